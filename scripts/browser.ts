@@ -1,0 +1,35 @@
+import { chromium, type Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { findChromium } from './chromium.mjs'
+
+export const launchBrowser = () =>
+  chromium.launch({
+    executablePath: findChromium(),
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  })
+
+/** Signs a page in without its form: for pictures and measurements that begin behind it. */
+export async function signIn(page: Page, hub: RunningHub, email = adminOf(hub).email) {
+  const account = hub.home.users.find((user) => user.email === email) ?? adminOf(hub)
+  const response = await fetch(`${hub.url}/api/auth/login`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email: account.email, password: account.password }),
+  })
+  const { accessToken, refreshToken } = (await response.json()) as Record<string, string>
+  await page.addInitScript(
+    ([access, refresh]) => {
+      if (sessionStorage.getItem('signed-in-once')) return
+      sessionStorage.setItem('signed-in-once', '1')
+      localStorage.setItem('accessToken', access!)
+      localStorage.setItem('refreshToken', refresh!)
+    },
+    [accessToken, refreshToken],
+  )
+}
+
+function adminOf(hub: RunningHub) {
+  const admin = hub.home.users.find(({ role }) => role === 'admin')
+  if (!admin) throw new Error('The home has no administrator')
+  return admin
+}

@@ -1,0 +1,68 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { startHub } from '../hub/server'
+import { launchBrowser, signIn } from './browser'
+import { ensureBuilt, root } from './prepare.mjs'
+
+/*
+ * Pictures of pages in light and dark at phone, tablet and desk width:
+ *   npm run look -- /devices /dashboard --theme pink
+ * A page that starts with "out:" is taken signed out.
+ */
+
+const sizes = {
+  phone: { width: 390, height: 844 },
+  tablet: { width: 1280, height: 800 },
+  desk: { width: 1680, height: 1050 },
+}
+
+const args = process.argv.slice(2)
+const themeAt = args.indexOf('--theme')
+const color = themeAt < 0 ? 'default' : args.splice(themeAt, 2)[1]!
+const pages = args.length > 0 ? args : ['/']
+const folder = join(root, 'look')
+mkdirSync(folder, { recursive: true })
+ensureBuilt()
+
+const hub = await startHub()
+const browser = await launchBrowser()
+await Promise.all(
+  Object.entries(sizes).flatMap(([size, viewport]) =>
+    ['light', 'dark'].map(async (mode) => {
+      for (const page of pages) await picture(page, size, viewport, mode)
+    }),
+  ),
+)
+await browser.close()
+await hub.stop()
+
+async function picture(
+  path: string,
+  size: string,
+  viewport: { width: number; height: number },
+  mode: string,
+) {
+  const signedOut = path.startsWith('out:')
+  const context = await browser.newContext({ viewport, reducedMotion: 'reduce' })
+  const page = await context.newPage()
+  if (!signedOut) await signIn(page, hub)
+  await page.addInitScript(
+    ([themeMode, themeColor]) => {
+      localStorage.setItem('themeMode', themeMode!)
+      localStorage.setItem('themeColor', themeColor!)
+    },
+    [mode, color],
+  )
+  await page.goto(hub.url + path.replace('out:', ''))
+  await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
+  await page.waitForTimeout(600)
+  const name =
+    path
+      .replace('out:', '')
+      .replace(/[^\w-]+/g, '_')
+      .replace(/^_|_$/g, '') || 'start'
+  const file = join(folder, [name, size, mode, color].join('-').replace('-default', '') + '.png')
+  await page.screenshot({ path: file })
+  console.log(file)
+  await context.close()
+}

@@ -1,0 +1,30 @@
+import { spawn } from 'node:child_process'
+import { createServer } from 'node:net'
+import { ensureBuilt, ensureInstalled, root } from './prepare.mjs'
+
+const port = Number(process.env.PORT) || 16161
+
+if (!(await isFree(port))) {
+  console.error(`Port ${port} is taken. Choose another one: PORT=${port + 1} npm start`)
+  process.exit(1)
+}
+ensureInstalled()
+ensureBuilt()
+
+const hub = spawn(
+  process.execPath,
+  ['--import', 'tsx', 'scripts/serve.ts', String(port), ...process.argv.slice(2)],
+  { cwd: root, stdio: 'inherit' },
+)
+hub.on('exit', (code) => process.exit(code ?? 0))
+// The terminal sends Ctrl-C to the hub as well; this process only waits for its end.
+process.on('SIGINT', () => {})
+process.on('SIGTERM', () => hub.kill('SIGTERM'))
+
+function isFree(wanted) {
+  return new Promise((resolve) => {
+    const probe = createServer()
+    probe.once('error', () => resolve(false))
+    probe.listen(wanted, () => probe.close(() => resolve(true)))
+  })
+}

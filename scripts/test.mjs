@@ -1,0 +1,80 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { ensureChromium } from './chromium.mjs'
+import { ensureInstalled, root } from './prepare.mjs'
+
+ensureInstalled()
+const chromium = ensureChromium()
+
+const reports = mkdtempSync(join(tmpdir(), 'yavo-test-'))
+const unitReport = join(reports, 'unit.json')
+const browserReport = join(reports, 'browser.json')
+const total = { passed: 0, failed: 0 }
+
+await Promise.all([
+  step('types', 'npm run --silent typecheck', one),
+  step('lint', 'npm run --silent lint', one),
+  step(
+    'unit tests',
+    `npx vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`,
+    unitResult,
+  ),
+  step('build', 'npm run --silent build', one).then(
+    (built) =>
+      built && step('browser tests', 'npx playwright test --reporter=list,json', browserResult),
+  ),
+])
+
+rmSync(reports, { recursive: true, force: true })
+console.log(`\n${total.passed} passed, ${total.failed} failed`)
+process.exit(total.failed > 0 ? 1 : 0)
+
+/** Runs a command; what it printed is shown only when it failed. */
+async function step(name, command, count) {
+  const started = Date.now()
+  const output = []
+  const code = await new Promise((resolve) => {
+    const env = {
+      ...process.env,
+      CHROMIUM_PATH: chromium,
+      PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
+    }
+    const child = spawn(command, { cwd: root, env, shell: true, stdio: ['ignore', 'pipe', 'pipe'] })
+    child.stdout.on('data', (data) => output.push(data))
+    child.stderr.on('data', (data) => output.push(data))
+    child.on('exit', resolve)
+  })
+  const result = count(code)
+  // A runner that broke down without naming a failed test has failed all the same.
+  if (code !== 0 && result.failed === 0) result.failed = 1
+  total.passed += result.passed
+  total.failed += result.failed
+  const seconds = ((Date.now() - started) / 1000).toFixed(1)
+  if (result.failed > 0) process.stdout.write(Buffer.concat(output))
+  console.log(`${result.failed > 0 ? '✗' : '✓'} ${name}, ${seconds} s`)
+  return result.failed === 0
+}
+
+function one(code) {
+  return code === 0 ? { passed: 1, failed: 0 } : { passed: 0, failed: 1 }
+}
+
+function unitResult() {
+  const report = readReport(unitReport)
+  return { passed: report?.numPassedTests ?? 0, failed: report?.numFailedTests ?? 0 }
+}
+
+function browserResult() {
+  const stats = readReport(browserReport)?.stats
+  return { passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: stats?.unexpected ?? 0 }
+}
+
+function readReport(path) {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'))
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,62 @@
+import { mount } from '@vue/test-utils'
+import { expect, it } from 'vitest'
+import { defineComponent, ref } from 'vue'
+import UiSortableList from './UiSortableList.vue'
+
+function mountList() {
+  const items = ref(['Kitchen', 'Hall', 'Attic'].map((name) => ({ id: name, name })))
+  const disabled = ref(false)
+  const wrapper = mount(
+    defineComponent({
+      components: { UiSortableList },
+      setup: () => ({ items, disabled }),
+      template: `<UiSortableList v-model="items" label="name" :disabled="disabled" v-slot="{ item }">{{ item.name }}</UiSortableList>`,
+    }),
+    { attachTo: document.body },
+  )
+  return {
+    wrapper,
+    disabled,
+    names: () => items.value.map(({ name }) => name).join(),
+    handle: (name: string) => wrapper.get(`[data-handle][aria-label*="${name}"]`),
+    list: wrapper.getComponent(UiSortableList),
+  }
+}
+
+it('moves an item by the keys, which stay with it', async () => {
+  const { wrapper, names, handle, list } = mountList()
+  const kitchen = handle('Kitchen')
+  ;(kitchen.element as HTMLElement).focus()
+  const steps = [
+    ['up', 'Kitchen,Hall,Attic'],
+    ['down', 'Hall,Kitchen,Attic'],
+    ['down', 'Hall,Attic,Kitchen'],
+    ['down', 'Hall,Attic,Kitchen'],
+    ['home', 'Kitchen,Hall,Attic'],
+    ['end', 'Hall,Attic,Kitchen'],
+  ]
+  for (const [key, expected] of steps) {
+    await kitchen.trigger(`keydown.${key}`)
+    expect(names(), key).toBe(expected)
+    expect(document.activeElement).toBe(kitchen.element)
+  }
+  expect(wrapper.get('[role=status]').text()).toBe('Kitchen: 3 of 3')
+  expect(list.emitted('moved')).toHaveLength(4)
+  expect(list.emitted('moved')![0]).toEqual([
+    { item: { id: 'Kitchen', name: 'Kitchen' }, from: 0, to: 1 },
+  ])
+  wrapper.unmount()
+})
+
+it('has buttons for screen readers, and holds still while disabled', async () => {
+  const { wrapper, names, disabled, handle } = mountList()
+  const up = wrapper.findAll('button').find((button) => button.text() === 'Move Attic up')!
+  await up.trigger('click')
+  expect(names()).toBe('Kitchen,Attic,Hall')
+
+  disabled.value = true
+  await wrapper.vm.$nextTick()
+  await handle('Attic').trigger('keydown.down')
+  expect(names()).toBe('Kitchen,Attic,Hall')
+  wrapper.unmount()
+})

@@ -1,0 +1,41 @@
+import { shallowRef } from 'vue'
+
+export interface ConfirmOptions {
+  title: string
+  message?: string
+  confirmLabel?: string
+  cancelLabel?: string
+  danger?: boolean
+  /** The person has to type exactly this before the answer can be yes. */
+  requireText?: string
+}
+
+interface Question extends ConfirmOptions {
+  answer(yes: boolean): void
+}
+
+/** The question on the screen; `UiConfirmHost` draws it. */
+export const question = shallowRef<Question>()
+
+/** Between two questions, so that a double tap on one does not answer the next. */
+const pause = 300
+let turn = Promise.resolve()
+
+/** Asks a question. Closing it in any way is a no. A second one waits until the first is answered. */
+export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
+  const answer = turn.then(() => ask(options))
+  turn = answer.then(() => new Promise((resolve) => setTimeout(resolve, pause)))
+  return answer
+}
+
+function ask(options: ConfirmOptions) {
+  return new Promise<boolean>((resolve) => {
+    question.value = {
+      ...options,
+      answer(yes) {
+        question.value = undefined
+        resolve(yes)
+      },
+    }
+  })
+}

@@ -1,0 +1,49 @@
+import { computed, useAttrs, useId } from 'vue'
+
+export interface FieldProps {
+  label?: string
+  hint?: string
+  error?: string | null
+  disabled?: boolean
+  required?: boolean
+  /** The label stays for screen readers only. */
+  hideLabel?: boolean
+}
+
+export function fieldOf(props: FieldProps): FieldProps {
+  const { label, hint, error, disabled, required, hideLabel } = props
+  return { label, hint, error, disabled, required, hideLabel }
+}
+
+/** The ids and attributes that tie a control to its label, hint and error. */
+export function useField(props: FieldProps) {
+  const attrs = useAttrs()
+  const ownId = useId()
+  const id = typeof attrs.id === 'string' ? attrs.id : ownId
+  const labelId = `${id}-label`
+  const noteId = `${id}-note`
+  const note = computed(() => props.error || props.hint)
+
+  /** Class and style shape the field as a whole; every other attribute is meant for the control. */
+  function controlAttrs() {
+    const described = [attrs['aria-describedby'], note.value && noteId].filter(Boolean).join(' ')
+    return {
+      ...attrs,
+      class: undefined,
+      style: undefined,
+      id,
+      disabled: props.disabled,
+      'aria-invalid': props.error ? true : undefined,
+      'aria-describedby': described || undefined,
+    }
+  }
+
+  return { id, labelId, noteId, note, controlAttrs }
+}
+
+export const boxClasses =
+  'relative flex min-h-touch w-full items-center rounded-field border border-line-strong bg-raised transition-colors duration-200 hover:border-faint has-focus-visible:border-accent has-focus-visible:ring-1 has-focus-visible:ring-accent has-disabled:opacity-50 has-aria-invalid:border-bad has-aria-invalid:ring-bad'
+
+/** 16 px under a finger: below that, phones zoom the page when the field is entered. */
+export const inputClasses =
+  'min-h-[calc(var(--spacing-touch)-2px)] w-full min-w-0 flex-1 rounded-[inherit] bg-transparent px-3 text-base text-text outline-none placeholder:text-faint disabled:cursor-not-allowed pointer-fine:text-[0.9375rem]'

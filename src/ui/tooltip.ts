@@ -1,0 +1,87 @@
+import { onBeforeUnmount } from 'vue'
+
+export type TooltipSide = 'top' | 'bottom' | 'left' | 'right'
+
+const delay = 400
+const gap = 8
+
+/*
+ * One bubble serves the whole page. A page of device tiles has hundreds of icon buttons, and a
+ * component tree of its own for each of their tooltips is what a slow wall tablet feels.
+ */
+let bubble: HTMLElement | undefined
+let owner: HTMLElement | undefined
+let described: Element | undefined
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** Listeners for the element that is explained; a finger gets no tooltip, a long press is its own. */
+export function useTooltip(text: () => string | undefined, side: () => TooltipSide = () => 'top') {
+  let target: HTMLElement | undefined
+
+  function plan(event: Event, wait: number) {
+    target = event.currentTarget as HTMLElement
+    const element = target
+    clearTimeout(timer)
+    timer = setTimeout(() => show(element, text(), side()), wait)
+  }
+  function leave() {
+    if (target) hide(target)
+  }
+  onBeforeUnmount(leave)
+
+  return {
+    onPointerenter: (event: PointerEvent) => event.pointerType === 'mouse' && plan(event, delay),
+    onPointerleave: leave,
+    onPointerdown: leave,
+    onFocusin: (event: FocusEvent) =>
+      (event.target as HTMLElement).matches(':focus-visible') && plan(event, 0),
+    onFocusout: leave,
+    onKeydown: (event: KeyboardEvent) => event.key === 'Escape' && leave(),
+  }
+}
+
+function show(target: HTMLElement, text: string | undefined, side: TooltipSide) {
+  if (!text || !target.isConnected) return
+  if (!bubble) {
+    bubble = document.createElement('div')
+    bubble.id = 'ui-tooltip'
+    bubble.role = 'tooltip'
+    bubble.className =
+      'pointer-events-none fixed z-55 w-max max-w-64 rounded-lg bg-text px-2.5 py-1.5 text-sm text-page shadow-float'
+  }
+  bubble.textContent = text
+  document.body.append(bubble)
+  owner = target
+  const control = target.querySelector('button, a, input, [tabindex]') ?? target
+  if (control.ariaLabel !== text && !control.hasAttribute('aria-describedby')) {
+    described = control
+    control.setAttribute('aria-describedby', bubble.id)
+  }
+  place(bubble, target.getBoundingClientRect(), side)
+}
+
+function hide(target: HTMLElement) {
+  clearTimeout(timer)
+  if (owner !== target) return
+  owner = undefined
+  described?.removeAttribute('aria-describedby')
+  described = undefined
+  bubble?.remove()
+}
+
+function place(bubble: HTMLElement, box: DOMRect, side: TooltipSide) {
+  const { offsetWidth: width, offsetHeight: height } = bubble
+  const room = { width: document.documentElement.clientWidth, height: window.innerHeight }
+  const above = box.top - gap - height
+  const below = box.bottom + gap
+  let left = box.left + (box.width - width) / 2
+  let top = side === 'bottom' ? below : above
+  if (side === 'left' || side === 'right') {
+    left = side === 'left' ? box.left - gap - width : box.right + gap
+    top = box.top + (box.height - height) / 2
+  } else if (above < 0 || below + height > room.height) {
+    top = above < 0 ? below : above
+  }
+  bubble.style.left = `${Math.max(gap, Math.min(left, room.width - width - gap))}px`
+  bubble.style.top = `${Math.max(gap, Math.min(top, room.height - height - gap))}px`
+}
