@@ -1,0 +1,62 @@
+import { randomUUID } from 'node:crypto'
+import type { Hub } from './hub'
+import { bodyOf, find, HubError, textOf } from './http'
+import { issueToken, publicUser, readToken } from './sessions'
+import type { Account } from './home/home'
+
+export function auth({ api, open, home }: Hub) {
+  open.get('/info', (call) =>
+    call.json({ name: home.name, hubId: home.hubId, version: '4.2.0', port: portOf(call.req.url) }),
+  )
+
+  open.post('/auth/login', async (call) => {
+    const body = await bodyOf(call)
+    const email = textOf(body, 'email').trim().toLowerCase()
+    const account = home.users.find(
+      (user) => user.email.toLowerCase() === email || user.username.toLowerCase() === email,
+    )
+    if (!account || account.password !== textOf(body, 'password')) {
+      throw new HubError(401, 'Invalid email or password')
+    }
+    return call.json(signedIn(account))
+  })
+
+  open.post('/auth/register', async (call) => {
+    const body = await bodyOf(call)
+    const username = typeof body.username === 'string' ? body.username : textOf(body, 'email')
+    const name = typeof body.displayName === 'string' ? body.displayName : String(body.name ?? '')
+    const password = textOf(body, 'password')
+    if (password.length < 8) throw new HubError(400, 'Password must be at least 8 characters')
+    if (home.users.some((user) => user.username.toLowerCase() === username.toLowerCase())) {
+      throw new HubError(409, 'This user already exists')
+    }
+    const email = typeof body.email === 'string' ? body.email : username
+    const account: Account = {
+      id: randomUUID(),
+      username,
+      name: name || username,
+      email,
+      password,
+      role: 'resident',
+    }
+    home.users.push(account)
+    return call.json(signedIn(account), 201)
+  })
+
+  open.post('/auth/refresh', async (call) => {
+    const userId = readToken('refresh', textOf(await bodyOf(call), 'refreshToken'))
+    if (!userId) throw new HubError(401, 'Please sign in')
+    return call.json({ accessToken: issueToken('access', find(home.users, userId, 'User').id) })
+  })
+
+  api.get('/users/me', (call) => call.json(call.get('user')))
+  api.get('/auth/me', (call) => call.json(call.get('user')))
+}
+
+const signedIn = (account: Account) => ({
+  accessToken: issueToken('access', account.id),
+  refreshToken: issueToken('refresh', account.id, 90 * 24 * 3600),
+  user: publicUser(account),
+})
+
+const portOf = (url: string) => Number(new URL(url).port) || 80

@@ -1,0 +1,106 @@
+import { createHmac, randomBytes } from 'node:crypto'
+import type { Home } from '../home/home'
+
+/* The people of the cloud service, their tokens, and which hubs are theirs. */
+
+export interface CloudAccount {
+  id: string
+  email: string
+  name: string
+  password: string
+  /** Their account at the hub that runs beside this service. */
+  hubUserId?: string
+}
+
+interface CloudHub {
+  hubId: string
+  name: string
+  status: 'online' | 'offline' | 'error'
+  version?: string
+  lastSeen: string
+  ownerId: string
+  owner: { name: string; email: string }
+  shares: { userId: string; role: string }[]
+}
+
+export const accountsOf = (home: Home): CloudAccount[] =>
+  home.users.map(({ id, email, name, password }) => ({
+    id: `cloud-${id}`,
+    email,
+    name,
+    password,
+    hubUserId: id,
+  }))
+
+/** The running home, and some that can't be reached just now. */
+export function hubsOf(home: Home, accounts: CloudAccount[]): CloudHub[] {
+  const [owner, ...others] = accounts as [CloudAccount, ...CloudAccount[]]
+  const neighbour = { name: 'Vera Kos', email: 'vera@kos.example' }
+  const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  const roleOf = ({ hubUserId }: CloudAccount) => {
+    const role = home.users.find(({ id }) => id === hubUserId)?.role ?? 'guest'
+    return role === 'guest' || role === 'service' ? 'viewer' : role
+  }
+  return [
+    {
+      hubId: home.hubId,
+      name: home.name,
+      status: 'online',
+      version: '4.2.0',
+      lastSeen: ago(0),
+      ownerId: owner.id,
+      owner: { name: owner.name, email: owner.email },
+      shares: others.map((account) => ({ userId: account.id, role: roleOf(account) })),
+    },
+    {
+      hubId: 'hub-lake-cabin',
+      name: 'Lake Cabin',
+      status: 'offline',
+      version: '4.1.3',
+      lastSeen: ago(75),
+      ownerId: owner.id,
+      owner: { name: owner.name, email: owner.email },
+      shares: [],
+    },
+    {
+      hubId: 'hub-vera-flat',
+      name: "Vera's Flat",
+      status: 'error',
+      version: '4.2.0',
+      lastSeen: ago(2),
+      ownerId: 'cloud-vera',
+      owner: neighbour,
+      shares: [{ userId: owner.id, role: 'admin' }],
+    },
+  ]
+}
+
+export const mayUse = (hub: CloudHub, userId: string) =>
+  hub.ownerId === userId || hub.shares.some((share) => share.userId === userId)
+
+const secret = randomBytes(32)
+
+/** Web tokens in the usual three parts: clients read from them whose they are. */
+export function issueCloudToken({ id, name, email }: CloudAccount, lifeSeconds = 24 * 3600) {
+  const exp = Math.floor(Date.now() / 1000) + lifeSeconds
+  const signed = [
+    { alg: 'HS256', typ: 'JWT' },
+    { sub: id, name, email, exp },
+  ]
+    .map((part) => Buffer.from(JSON.stringify(part)).toString('base64url'))
+    .join('.')
+  return `${signed}.${sign(signed)}`
+}
+
+/** The id that a token stands for, or null when it is forged or has run out. */
+export function readCloudToken(token: unknown): string | null {
+  const [head = '', payload = '', signature] = String(token ?? '').split('.')
+  if (!payload || signature !== sign(`${head}.${payload}`)) return null
+  const claims = JSON.parse(Buffer.from(payload, 'base64url').toString()) as {
+    sub: string
+    exp: number
+  }
+  return claims.exp > Date.now() / 1000 ? claims.sub : null
+}
+
+const sign = (text: string) => createHmac('sha256', secret).update(text).digest('base64url')

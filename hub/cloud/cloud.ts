@@ -1,0 +1,167 @@
+import { createAdaptorServer } from '@hono/node-server'
+import { Hono } from 'hono'
+import { cors } from 'hono/cors'
+import { randomUUID } from 'node:crypto'
+import type { Server as HttpServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Server } from 'socket.io'
+import { Journal } from '../faults'
+import { bodyOf, find, HubError, textOf, type Call, type HubEnv } from '../http'
+import type { RunningHub } from '../server'
+import {
+  accountsOf,
+  hubsOf,
+  issueCloudToken,
+  mayUse,
+  readCloudToken,
+  type CloudAccount,
+} from './accounts'
+import { signalling, type RelaySession } from './signalling'
+
+export interface RunningCloud {
+  url: string
+  /** What `/config.json` has to say for a client to work through this service. */
+  config: () => object
+  journal: Journal
+  /** Cuts every open relay, as a hub does that loses its network. */
+  dropRelays: () => Promise<void>
+  stop: () => Promise<void>
+}
+
+/** Starts a stand-in for the cloud service, through which one running hub can be reached. */
+export async function startCloud(hub: RunningHub, port = 0): Promise<RunningCloud> {
+  const accounts = accountsOf(hub.home)
+  const hubs = hubsOf(hub.home, accounts)
+  const sessions = new Map<string, RelaySession>()
+  const journal = new Journal()
+  // Some callers know this service with its prefix, some without.
+  const app = new Hono<HubEnv>({
+    getPath: ({ url }) => new URL(url).pathname.replace(/^(\/api)+\//, '/'),
+  })
+
+  app.use(cors())
+  app.use(async (call, next) => {
+    await next()
+    const { method, url } = call.req
+    const path = url.slice(new URL(url).origin.length)
+    const headers = call.req.header()
+    journal.add({ method, path, headers, body: undefined, status: call.res.status })
+  })
+  app.onError((error) => {
+    if (error instanceof HubError) {
+      return Response.json({ error: error.message }, { status: error.status })
+    }
+    console.error('[Cloud]', error)
+    return Response.json({ error: 'The cloud service stumbled' }, { status: 500 })
+  })
+
+  app.post('/oauth2/token', async (call) => {
+    const body = await bodyOf(call)
+    if (body.grant_type !== 'password') throw new HubError(400, 'Unsupported grant type')
+    return call.json(tokensOf(signIn(accounts, textOf(body, 'username'), textOf(body, 'password'))))
+  })
+  app.get('/oauth2/userinfo', (call) => call.json(publicAccount(personOf(call, accounts))))
+  app.get('/auth/me', (call) =>
+    call.json({ ...publicAccount(personOf(call, accounts)), role: 'resident' }),
+  )
+  app.post('/auth/register', async (call) => {
+    const body = await bodyOf(call)
+    const email = textOf(body, 'email').trim()
+    const password = textOf(body, 'password')
+    if (password.length < 8) throw new HubError(400, 'Password must be at least 8 characters')
+    if (accounts.some((account) => isSame(account.email, email))) {
+      throw new HubError(409, 'This user already exists')
+    }
+    const name = typeof body.name === 'string' && body.name ? body.name : email
+    const account: CloudAccount = { id: randomUUID(), email, name, password }
+    accounts.push(account)
+    return call.json({ user: publicAccount(account) }, 201)
+  })
+
+  // A sign-in by way of another service: its page, and the way back to the client.
+  app.get('/auth/:provider', (call) => call.html(providerPage))
+  app.post('/auth/:provider', async (call) => {
+    const { email, password } = (await call.req.parseBody()) as Record<string, string>
+    const tokens = tokensOf(signIn(accounts, email ?? '', password ?? ''))
+    const query = new URLSearchParams({
+      accessToken: tokens.access_token,
+      refreshToken: tokens.refresh_token,
+    })
+    return call.redirect(`${hub.url}/auth/callback?${query}`)
+  })
+
+  app.get('/hub', (call) => {
+    const { id } = personOf(call, accounts)
+    return call.json(hubs.filter((item) => mayUse(item, id)))
+  })
+  app.post('/webrtc/session', async (call) => {
+    const account = personOf(call, accounts)
+    const hubId = textOf(await bodyOf(call), 'hubId')
+    const wanted = hubs.find((item) => item.hubId === hubId && mayUse(item, account.id))
+    if (!wanted || !account.hubUserId) throw new HubError(404, 'Hub not found')
+    if (wanted.status !== 'online') throw new HubError(409, 'This hub is offline')
+    const sessionToken = randomUUID()
+    sessions.set(sessionToken, { hubId, accountId: account.id, hubUserId: account.hubUserId })
+    return call.json({ sessionToken, iceServers: [] })
+  })
+  app.all('*', () => {
+    throw new HubError(503, 'Your hub is not connected')
+  })
+
+  const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
+  const io = new Server(server, { cors: { origin: true } })
+  const relays = signalling(io, hub, sessions)
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, resolve)
+  })
+  const address = `localhost:${(server.address() as AddressInfo).port}`
+
+  return {
+    url: `http://${address}`,
+    config: () => ({
+      mode: 'cloud',
+      local: { apiUrl: '/api', wsUrl: `ws://localhost:${hub.port}` },
+      cloud: { apiUrl: `http://${address}/api`, wsUrl: `ws://${address}` },
+    }),
+    journal,
+    dropRelays: relays.drop,
+    async stop() {
+      await relays.drop()
+      await io.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+const isSame = (one: string, other: string) => one.toLowerCase() === other.trim().toLowerCase()
+
+function signIn(accounts: CloudAccount[], email: string, password: string): CloudAccount {
+  const account = accounts.find((item) => isSame(item.email, email))
+  if (!account || account.password !== password) {
+    throw new HubError(401, 'Invalid email or password')
+  }
+  return account
+}
+
+function personOf(call: Pick<Call, 'req'>, accounts: CloudAccount[]): CloudAccount {
+  const id = readCloudToken(call.req.header('Authorization')?.replace(/^Bearer /, ''))
+  if (!id) throw new HubError(401, 'Please sign in')
+  return find(accounts, id, 'Account')
+}
+
+const publicAccount = ({ id, email, name }: CloudAccount) => ({ id, email, name })
+
+const tokensOf = (account: CloudAccount) => ({
+  access_token: issueCloudToken(account),
+  refresh_token: issueCloudToken(account, 90 * 24 * 3600),
+  token_type: 'Bearer',
+})
+
+const providerPage = `<!doctype html>
+<title>Sign in</title>
+<form method="post">
+  <input name="email" type="email" placeholder="E-mail" required />
+  <input name="password" type="password" placeholder="Password" required />
+  <button>Continue</button>
+</form>`

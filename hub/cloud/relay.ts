@@ -1,0 +1,122 @@
+import { io } from 'socket.io-client'
+import { RTCPeerConnection, type RTCDataChannel } from 'werift'
+import type { RelayRequest, RelayResponse } from '@/core/cloud/relayFrames'
+import type { RunningHub } from '../server'
+import { issueToken } from '../sessions'
+
+/* The hub's end of a relay: it answers a client's frames with what the hub itself would say. */
+
+export interface Description {
+  type: 'offer' | 'answer'
+  sdp: string
+}
+
+export interface Candidate {
+  candidate?: string
+  sdpMid?: string
+  sdpMLineIndex?: number
+}
+
+export interface RelayEnd {
+  answer: Description
+  addCandidate: (candidate: Candidate) => Promise<void>
+  close: () => Promise<void>
+}
+
+/** Opens the hub's end for one of its people. */
+export async function openRelayEnd(
+  hub: RunningHub,
+  userId: string,
+  offer: Description,
+  onClosed: () => void,
+): Promise<RelayEnd> {
+  const token = issueToken('access', userId)
+  const peer = new RTCPeerConnection({ iceServers: [] })
+  const events = io(hub.url, { auth: { token }, transports: ['websocket'], forceNew: true })
+
+  peer.connectionStateChange.subscribe((state) => {
+    if (!['closed', 'failed', 'disconnected'].includes(state)) return
+    events.close()
+    onClosed()
+  })
+  peer.onDataChannel.subscribe((channel) => {
+    if (channel.label === 'request') {
+      channel.onMessage.subscribe((message) => void answerFrame(hub, token, channel, message))
+    }
+    if (channel.label === 'status') {
+      events.onAny((type: string, data: unknown) => {
+        if (channel.readyState === 'open') channel.send(JSON.stringify({ type, data }))
+      })
+    }
+  })
+  await peer.setRemoteDescription({ type: offer.type, sdp: withoutLocalNames(offer.sdp) })
+  await peer.setLocalDescription(await peer.createAnswer())
+
+  return {
+    answer: { type: 'answer', sdp: peer.localDescription!.sdp },
+    async addCandidate(candidate) {
+      if (!isLocalName(candidate.candidate ?? '')) await peer.addIceCandidate(candidate)
+    },
+    close: () => peer.close(),
+  }
+}
+
+/** Browsers hide their addresses behind `.local` names, which would have to be asked around for. */
+const isLocalName = (candidate: string) => candidate.includes('.local ')
+const withoutLocalNames = (sdp: string) =>
+  sdp
+    .split('\r\n')
+    .filter((line) => !isLocalName(line))
+    .join('\r\n')
+
+async function answerFrame(
+  hub: RunningHub,
+  token: string,
+  channel: RTCDataChannel,
+  message: string | Buffer,
+) {
+  const request = JSON.parse(String(message)) as RelayRequest
+  const send = (response: Omit<RelayResponse, 'id'>) => {
+    if (channel.readyState === 'open') channel.send(JSON.stringify({ id: request.id, ...response }))
+  }
+  try {
+    send(await askHub(hub, token, request))
+  } catch (error) {
+    send({ error: (error as Error).message })
+  }
+}
+
+async function askHub(
+  hub: RunningHub,
+  token: string,
+  { method, path, headers, body }: RelayRequest,
+): Promise<Omit<RelayResponse, 'id'>> {
+  const url = new URL(path.startsWith('/api/') ? path : `/api${path}`, hub.url)
+  if (url.origin !== new URL(hub.url).origin) throw new Error('Not a path of this hub')
+  const isForm = headers['Content-Type'] === 'application/x-www-form-urlencoded'
+  const response = await fetch(url, {
+    method,
+    headers: {
+      Authorization: `Bearer ${token}`,
+      ...(body && !isForm ? { 'Content-Type': 'application/json' } : {}),
+    },
+    body: body && isForm ? formOf(body) : body,
+  })
+  const type = response.headers.get('Content-Type') ?? ''
+  if (type && !/json|text|xml/.test(type)) throw new Error('A file does not fit into a frame')
+  return {
+    status: response.status,
+    statusText: response.statusText,
+    headers: type ? { 'Content-Type': type } : {},
+    body: await response.text(),
+  }
+}
+
+/** A form arrives as the JSON text of its fields. */
+function formOf(body: string): FormData {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(JSON.parse(body) as Record<string, string>)) {
+    form.set(name, value)
+  }
+  return form
+}

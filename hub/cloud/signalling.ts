@@ -1,0 +1,52 @@
+import type { Server, Socket } from 'socket.io'
+import type { RunningHub } from '../server'
+import { readCloudToken } from './accounts'
+import { openRelayEnd, type Candidate, type Description, type RelayEnd } from './relay'
+
+/** What a client was allowed to open: one hub, as one of its people. */
+export interface RelaySession {
+  hubId: string
+  accountId: string
+  hubUserId: string
+}
+
+/** Carries offers, answers and candidates between clients and the hub. */
+export function signalling(io: Server, hub: RunningHub, sessions: Map<string, RelaySession>) {
+  const open = new Set<Promise<RelayEnd>>()
+
+  io.use((socket, next) => {
+    socket.data.accountId = readCloudToken(socket.handshake.auth.token)
+    next(socket.data.accountId ? undefined : new Error('Unauthorized'))
+  })
+  io.on('connection', (socket) => serve(socket))
+
+  function serve(socket: Socket) {
+    let session: RelaySession | undefined
+    let end: Promise<RelayEnd> | undefined
+
+    socket.on('client:register', ({ sessionToken }: { sessionToken: string }) => {
+      const wanted = sessions.get(sessionToken)
+      if (wanted?.accountId !== socket.data.accountId) return
+      session = wanted
+      socket.emit('client:registered')
+    })
+    socket.on('webrtc:offer', async ({ hubId, offer }: { hubId: string; offer: Description }) => {
+      if (!session || session.hubId !== hubId) return
+      const mine = openRelayEnd(hub, session.hubUserId, offer, () => open.delete(mine))
+      end = mine
+      open.add(mine)
+      const { answer } = await mine
+      socket.emit('webrtc:answer', { answer })
+    })
+    socket.on('webrtc:ice-candidate', async ({ candidate }: { candidate: Candidate }) => {
+      await (await end)?.addCandidate(candidate)
+    })
+  }
+
+  return {
+    async drop() {
+      const ends = await Promise.all(open)
+      await Promise.all(ends.map(({ close }) => close()))
+    },
+  }
+}

@@ -1,0 +1,120 @@
+import { bindingsOf } from './home/automations'
+import type { SentValue } from './home/home'
+import type { Hub } from './hub'
+import { allow, bodyOf, find, HubError, textOf } from './http'
+
+const editable = new Set([
+  'deviceName',
+  'shortName',
+  'speechFullName',
+  'speechShortName',
+  'roomId',
+  'icon',
+  'enabled',
+  'config',
+  'settings',
+  'logicScript',
+  'sortOrder',
+])
+
+export function devices({ api, home, emit, onSocket }: Hub) {
+  const deviceOf = (id: string) => find(home.devices, id, 'Device')
+
+  api.get('/devices', (call) => call.json(home.devices))
+
+  api.get('/devices/for-scenes', (call) => {
+    const readOnlyToo = call.req.query('includeReadOnly') === 'true'
+    return call.json(
+      home.devices
+        .map(({ values, id, ...device }) => ({
+          deviceId: id,
+          deviceName: device.deviceName,
+          deviceType: device.deviceType,
+          deviceControl: device.deviceControl,
+          roomId: device.roomId,
+          icon: device.icon,
+          enabled: device.enabled,
+          properties: values.filter((value) => readOnlyToo || value.modeSettable !== false),
+        }))
+        .filter(({ properties }) => readOnlyToo || properties.length),
+    )
+  })
+
+  api.get('/devices/values/:valueId/options', (call) => {
+    const values = home.devices.flatMap((device) => device.values)
+    const value = find(values, call.req.param('valueId'), 'Value')
+    return call.json({ enum_options: value.enum_options ?? [] })
+  })
+
+  api.get('/device-automations/devices/:id/bindings', (call) => {
+    return call.json(bindingsOf(deviceOf(call.req.param('id')), home.automations))
+  })
+
+  api.get('/devices/:id', (call) => call.json(deviceOf(call.req.param('id'))))
+
+  api.post('/devices/:id/values/:valueKey/control', async (call) => {
+    const device = deviceOf(call.req.param('id'))
+    const value = device.values.find(({ valueKey }) => valueKey === call.req.param('valueKey'))
+    if (!value) throw new HubError(404, 'Value not found')
+    if (!device.enabled) throw new HubError(409, `${device.deviceName} is disabled`)
+    const body = await bodyOf(call)
+    home.command(device.id, value.valueKey, accepted(value, body.value))
+    return call.json({ success: true })
+  })
+
+  api.on(['PUT', 'PATCH'], '/devices/:id', async (call) => {
+    allow(call, 'installer')
+    const device = deviceOf(call.req.param('id'))
+    const body = await bodyOf(call)
+    if ('deviceName' in body) textOf(body, 'deviceName')
+    if (body.roomId) find(home.rooms, String(body.roomId), 'Room')
+    const changes = Object.entries(body).filter(([field]) => editable.has(field))
+    Object.assign(device, Object.fromEntries(changes), { updatedAt: new Date().toISOString() })
+    emit('device:updated', device)
+    return call.json(device)
+  })
+
+  api.delete('/devices/:id', (call) => {
+    allow(call, 'installer')
+    const device = deviceOf(call.req.param('id'))
+    home.devices.splice(home.devices.indexOf(device), 1)
+    emit('device:deleted', { id: device.id })
+    return call.json({ success: true })
+  })
+
+  onSocket<{ type?: string; id?: string }>('subscribe', (wish, socket) => {
+    if (wish?.type === 'device' && wish.id) void socket.join(`device:${wish.id}`)
+  })
+  onSocket<{ type?: string; id?: string }>('unsubscribe', (wish, socket) => {
+    if (wish?.type === 'device' && wish.id) void socket.leave(`device:${wish.id}`)
+  })
+}
+
+/** The value as the device takes it, or a refusal that says what is wrong. */
+function accepted(value: SentValue, wish: unknown): unknown {
+  const {
+    name,
+    valueKey,
+    valueType,
+    enum_options,
+    min_value = -Infinity,
+    max_value = Infinity,
+  } = value
+  const must = (condition: boolean, demand: string) => {
+    if (!condition) throw new HubError(400, `${name ?? valueKey} ${demand}`)
+  }
+  must(value.modeSettable !== false, 'can only be read')
+  if (enum_options) {
+    const option = enum_options.find((item) => String(item.value) === String(wish))
+    must(!!option, `must be one of ${enum_options.map(({ label }) => label).join(', ')}`)
+    return option?.value
+  }
+  must(wish !== null && typeof wish === valueType, `must be a ${valueType}`)
+  if (valueType === 'number') {
+    const fits = Number(wish) >= min_value && Number(wish) <= max_value
+    must(fits, `must lie between ${min_value} and ${max_value}`)
+  }
+  if (valueKey === 'color')
+    must(/^#[\da-f]{6}$/i.test(String(wish)), 'must be a colour like #ffaa00')
+  return wish
+}

@@ -1,0 +1,163 @@
+// @vitest-environment node
+import { io, type Socket } from 'socket.io-client'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { startHub, type RunningHub } from './server'
+
+let hub: RunningHub
+const sockets: Socket[] = []
+
+beforeEach(async () => {
+  hub = await startHub({ drift: false })
+})
+afterEach(async () => {
+  sockets.splice(0).forEach((socket) => socket.disconnect())
+  await hub.stop()
+})
+
+async function signIn(email: string, at = hub) {
+  const body = JSON.stringify({ email: `${email}@home.example`, password: 'sunflower' })
+  const answer = await fetch(`${at.url}/api/auth/login`, { method: 'POST', body })
+  const { accessToken } = (await answer.json()) as { accessToken: string }
+  return async (method: string, path: string, data?: unknown) => {
+    const headers = { Authorization: `Bearer ${accessToken}` }
+    const response = await fetch(`${at.url}/api${path}`, {
+      method,
+      headers,
+      body: data === undefined ? undefined : JSON.stringify(data),
+    })
+    return { status: response.status, data: await response.json(), accessToken }
+  }
+}
+
+/** A live connection that writes down what it hears. */
+async function listen(token: string, deviceId?: string) {
+  const socket = io(hub.url, { auth: { token }, transports: ['websocket'] })
+  sockets.push(socket)
+  const heard: string[] = []
+  socket.onAny((event: string, { deviceId: id, valueKey, value }) =>
+    heard.push(`${event} ${id}.${valueKey}=${value}`),
+  )
+  await new Promise<void>((resolve) => socket.on('connect', resolve))
+  if (deviceId) socket.emit('subscribe', { type: 'device', id: deviceId })
+  return heard
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 60))
+
+const control = (deviceId: string, key: string) => `/devices/${deviceId}/values/${key}/control`
+
+test('a command is echoed to everyone, and to the room of its device once more', async () => {
+  const call = await signIn('jonas')
+  const { accessToken } = await call('GET', '/users/me')
+  const everyone = await listen(accessToken)
+  const visitor = await listen(accessToken, 'worktop')
+  await settled()
+
+  const release = hub.faults.holdEchoes()
+  expect((await call('POST', control('worktop', 'on_off'), { value: false })).status).toBe(200)
+  await settled()
+  expect(everyone).toEqual([])
+
+  release()
+  await settled()
+  expect(everyone).toEqual(['device_value_changed worktop.on_off=false'])
+  expect(visitor).toEqual([...everyone, 'value_changed worktop.on_off=false'])
+})
+
+test('a device takes only what fits its value', async () => {
+  const call = await signIn('anna')
+  const cases: [string, string, unknown, number, string?][] = [
+    ['living-ceiling', 'brightness', 40, 200],
+    ['living-ceiling', 'brightness', 101, 400, 'Brightness must lie between 0 and 100'],
+    ['living-ceiling', 'brightness', '40', 400, 'Brightness must be a number'],
+    ['living-ceiling', 'on_off', null, 400, 'On/Off must be a boolean'],
+    ['floor-lamp', 'color', 'red', 400, 'Colour must be a colour like #ffaa00'],
+    ['cooker-hood', 'fan_speed', '2', 200],
+    ['cooker-hood', 'fan_speed', 3, 400, 'Speed must be one of Off, Low, High'],
+    ['living-air', 'temperature', 25, 400, 'Temperature can only be read'],
+    ['summer-fridge', 'on_off', true, 409, 'Summer Kitchen Fridge is disabled'],
+    ['living-ceiling', 'nothing', true, 404, 'Value not found'],
+  ]
+  for (const [device, key, value, status, error] of cases) {
+    const answer = await call('POST', control(device, key), { value })
+    expect([key, value, answer.status, answer.data.error]).toEqual([key, value, status, error])
+  }
+  const hood = hub.home.devices.find(({ id }) => id === 'cooker-hood')
+  expect(hood?.values[0]?.currentValue).toBe(2)
+})
+
+test('a cover takes its time and stops when told to', async () => {
+  const call = await signIn('anna')
+  const position = () =>
+    hub.home.devices.find(({ id }) => id === 'roof-window')!.values[0]!.currentValue as number
+  await call('POST', control('roof-window', 'move_up'), { value: false })
+  expect(position()).toBe(100)
+  await expect.poll(position, { timeout: 2000 }).toBeLessThan(100)
+  await call('POST', control('roof-window', 'stop'), { value: true })
+  const stopped = position()
+  await new Promise((resolve) => setTimeout(resolve, 900))
+  expect(position()).toBe(stopped)
+})
+
+test('guests control the home but do not change it', async () => {
+  const guest = await signIn('jonas')
+  const admin = await signIn('anna')
+  for (const [method, path] of [
+    ['PUT', '/devices/worktop'],
+    ['DELETE', '/devices/worktop'],
+    ['POST', '/rooms'],
+    ['DELETE', '/areas/garden'],
+    ['PUT', '/scenes/reading'],
+  ] as const) {
+    expect((await guest(method, path, {})).status).toBe(403)
+  }
+  const heard: unknown[] = []
+  hub.hub.emit = (event, payload) => heard.push([event, payload])
+  const room = (await admin('POST', '/rooms', { roomName: 'Wine Cellar' })).data
+  expect(room).toMatchObject({ roomName: 'Wine Cellar', id: expect.any(String) })
+  expect((await admin('POST', '/rooms', { roomName: ' ' })).status).toBe(400)
+  expect((await admin('GET', `/rooms/${room.id}`)).data).toEqual(room)
+  expect((await admin('DELETE', `/rooms/${room.id}`)).status).toBe(200)
+  expect((await admin('GET', `/rooms/${room.id}`)).status).toBe(404)
+})
+
+test('a history of any length is in order and ends with the value as it stands', async () => {
+  const call = await signIn('anna')
+  const now = Date.now()
+  await call('POST', control('worktop', 'on_off'), { value: false })
+  for (const id of [
+    'living-air.temperature',
+    'electricity-meter.energy',
+    'worktop.on_off',
+    'hall-motion.occupancy',
+  ]) {
+    const value = hub.home.devices.flatMap(({ values }) => values).find((item) => item.id === id)!
+    for (const days of [1 / 24, 1, 30, 365]) {
+      const start = new Date(now - days * 86_400_000).toISOString()
+      const end = new Date(now).toISOString()
+      const { data } = await call('GET', `/values/${id}/history?start=${start}&end=${end}`)
+      const times = data.data.map((point: { timestamp: string }) => point.timestamp)
+      expect(times).toEqual([...times].sort())
+      expect(times[0] >= start).toBe(true)
+      expect(data.data.at(-1).value).toBe(value.currentValue)
+      expect(data.loggingType).toBe(value.loggingType)
+    }
+  }
+  expect((await call('GET', '/values/worktop.on_off/history?start=soon')).status).toBe(400)
+  expect((await call('GET', '/values/nothing/history')).status).toBe(404)
+})
+
+test('two hubs side by side keep their homes apart', async () => {
+  const other = await startHub({ drift: false, extraDevices: 5000 })
+  try {
+    const call = await signIn('anna')
+    const callOther = await signIn('anna', other)
+    await call('DELETE', '/devices/worktop')
+    expect((await call('GET', '/devices/worktop')).status).toBe(404)
+    expect((await callOther('GET', '/devices/worktop')).status).toBe(200)
+    const { data } = await callOther('GET', '/devices')
+    expect(data.length).toBe(hub.home.devices.length + 1 + 5000)
+  } finally {
+    await other.stop()
+  }
+})

@@ -1,0 +1,139 @@
+import { choice, device, draft, flag, level, notice, push, reading, text, type About } from './make'
+
+/* One builder a device class, with the values that a device of that class has. */
+
+const WHOLE: [number, number, number] = [0, 100, 1]
+
+export const light = (
+  id: string,
+  name: string,
+  on: boolean,
+  can: { brightness?: number; kelvin?: number; color?: string; dims?: boolean } = {},
+  about: About = {},
+) =>
+  device(
+    'light',
+    id,
+    name,
+    { icon: 'lightbulb', ...about },
+    flag('on_off', 'On/Off', on),
+    can.brightness !== undefined && level('brightness', 'Brightness', can.brightness, WHOLE),
+    can.kelvin && level('color_temp', 'Colour Temperature', can.kelvin, [2000, 6500, 50], 'K'),
+    can.color && text('color', 'Colour', can.color, { loggingType: 'Setpoint' }),
+    can.dims && draft('dim_step', 'Dimming', 'object', null),
+  )
+
+/** Something that is switched; with a meter when it tells what it draws. */
+export const socket = (
+  id: string,
+  name: string,
+  icon: string,
+  on: boolean,
+  metered = false,
+  about: About = {},
+) =>
+  device(
+    'switch',
+    id,
+    name,
+    { icon, ...about },
+    flag('on_off', 'On/Off', on),
+    metered && reading('active_power', 'Power', 0, 'W'),
+    metered && counter('energy', 'Energy', 180 + id.length * 31, 'kWh'),
+  )
+
+export const counter = (key: string, name: string, value: number, unit: string) =>
+  reading(key, name, value, unit, 2, { loggingType: 'Counter' })
+
+/** 0 is open, 100 is closed. Without a position it only knows up, down and stop. */
+export const cover = (
+  id: string,
+  name: string,
+  position: number | null,
+  about: About = {},
+  tilt?: number,
+) =>
+  device(
+    tilt === undefined ? 'cover' : 'shade_tilt',
+    id,
+    name,
+    { icon: 'roller_shades', deviceControl: 'cover', ...about },
+    position !== null && level('position', 'Position', position, WHOLE),
+    tilt !== undefined && level('tilt', 'Slats', tilt, WHOLE),
+    push('move_up', 'Up'),
+    push('move_down', 'Down'),
+    push('stop', 'Stop'),
+  )
+
+export const thermostat = (id: string, name: string, target: number, about: About = {}) =>
+  device(
+    'thermostat',
+    id,
+    name,
+    { icon: 'thermostat', ...about },
+    level('target_temperature', 'Target Temperature', target, [16, 24, 0.5], '°C'),
+    reading('current_temperature', 'Room Temperature', target, '°C', 1),
+    reading('valve_output', 'Valve', 0, '%'),
+  )
+
+/** Noticed through `occupancy` by motion sensors, through `state` by all others. */
+export const detector = (id: string, name: string, icon: string | null = null, on = false) =>
+  device(
+    'binary_sensor',
+    id,
+    name,
+    { icon },
+    /motion|occupancy/i.test(name)
+      ? notice('occupancy', 'Occupancy', on)
+      : notice('state', 'State', on),
+    reading('battery', 'Battery', 90, '%', 0, { loggingType: 'None' }),
+  )
+
+export const air = (id: string, name: string, co2 = false) =>
+  device(
+    'sensor',
+    id,
+    name,
+    { icon: 'thermostat' },
+    reading('temperature', 'Temperature', 21, '°C', 1),
+    reading('humidity', 'Humidity', 45, '%'),
+    co2 && reading('co2', 'CO2', 600, 'ppm'),
+  )
+
+export const camera = (id: string, name: string, about: About = {}) =>
+  device(
+    'camera',
+    id,
+    name,
+    {
+      icon: 'videocam',
+      integrationId: 'cameras',
+      endpoint: {
+        endpointType: 'camera',
+        endpointLabel: name,
+        available: true,
+        protocolEndpointId: id,
+      },
+      ...about,
+    },
+    notice('motion_detected', 'Motion'),
+  )
+
+export const speaker = (id: string, name: string, volume: number) =>
+  device(
+    'media_player',
+    id,
+    name,
+    { deviceControl: 'media', icon: 'speaker', integrationId: 'media' },
+    choice('playback', 'Playback', 'idle', { idle: 'Idle', playing: 'Playing', paused: 'Paused' }),
+    level('volume', 'Volume', volume, WHOLE),
+    text('title', 'Title', null, { modeSettable: false }),
+  )
+
+/** A picture of the device, and this many that show it at rising levels. */
+export const pictured = (id: string, levels = 0) => ({
+  thumbnailUrl: `/api/pictures/devices/${id}`,
+  statusThumbnailUrls: levels
+    ? Array.from({ length: levels }, (_, index) => `/api/pictures/devices/${id}/${index + 1}`)
+    : null,
+})

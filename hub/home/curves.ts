@@ -1,0 +1,176 @@
+import type { SentDevice, SentValue } from './home'
+
+/*
+ * What a house measures at any moment of a year. The same moment always gives the same answer, so
+ * that histories need no storage and continue where the live values stand.
+ */
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+
+/** A number from 0 to 1 that belongs to this text. */
+export function chance(text: string): number {
+  let hash = 2166136261
+  for (let index = 0; index < text.length; index++) {
+    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
+  }
+  hash = Math.imul(hash ^ (hash >>> 15), 2246822507)
+  return ((hash ^ (hash >>> 13)) >>> 0) / 2 ** 32
+}
+
+/** −1 in the middle of winter, 1 in the middle of summer. */
+const season = (time: number) => -Math.cos(((time / DAY + 11) / 365.25) * 2 * Math.PI)
+
+/** Hours since midnight, local time. */
+const hourOf = (time: number) => {
+  const date = new Date(time)
+  return date.getHours() + date.getMinutes() / 60 + date.getSeconds() / 3600
+}
+
+/** Sunrise and sunset as hours of the day. */
+export function sunHours(time: number): [number, number] {
+  const half = 6 + 1.9 * season(time)
+  return [12.4 - half, 12.4 + half]
+}
+
+/** 0 at night, 1 at the height of a summer's noon. */
+export function daylight(time: number): number {
+  const [rise, set] = sunHours(time)
+  const hour = hourOf(time)
+  if (hour <= rise || hour >= set) return 0
+  return Math.sin(((hour - rise) / (set - rise)) * Math.PI) * (0.65 + 0.35 * season(time))
+}
+
+/** A smooth wave through the day that is highest at this hour. */
+const daily = (time: number, peak: number) => Math.cos(((hourOf(time) - peak) / 12) * Math.PI)
+
+/** Wanders smoothly between −1 and 1, with a new direction about every so many hours. */
+function wander(seed: string, time: number, hours: number): number {
+  const position = time / (hours * HOUR)
+  const step = Math.floor(position)
+  const ease = (1 - Math.cos((position - step) * Math.PI)) / 2
+  const [from, to] = [chance(`${seed}/${step}`), chance(`${seed}/${step + 1}`)]
+  return (from + (to - from) * ease) * 2 - 1
+}
+
+const between = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
+const clouds = (time: number) => between(0.5 + 0.7 * wander('clouds', time, 9), 0, 1)
+
+/** 1 while most of the household is up and about. */
+const bustle = (time: number) => {
+  const hour = hourOf(time)
+  if (hour < 6 || hour >= 23) return 0.1
+  return hour < 9 || hour >= 17 ? 1 : 0.5
+}
+
+/** An appliance that runs now and then: how far its programme has got, or null. */
+function programme(seed: string, time: number, hours: number, often: number): number | null {
+  const slot = Math.floor(time / (4 * HOUR))
+  const hour = hourOf(slot * 4 * HOUR)
+  if (hour < 6 || hour > 20 || chance(`${seed}/${slot}`) > often) return null
+  const progress = (time - slot * 4 * HOUR) / (hours * HOUR)
+  return progress < 1 ? progress : null
+}
+
+type Curve = (time: number, seed: string) => number
+
+const outdoors: Curve = (time) =>
+  10.5 +
+  10 * season(time) +
+  (2 + 2 * daylight(time)) * daily(time, 15) +
+  4 * wander('weather', time, 40)
+
+const solar: Curve = (time) => 7400 * daylight(time) * (1 - 0.8 * clouds(time))
+
+const washing: Curve = (time, seed) => {
+  const progress = programme(seed, time, 1.9, 0.55)
+  if (progress === null) return 1
+  if (progress < 0.25) return 2050 + 40 * wander(seed, time, 0.05)
+  if (progress > 0.9) return 640 + 120 * wander(seed, time, 0.03)
+  return 240 + 130 * wander(seed, time, 0.04)
+}
+
+const household: Curve = (time, seed) =>
+  280 +
+  620 * bustle(time) * (1.1 + wander(seed, time, 0.7)) +
+  washing(time, 'washing-machine') -
+  220 * season(time)
+
+/** By value id, then by value key. */
+const curves: Record<string, Curve> = {
+  'weather-station.temperature': outdoors,
+  'weather-station.humidity': (time) => 68 - 14 * daily(time, 15) + 14 * wander('damp', time, 20),
+  'weather-station.illuminance': (time) => 82000 * daylight(time) * (1 - 0.7 * clouds(time)),
+  'weather-station.wind_speed': (time) =>
+    Math.max(0, 9 + 9 * wander('wind', time, 5) + 4 * wander('gust', time, 0.1)),
+  'weather-station.rain_today': (time) =>
+    Math.max(0, (chance(`rain/${Math.floor(time / DAY)}`) - 0.6) * 30 * (hourOf(time) / 24)),
+  'pool-water.temperature': (time) => 15 + 11 * season(time) + 0.4 * daily(time, 18),
+  'pool-water.ph': (time) => 7.25 + 0.15 * wander('ph', time, 60),
+  'fridge.temperature': (time) => 4.4 + 0.9 * wander('fridge', time, 0.6),
+  'freezer.temperature': (time) => -18.3 + 0.8 * wander('freezer', time, 0.8),
+  'hot-water.temperature': (time) => 52 + 5 * wander('boiler', time, 3),
+  'electricity-meter.active_power': household,
+  'electricity-meter.voltage': (time) => 231 + 3 * wander('volts', time, 1.5),
+  'electricity-meter.current': (time) => household(time, 'electricity-meter.active_power') / 231,
+  'solar-roof.active_power': solar,
+  'washing-machine.active_power': (time) => washing(time, 'washing-machine'),
+  'dryer.active_power': (time) =>
+    programme('dryer', time, 1.2, 0.25) === null ? 0 : 780 + 90 * wander('dryer', time, 0.2),
+  'television.active_power': (time, seed) => 118 + 30 * wander(seed, time, 0.05),
+  'heat-pump.active_power': (time) =>
+    Math.max(60, 900 - 1100 * season(time) + 500 * wander('heat', time, 1.5)),
+  'car-charger.active_power': (time) => (hourOf(time) >= 22 || hourOf(time) < 3 ? 7360 : 0),
+  'water-meter.flow': (time) => Math.max(0, bustle(time) * 14 * wander('tap', time, 0.15)),
+  temperature: (time, seed) =>
+    20.2 +
+    1.6 * chance(seed) +
+    0.7 * daily(time, 18) +
+    1.4 * Math.max(0, season(time)) +
+    0.4 * wander(seed, time, 5),
+  humidity: (time, seed) => 46 + 8 * season(time) + 5 * chance(seed) + 6 * wander(seed, time, 4),
+  co2: (time, seed) =>
+    520 + 420 * bustle(time) * (0.7 + 0.5 * wander(seed, time, 2)) + 60 * wander(seed, time, 0.5),
+  pressure: (time) => 1014 + 13 * wander('pressure', time, 50),
+  illuminance: (time, seed) =>
+    380 * daylight(time) + 90 * bustle(time) * (1 + wander(seed, time, 1)),
+  heating_output: (time, seed) =>
+    between(30 - 35 * season(time) + 20 * wander(seed, time, 3), 0, 100),
+  valve_output: (time, seed) =>
+    between(28 - 36 * season(time) + 22 * wander(seed, time, 3), 0, 100),
+  battery: (time, seed) => 96 - 60 * ((time / DAY / 400 + chance(seed)) % 1),
+}
+curves.current_temperature = curves.temperature!
+
+/** Kilowatt-hours, litres and the like an hour, for the counters that don't follow a power. */
+const rates: Record<string, Curve> = {
+  'water-meter.volume': (time) => 18 * bustle(time) * (1 + 0.8 * wander('taps', time, 1)),
+}
+
+/** The curve of a measured value, when it has one. */
+export function curveOf(value: SentValue): ((time: number) => number) | undefined {
+  const curve = curves[value.id] ?? curves[value.valueKey]
+  return curve && value.modeSettable === false ? (time) => curve(time, value.id) : undefined
+}
+
+/** How fast a counter rises, in its unit an hour. */
+export function rateOf(value: SentValue): (time: number) => number {
+  const rate = rates[value.id]
+  if (rate) return (time) => rate(time, value.id)
+  const power = curves[`${value.deviceId}.active_power`]
+  return (time) => Math.max(0, power ? power(time, `${value.deviceId}.active_power`) / 1000 : 0.1)
+}
+
+export const rounded = (number: number, { decimalPlaces }: SentValue) =>
+  Number(number.toFixed(decimalPlaces ?? 0))
+
+/** Lets the measured values of a device begin where their curves stand. */
+export function settle(device: SentDevice, now: number): SentDevice {
+  for (const value of device.values) {
+    value.lastUpdated = new Date(now).toISOString()
+    const curve = curveOf(value)
+    if (curve) value.currentValue = rounded(curve(now), value)
+  }
+  return device
+}

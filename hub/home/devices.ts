@@ -1,0 +1,43 @@
+import { air, cover, light, socket } from './classes'
+import { daylight, settle } from './curves'
+import { garden } from './garden'
+import { groundFloor } from './groundFloor'
+import type { SentDevice, SentRoom } from './home'
+import { upstairs } from './upstairs'
+
+/** What the hour makes of a home. */
+export interface Moment {
+  hour: number
+  dark: boolean
+  /** Somebody is about; people here go to bed late. */
+  up: boolean
+  /** Somebody is about and needs light. */
+  evening: boolean
+}
+
+/** Every device of the home, as it would stand at this moment. */
+export function createDevices(now: Date): SentDevice[] {
+  const hour = now.getHours()
+  const dark = daylight(now.getTime()) < 0.05
+  const up = hour >= 6 || hour < 2
+  const moment: Moment = { hour, dark, up, evening: dark && up }
+  return [...groundFloor(moment), ...upstairs(moment), ...garden(moment)].map((device) =>
+    settle(device, now.getTime()),
+  )
+}
+
+/** Plain devices for measuring, spread over the rooms. */
+export function createExtraDevices(count: number, rooms: SentRoom[]): SentDevice[] {
+  const kinds = [
+    (id: string, n: number) => light(id, `Lamp ${n}`, false, { brightness: 40 }),
+    (id: string, n: number) => socket(id, `Socket ${n}`, 'power', false),
+    (id: string, n: number) => air(id, `Thermometer ${n}`),
+    (id: string, n: number) => cover(id, `Shutter ${n}`, 0),
+  ]
+  return Array.from({ length: count }, (_, index) => ({
+    ...kinds[index % kinds.length]!(`extra-${index + 1}`, index + 1),
+    roomId: rooms[index % rooms.length]?.id,
+    integrationId: 'knx',
+    sortOrder: 100 + index,
+  }))
+}

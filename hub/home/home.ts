@@ -1,0 +1,128 @@
+import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devices/model/types'
+import type { User } from '@/core/user'
+import type { Hub } from '../hub'
+import { automations, withAutomations, type SentAutomation } from './automations'
+import { createBehaviour } from './behaviour'
+import { createDevices, createExtraDevices } from './devices'
+import { accounts, areas, integrations, rooms, scenes } from './places'
+
+export interface HomeOptions {
+  /** Adds this many plain devices to the home, for measuring. */
+  extraDevices?: number
+}
+
+export interface Account extends User {
+  username: string
+  password: string
+}
+
+/** A record as it travels: dates as text. */
+type Sent<T> = { [K in keyof T]: NonNullable<T[K]> extends Date ? string : T[K] }
+
+export type SentValue = Sent<DeviceValue>
+/** The hub sends a device's values under `values`. */
+export type SentDevice = Omit<Sent<Device>, 'deviceValues'> & { values: SentValue[] }
+export type SentRoom = Sent<Room>
+export type SentArea = Sent<Area>
+export type SentScene = Sent<Scene>
+export type SentIntegration = Sent<Integration>
+
+/** Who changed a value, as histories name it. */
+export type Source = 'user' | 'automation' | 'scene' | 'api' | 'device'
+
+export interface Change {
+  timestamp: string
+  before: unknown
+  value: unknown
+  source: Source
+}
+
+export interface Home {
+  name: string
+  hubId: string
+  users: Account[]
+  areas: SentArea[]
+  rooms: SentRoom[]
+  devices: SentDevice[]
+  scenes: SentScene[]
+  integrations: SentIntegration[]
+  automations: SentAutomation[]
+  /** What happened to switched and set values since the hub started, by value id. */
+  changes: Map<string, Change[]>
+  /** Changes a value and reports it to everyone, as a sensor or an appliance would. */
+  setValue: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
+  /** Does what a person or a scene asks of a device; what follows from it is reported as it happens. */
+  command: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
+  start: (hub: Hub, drift: boolean) => void
+}
+
+const CHANGES_KEPT = 100
+
+export function createHome({ extraDevices = 0 }: HomeOptions): Home {
+  let hub: Hub | undefined
+  const helpers = automations()
+  const places = rooms()
+  const devices = [
+    ...createDevices(new Date()).map((device) => withAutomations(device, helpers)),
+    ...createExtraDevices(extraDevices, places),
+  ]
+  for (const place of places) {
+    place.deviceCount = devices.filter(({ roomId }) => roomId === place.id).length
+  }
+
+  const home: Home = {
+    name: 'Linden House',
+    hubId: 'hub-linden-house',
+    users: accounts(),
+    areas: areas(),
+    rooms: places,
+    devices,
+    scenes: scenes(),
+    integrations: integrations(),
+    automations: helpers,
+    changes: new Map(),
+
+    setValue(deviceId, valueKey, next, source = 'device') {
+      const device = home.devices.find(({ id }) => id === deviceId)
+      const value = device?.values.find((item) => item.valueKey === valueKey)
+      if (!device || !value) return
+      remember(home.changes, value, next, source)
+      Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString(), source })
+      hub?.faults.echo(() => {
+        const change = { deviceId, valueKey, value: next }
+        hub?.emit('device_value_changed', change)
+        hub?.emitTo(`device:${deviceId}`, 'value_changed', change)
+      })
+      behaviour.react(device, value)
+    },
+
+    command: (deviceId, valueKey, wish, source = 'user') =>
+      behaviour.command(deviceId, valueKey, wish, source),
+
+    start(running, drift) {
+      hub = running
+      behaviour.start(running, drift)
+    },
+  }
+  const behaviour = createBehaviour(home)
+  return home
+}
+
+/** Keeps what was switched and set; a value on its way counts as one change. */
+function remember(all: Home['changes'], value: SentValue, next: unknown, source: Source) {
+  if (value.loggingType !== 'Digital' && value.loggingType !== 'Setpoint') return
+  if (value.currentValue === next) return
+  const changes = all.get(value.id) ?? []
+  const last = changes.at(-1)
+  const onItsWay = Date.now() - Date.parse(value.lastUpdated ?? '') < 1000
+  if (last && typeof next === 'number' && onItsWay) last.value = next
+  else
+    changes.push({
+      timestamp: new Date().toISOString(),
+      before: value.currentValue,
+      value: next,
+      source,
+    })
+  if (changes.length > CHANGES_KEPT) changes.shift()
+  all.set(value.id, changes)
+}

@@ -1,0 +1,136 @@
+import type { Account, SentArea, SentIntegration, SentRoom, SentScene } from './home'
+import { dated } from './make'
+
+/* Who lives here, and where things are. */
+
+const person = (id: string, name: string, role: Account['role']): Account => ({
+  id,
+  username: id,
+  name,
+  email: `${id}@home.example`,
+  role,
+  password: 'sunflower',
+})
+
+export const accounts = (): Account[] => [
+  person('anna', 'Anna Novak', 'admin'),
+  person('ana-maria', 'Ana Maria Novak', 'resident'),
+  person('jonas', 'Jonas Weber', 'guest'),
+  person('milena', 'Milena Horvat', 'service'),
+  person('tomaz', 'Tomaž Kranjc', 'installer'),
+]
+
+const area = (id: string, areaName: string, icon: string, parentAreaId: string | null = null) => ({
+  id,
+  areaName,
+  icon,
+  parentAreaId,
+  ...dated,
+})
+
+export const areas = (): SentArea[] =>
+  [
+    area('ground-floor', 'Ground Floor', 'cottage'),
+    area('upper-floor', 'Upper Floor', 'stairs'),
+    area('attic', 'Attic', 'roofing'),
+    area('garden', 'Garden', 'yard'),
+    area('pool-area', 'Pool', 'pool', 'garden'),
+  ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
+
+const room = (
+  id: string,
+  roomName: string,
+  areaId: string | null,
+  floorNumber: number,
+  icon: string,
+) => ({
+  id,
+  roomName,
+  areaId,
+  floorNumber,
+  icon,
+  thumbnailUrl: `/api/pictures/rooms/${id}`,
+  coverImageUrl: `/api/pictures/rooms/${id}`,
+  ...dated,
+})
+
+export const rooms = (): SentRoom[] =>
+  [
+    room('living-room', 'Living Room', 'ground-floor', 0, 'chair'),
+    room('kitchen', 'Kitchen', 'ground-floor', 0, 'countertops'),
+    room('dining-room', 'Dining Room', 'ground-floor', 0, 'table_restaurant'),
+    room('hall', 'Hall', 'ground-floor', 0, 'door_front'),
+    room('utility-room', 'Utility Room', 'ground-floor', 0, 'local_laundry_service'),
+    room('garage', 'Garage', 'ground-floor', 0, 'garage_home'),
+    room('bedroom', 'Bedroom', 'upper-floor', 1, 'bed'),
+    room('nursery', "Mia's Room", 'upper-floor', 1, 'crib'),
+    room('bathroom', 'Bathroom', 'upper-floor', 1, 'bathtub'),
+    room('landing', 'Landing', 'upper-floor', 1, 'stairs'),
+    room('studio', 'Studio', 'attic', 2, 'desk'),
+    room('guest-room', 'Guest Room', 'attic', 2, 'single_bed'),
+    room('front-garden', 'Driveway', 'garden', 0, 'fence'),
+    room('terrace', 'Terrace', 'garden', 0, 'deck'),
+    room('lawn', 'Lawn', 'garden', 0, 'grass'),
+    room('pool', 'Poolside', 'pool-area', 0, 'pool'),
+  ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
+
+const scene = (
+  id: string,
+  sceneName: string,
+  roomId: string | null,
+  icon: string,
+  category: string,
+  actionCount: number,
+) => ({
+  id,
+  sceneName,
+  roomId,
+  icon,
+  category,
+  actionCount,
+  enabled: true,
+  thumbnailUrl: actionCount > 3 && roomId ? `/api/pictures/rooms/${roomId}` : null,
+  ...dated,
+})
+
+export const scenes = (): SentScene[] => [
+  scene('good-morning', 'Good Morning', null, 'wb_sunny', 'House', 9),
+  scene('leaving', 'Leaving Home', null, 'directions_walk', 'House', 14),
+  scene('coming-home', 'Coming Home', null, 'home', 'House', 6),
+  scene('good-night', 'Good Night', null, 'bedtime', 'House', 17),
+  scene('movie-night', 'Movie Night', 'living-room', 'movie', 'Living', 5),
+  scene('reading', 'Reading', 'living-room', 'menu_book', 'Living', 3),
+  scene('cooking', 'Cooking', 'kitchen', 'skillet', 'Living', 4),
+  scene('dinner', 'Dinner for Six', 'dining-room', 'restaurant', 'Living', 4),
+  scene('bedtime-story', 'Bedtime Story', 'nursery', 'auto_stories', 'Children', 3),
+  scene('garden-party', 'Garden Party', 'terrace', 'celebration', 'Garden', 8),
+]
+
+const integration = (
+  id: string,
+  integrationName: string,
+  integrationType: string,
+  config: Record<string, unknown> = {},
+  connected = true,
+) => ({
+  id,
+  integrationName,
+  integrationType,
+  config,
+  connected,
+  enabled: true,
+  lastConnectedAt: new Date().toISOString(),
+  ...dated,
+})
+
+export const integrations = (): SentIntegration[] => [
+  integration('knx', 'House Wiring', 'knx'),
+  integration('matter', 'Matter', 'matter'),
+  integration('zigbee', 'Zigbee', 'zigbee'),
+  integration('zwave', 'Z-Wave', 'zwave'),
+  integration('homeassistant', 'Workshop Server', 'homeassistant'),
+  integration('modbus', 'Old Boiler', 'modbus', {}, false),
+  integration('cameras', 'Cameras', 'cameras'),
+  integration('media', 'Media', 'media_player'),
+  integration('matter-bridge', 'Matter Bridge', 'matter_bridge'),
+]

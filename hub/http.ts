@@ -1,0 +1,50 @@
+import type { Context } from 'hono'
+import type { User, UserRole } from '@/core/user'
+
+export interface HubEnv {
+  Variables: { user: User | null; panelId: string | null }
+}
+
+export type Call = Context<HubEnv>
+
+/** A refusal: answered as `{error}` with its status. */
+export class HubError extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/** The JSON object that a request carries, or 400. */
+export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
+  const body: unknown = await call.req.json().catch(() => null)
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
+    throw new HubError(400, 'A JSON object is expected')
+  }
+  return body as Record<string, unknown>
+}
+
+/** A non-empty text field of a body, or 400. */
+export function textOf(body: Record<string, unknown>, name: string): string {
+  const value = body[name]
+  if (typeof value !== 'string' || !value.trim()) throw new HubError(400, `${name} is required`)
+  return value
+}
+
+/** The record with this id, or 404. */
+export function find<T extends { id: string }>(list: T[], id: string, kind: string): T {
+  const record = list.find((item) => item.id === id)
+  if (!record) throw new HubError(404, `${kind} not found`)
+  return record
+}
+
+/** The signed-in person, or 403 when the role isn't among those named. Admins may always. */
+export function allow(call: Call, ...roles: UserRole[]): User {
+  const user = call.get('user')
+  if (!user || (user.role !== 'admin' && !roles.includes(user.role))) {
+    throw new HubError(403, 'You are not allowed to do this')
+  }
+  return user
+}

@@ -1,0 +1,39 @@
+import type { Hono } from 'hono'
+import type { Server, Socket } from 'socket.io'
+import type { User } from '@/core/user'
+import type { Faults, Journal } from './faults'
+import type { Home } from './home/home'
+import type { HubEnv } from './http'
+
+export interface HubSocket extends Socket {
+  data: { user: User | null; panelId: string | null; deviceId: string }
+}
+
+/** What every family of calls is given. */
+export interface Hub {
+  /** Under `/api`, signed in. Fixed paths are declared before `{id}` paths. */
+  api: Hono<HubEnv>
+  /** Under `/api` without a credential: sign-in, pairing, the hub's own description. */
+  open: Hono<HubEnv>
+  /** Pictures and other files, without a credential, under both `/…` and `/api/…`. */
+  files: Hono<HubEnv>
+  home: Home
+  io: Server
+  port: () => number
+  journal: Journal
+  faults: Faults
+  /** Things happen by themselves, as in a real home. False in tests that watch the wire. */
+  drift: boolean
+  /** Reports to everyone who is connected. */
+  emit: (event: string, payload: unknown) => void
+  /** Reports to a room: `device:{id}`, `user:{id}` or one that a family made. */
+  emitTo: (room: string, event: string, payload: unknown) => void
+  /** Hears an event that a client sends. */
+  onSocket: <P>(event: string, handler: (payload: P, socket: HubSocket) => void) => void
+  onConnect: (handler: (socket: HubSocket) => void) => void
+  /** A timer that ends with the hub. */
+  every: (ms: number, run: () => void) => void
+  after: (ms: number, run: () => void) => void
+}
+
+export type Family = (hub: Hub) => void

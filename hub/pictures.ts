@@ -1,0 +1,37 @@
+import { drawRoom } from './home/drawings/rooms'
+import { drawDevice, drawPerson } from './home/drawings/things'
+import type { Hub } from './hub'
+import { find, HubError, type Call } from './http'
+
+export function pictures({ api, files, home }: Hub) {
+  files.get('/pictures/rooms/:id', (call) => picture(call, drawRoom(call.req.param('id'))))
+  files.get('/pictures/devices/:id', (call) => picture(call, drawDevice(call.req.param('id'), 0)))
+  files.get('/pictures/devices/:id/:step', (call) => {
+    const { id, step } = call.req.param()
+    const steps = home.devices.find((device) => device.id === id)?.statusThumbnailUrls?.length
+    return picture(call, drawDevice(id, steps ? Number(step) / steps : 1))
+  })
+  files.get('/users/:id/image', (call) => picture(call, drawPerson(call.req.param('id'))))
+
+  api.get('/rooms/:id/images', (call) => {
+    const { id } = find(home.rooms, call.req.param('id'), 'Room')
+    if (!drawRoom(id)) return call.json([])
+    const filePath = `/pictures/rooms/${id}`
+    return call.json([
+      {
+        id: `${id}-cover`,
+        imageType: 'cover',
+        filePath,
+        imageUrl: `${new URL(call.req.url).origin}/api${filePath}`,
+      },
+    ])
+  })
+}
+
+function picture(call: Call, drawing: string | null) {
+  if (!drawing) throw new HubError(404, 'There is no picture')
+  return call.body(drawing, 200, {
+    'Content-Type': 'image/svg+xml',
+    'Cache-Control': 'max-age=3600',
+  })
+}

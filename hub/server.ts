@@ -1,0 +1,201 @@
+import { createAdaptorServer } from '@hono/node-server'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import { existsSync, readFileSync } from 'node:fs'
+import type { Server as HttpServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join, relative } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { Server } from 'socket.io'
+import { families } from './families'
+import { Faults, Journal } from './faults'
+import { createHome, type Home, type HomeOptions } from './home/home'
+import { type Call, HubError, type HubEnv } from './http'
+import type { Hub, HubSocket } from './hub'
+import { credentialOf } from './sessions'
+
+export interface HubOptions extends HomeOptions {
+  /** 0 takes a free one. */
+  port?: number
+  /** Values wander by themselves, as in a real home. Off in tests that watch the wire. */
+  drift?: boolean
+  /** What `/config.json` says; the hub puts in its own port. */
+  config?: (port: number) => object
+}
+
+export interface RunningHub {
+  port: number
+  url: string
+  home: Home
+  hub: Hub
+  journal: Journal
+  faults: Faults
+  /** Cuts every live connection; clients may come back unless `faults.refuseSockets` is set. */
+  dropSockets: () => void
+  stop: () => Promise<void>
+}
+
+const dist = fileURLToPath(new URL('../dist', import.meta.url))
+
+/** Starts a hub. Many can run in one process, each with a home of its own. */
+export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
+  const app = new Hono<HubEnv>()
+  const api = new Hono<HubEnv>()
+  const open = new Hono<HubEnv>()
+  const files = new Hono<HubEnv>()
+  const journal = new Journal()
+  const faults = new Faults()
+  const home = createHome(options)
+  const timers = new Set<NodeJS.Timeout>()
+  const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
+  const io = new Server(server, { cors: { origin: true }, maxHttpBufferSize: 20e6 })
+  const socketHandlers: [string, (payload: never, socket: HubSocket) => void][] = []
+  const connectHandlers: ((socket: HubSocket) => void)[] = []
+  const port = () => (server.address() as AddressInfo).port
+
+  const hub: Hub = {
+    api,
+    open,
+    files,
+    home,
+    io,
+    port,
+    journal,
+    faults,
+    drift: options.drift ?? true,
+    emit: (event, payload) => io.emit(event, payload),
+    emitTo: (room, event, payload) => io.to(room).emit(event, payload),
+    onSocket: (event, handler) => socketHandlers.push([event, handler]),
+    onConnect: (handler) => connectHandlers.push(handler),
+    every: (ms, run) => timers.add(setInterval(run, ms)),
+    after(ms, run) {
+      const timer = setTimeout(() => {
+        timers.delete(timer)
+        run()
+      }, ms)
+      timers.add(timer)
+    },
+  }
+
+  io.use((socket, next) => {
+    const { token, deviceId } = socket.handshake.auth as { token?: string; deviceId?: string }
+    const credential = credentialOf(home, token)
+    if (faults.refuseSockets || !credential) return next(new Error('Unauthorized'))
+    socket.data = { ...credential, deviceId: String(deviceId ?? '') }
+    next()
+  })
+  io.on('connection', (raw) => {
+    const socket = raw as HubSocket
+    if (socket.data.user) void socket.join(`user:${socket.data.user.id}`)
+    for (const [event, handler] of socketHandlers) {
+      socket.on(event, (payload: unknown) => {
+        try {
+          handler(payload as never, socket)
+        } catch (error) {
+          console.error(`[Hub] ${event}:`, error)
+        }
+      })
+    }
+    connectHandlers.forEach((handler) => handler(socket))
+  })
+
+  api.use(async (call, next) => {
+    const token = call.req.header('Authorization')?.replace(/^Bearer /, '')
+    const credential = credentialOf(home, token)
+    if (!credential) throw new HubError(401, 'Please sign in')
+    call.set('user', credential.user)
+    call.set('panelId', credential.panelId)
+    await next()
+  })
+  for (const family of families) family(hub)
+
+  app.use(corsForOtherOrigins)
+  app.use('/api/*', async (call, next) => {
+    const { method } = call.req
+    const path = call.req.url.slice(new URL(call.req.url).origin.length)
+    const body = await journalBody(call)
+    const due = faults.take(method, path)
+    const delay = due.reduce((sum, fault) => sum + (fault.delay ?? 0), 0)
+    if (delay) await new Promise((resolve) => setTimeout(resolve, delay))
+    const answer = due.find((fault) => fault.answer)?.answer
+    if (answer) call.res = answer()
+    else await next()
+    journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
+  })
+  app.get('/config.json', (call) => call.json((options.config ?? localConfig)(port())))
+  app.route('/', files)
+  app.route('/api', files)
+  app.route('/api', open)
+  app.route('/api', api)
+  app.all('/api/*', () => {
+    throw new HubError(404, 'There is no such call')
+  })
+  if (existsSync(dist)) app.use('*', serveStatic({ root: relative(process.cwd(), dist) || '.' }))
+  app.get('*', (call) => {
+    const page = join(dist, 'index.html')
+    if (!existsSync(page)) return call.text('The client has not been built: npm run build', 503)
+    return call.html(readFileSync(page, 'utf8'))
+  })
+  const onError = (error: Error, call: Call) => {
+    if (error instanceof HubError) {
+      return Response.json({ error: error.message }, { status: error.status })
+    }
+    console.error(`[Hub] ${call.req.method} ${call.req.path}:`, error)
+    return Response.json({ error: 'The hub stumbled over this request' }, { status: 500 })
+  }
+  app.onError(onError)
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(options.port ?? 0, resolve)
+  })
+  home.start(hub, hub.drift)
+
+  return {
+    port: port(),
+    url: `http://localhost:${port()}`,
+    home,
+    hub,
+    journal,
+    faults,
+    // Closed below the protocol, as a broken line would: clients told to go wouldn't come back.
+    dropSockets: () => io.sockets.sockets.forEach((socket) => socket.conn.close()),
+    async stop() {
+      timers.forEach((timer) => clearInterval(timer))
+      await io.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+const localConfig = (port: number) => ({
+  mode: 'local',
+  local: { apiUrl: '/api', wsUrl: `ws://localhost:${port}` },
+  cloud: { apiUrl: `http://localhost:3002/api`, wsUrl: 'ws://localhost:3002' },
+})
+
+async function journalBody(call: Call): Promise<unknown> {
+  if (['GET', 'HEAD'].includes(call.req.method)) return undefined
+  if (!/json|text/.test(call.req.header('Content-Type') ?? '')) return undefined
+  const text = await call.req.text()
+  try {
+    return text ? JSON.parse(text) : undefined
+  } catch {
+    return text
+  }
+}
+
+/** Phone and desktop shells, and clients of another hub, are served from elsewhere. */
+async function corsForOtherOrigins(call: Call, next: () => Promise<void>) {
+  const origin = call.req.header('Origin')
+  if (!origin) return next()
+  const headers = {
+    'Access-Control-Allow-Origin': origin,
+    'Access-Control-Allow-Headers': call.req.header('Access-Control-Request-Headers') ?? '*',
+    'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
+    Vary: 'Origin',
+  }
+  if (call.req.method === 'OPTIONS') return new Response(null, { status: 204, headers })
+  await next()
+  for (const [name, value] of Object.entries(headers)) call.res.headers.set(name, value)
+}

@@ -1,0 +1,44 @@
+import { createHmac, randomBytes } from 'node:crypto'
+import type { User } from '@/core/user'
+import type { Home } from './home/home'
+
+/* Tokens carry who they are for and a signature; nothing has to be remembered but who was sent away. */
+
+const secret = randomBytes(32)
+
+export interface Credential {
+  user: User | null
+  panelId: string | null
+}
+
+type Kind = 'access' | 'refresh' | 'panel'
+
+export function issueToken(kind: Kind, id: string, lifeSeconds = 7 * 24 * 3600): string {
+  const claims = { kind, sub: id, exp: Math.floor(Date.now() / 1000) + lifeSeconds }
+  const payload = Buffer.from(JSON.stringify(claims)).toString('base64url')
+  return `${payload}.${sign(payload)}`
+}
+
+/** The id that a token of this kind stands for, or null when it is forged or has run out. */
+export function readToken(kind: Kind, token: string | undefined): string | null {
+  const [payload = '', signature] = (token ?? '').split('.')
+  if (!payload || signature !== sign(payload)) return null
+  const claims = JSON.parse(Buffer.from(payload, 'base64url').toString()) as {
+    kind: Kind
+    sub: string
+    exp: number
+  }
+  return claims.kind === kind && claims.exp > Date.now() / 1000 ? claims.sub : null
+}
+
+export function credentialOf(home: Home, token: string | undefined): Credential | null {
+  const panelId = readToken('panel', token)
+  if (panelId) return { user: null, panelId }
+  const userId = readToken('access', token)
+  const account = home.users.find(({ id }) => id === userId)
+  return account ? { user: publicUser(account), panelId: null } : null
+}
+
+export const publicUser = ({ id, name, email, role }: User): User => ({ id, name, email, role })
+
+const sign = (payload: string) => createHmac('sha256', secret).update(payload).digest('base64url')

@@ -1,0 +1,212 @@
+import { randomUUID } from 'node:crypto'
+import type { StatusItem, SystemEvent } from '@/shell/status/useSystemStatusStore'
+import type { SentDevice, SentValue } from './home/home'
+import type { Hub } from './hub'
+import { allow, bodyOf, find, HubError, textOf, type Call } from './http'
+
+type Level = StatusItem['notificationLevel']
+
+interface Phone {
+  id: string
+  userId: string
+  platform: string
+  deviceName: string
+  lastSeen: string
+  place?: { latitude: number; longitude: number; accuracy: number }
+}
+
+const MINUTE = 60_000
+const LOOK_EVERY = 2000
+const EVENTS_KEPT = 500
+
+/** The hub itself: its name, what needs attention in the house, its log, and people's phones. */
+export function system({ api, home, emit, every, after, drift }: Hub) {
+  const events = pastEvents()
+  const phones = firstPhones()
+  let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
+
+  api.get('/system/settings', (call) => call.json({ name: home.name }))
+
+  api.get('/devices/status-values', (call) => call.json(statusItems()))
+
+  api.get('/events', (call) => {
+    const [limit, offset] = [numberOf(call, 'limit', 20), numberOf(call, 'offset', 0)]
+    return call.json({ events: events.slice(offset, offset + limit), total: events.length })
+  })
+
+  api.get('/users/:id/devices', (call) => {
+    const userId = ownId(call)
+    return call.json(phones.filter((phone) => phone.userId === userId).map(withoutPlace))
+  })
+
+  api.delete('/users/:id/devices/:deviceId', (call) => {
+    const userId = ownId(call)
+    const own = phones.filter((phone) => phone.userId === userId)
+    phones.splice(phones.indexOf(find(own, call.req.param('deviceId'), 'Device')), 1)
+    return call.json({ success: true })
+  })
+
+  api.post('/presence/location', async (call) => {
+    const user = call.get('user')
+    if (!user) throw new HubError(403, 'Only people have a place')
+    const body = await bodyOf(call)
+    const id = textOf(body, 'deviceId')
+    const [latitude, longitude, accuracy] = ['latitude', 'longitude', 'accuracy'].map((name) => {
+      const value = body[name]
+      if (typeof value !== 'number' || !Number.isFinite(value)) {
+        throw new HubError(400, `${name} must be a number`)
+      }
+      return value
+    }) as [number, number, number]
+    let phone = phones.find((item) => item.id === id && item.userId === user.id)
+    if (!phone) {
+      phone = {
+        id,
+        userId: user.id,
+        platform: 'phone',
+        deviceName: `${user.name}’s Phone`,
+        lastSeen: '',
+      }
+      phones.push(phone)
+    }
+    phone.lastSeen = new Date().toISOString()
+    phone.place = { latitude, longitude, accuracy }
+    return call.json({ success: true })
+  })
+
+  api.post('/presence/find-device', async (call) => {
+    allow(call, 'resident')
+    emit('device:find-request', { deviceId: textOf(await bodyOf(call), 'deviceId') })
+    return call.json({ success: true })
+  })
+
+  every(LOOK_EVERY, () => {
+    const items = statusItems()
+    for (const item of items) {
+      if (!known.has(item.valueId)) report(severities[item.notificationLevel], item)
+    }
+    known = new Set(items.map(({ valueId }) => valueId))
+  })
+
+  function report(severity: string, item: StatusItem) {
+    const event: SystemEvent = {
+      id: randomUUID(),
+      deviceId: item.deviceId,
+      severity,
+      message: `${item.deviceName}: ${item.notificationMessage}`,
+      createdAt: new Date().toISOString(),
+    }
+    events.unshift(event)
+    events.length = Math.min(events.length, EVENTS_KEPT)
+    emit('system_event', event)
+  }
+
+  function statusItems(): StatusItem[] {
+    return home.devices.flatMap((device) =>
+      device.enabled ? device.values.flatMap((value) => statusOf(device, value)) : [],
+    )
+  }
+
+  function pastEvents(): SystemEvent[] {
+    const now = Date.now()
+    return Array.from({ length: 64 }, (_, index) => {
+      const [severity, message, deviceId] = pastMessages[index % pastMessages.length]!
+      const minutes = 4 + index * 37 + index ** 2 * 3
+      return {
+        id: `event-${index + 1}`,
+        deviceId: home.devices.some(({ id }) => id === deviceId) ? deviceId : undefined,
+        severity,
+        message,
+        createdAt: new Date(now - minutes * MINUTE).toISOString(),
+      }
+    })
+  }
+
+  function firstPhones(): Phone[] {
+    const models = [
+      ['ios', 'iPhone', 3],
+      ['android', 'Living Room Tablet', 26 * 60],
+    ] as const
+    return home.users.slice(0, 4).flatMap((user, person) =>
+      models.slice(0, person === 0 ? 2 : 1).map(([platform, name, minutes], index) => ({
+        id: `phone-${user.id}-${index + 1}`,
+        userId: user.id,
+        platform,
+        deviceName: index === 0 ? `${user.name.split(' ')[0]}’s ${name}` : name,
+        lastSeen: new Date(Date.now() - (minutes + person * 50) * MINUTE).toISOString(),
+      })),
+    )
+  }
+
+  /** Things that are noticed and, after a while, are in order again. */
+  function letThingsHappen() {
+    const notice = (id: string, ms: number) => {
+      home.setValue(id, 'state', true)
+      after(ms, () => home.setValue(id, 'state', false))
+    }
+    after(100, () => notice('pump-vibration', 12 * MINUTE))
+    after(200, () => notice('nursery-window', 30 * MINUTE))
+    every(50 * MINUTE, () => notice('nursery-window', 10 * MINUTE))
+    every(70 * MINUTE, () => notice('pump-vibration', 5 * MINUTE))
+  }
+  if (drift) letThingsHappen()
+}
+
+const severities: Record<Level, string> = { error: 'error', warning: 'warning', alert: 'info' }
+
+const pastMessages: [severity: string, message: string, deviceId?: string][] = [
+  ['info', 'Front door locked', 'front-door'],
+  ['info', 'Evening scene started'],
+  ['warning', 'Terrace Door was left open for 20 minutes', 'terrace-door'],
+  ['info', 'Daily backup finished'],
+  ['info', 'Motion in the driveway', 'driveway-motion'],
+  ['error', 'Washing Machine did not answer', 'washing-machine'],
+  ['info', 'Heating switched to night'],
+  ['warning', 'Wind of 52 km/h: the awning was drawn in', 'awning'],
+]
+
+/** What of a device asks for attention at this moment. */
+function statusOf(device: SentDevice, value: SentValue): StatusItem[] {
+  const status = noticed(device, value)
+  if (!status) return []
+  const [notificationLevel, notificationMessage] = status
+  return [
+    {
+      valueId: value.id,
+      deviceId: device.id,
+      deviceName: device.deviceName,
+      valueKey: value.valueKey,
+      valueName: value.name ?? value.valueKey,
+      currentValue: value.currentValue,
+      notificationLevel,
+      notificationMessage,
+      lastUpdated: value.lastUpdated,
+    },
+  ]
+}
+
+function noticed(device: SentDevice, value: SentValue): [Level, string] | null {
+  const { valueKey: key, currentValue: now } = value
+  if (key === 'binary_sensor_alarm__alarm' && now === true) return ['error', 'Alarm']
+  if (key !== 'state' || now !== true) return null
+  if (/smoke/i.test(device.deviceName)) return ['error', 'Smoke detected']
+  if (/leak|water/i.test(device.deviceName)) return ['error', 'Water detected']
+  if (/vibration/i.test(device.deviceName)) return ['warning', 'Vibrates more than usual']
+  if (/door|window/i.test(device.deviceName)) return ['alert', 'Open']
+  return null
+}
+
+const withoutPlace = ({ place: _, userId: __, ...phone }: Phone) => phone
+
+/** The id in the path: one's own, or anybody's for an administrator. */
+function ownId(call: Call): string {
+  const id = call.req.param('id') ?? ''
+  if (call.get('user')?.id !== id) allow(call)
+  return id
+}
+
+function numberOf(call: Call, name: string, fallback: number): number {
+  const value = Number(call.req.query(name) ?? fallback)
+  if (!Number.isInteger(value) || value < 0) throw new HubError(400, `${name} must be a number`)
+  return value
+}
