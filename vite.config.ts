@@ -1,12 +1,13 @@
 import tailwindcss from '@tailwindcss/vite'
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
+import { VitePWA } from 'vite-plugin-pwa'
 import { defineConfig } from 'vitest/config'
 
 const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 
 export default defineConfig({
-  plugins: [vue(), tailwindcss()],
+  plugins: [vue(), tailwindcss(), installable()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { target: ['chrome111', 'safari16.4'], chunkSizeWarningLimit: 900 },
   server: {
@@ -25,4 +26,42 @@ export default defineConfig({
 
 function isPage(request: { headers: { accept?: string } }) {
   return request.headers.accept?.includes('text/html') ?? false
+}
+
+/** The service worker keeps the client's own files, and nothing that a hub answers. */
+function installable() {
+  return VitePWA({
+    injectRegister: null,
+    manifest: {
+      name: 'ZediRaro',
+      short_name: 'Yavo',
+      description: 'Unified smart home hub and control platform',
+      start_url: '/',
+      scope: './',
+      display: 'standalone',
+      lang: 'en',
+      background_color: '#ffffff',
+      theme_color: '#0f172a',
+    },
+    includeManifestIcons: false,
+    workbox: {
+      globPatterns: ['*.{html,json,ico}', 'Images/**', 'assets/**/*.{js,css}'],
+      navigateFallback: '/index.html',
+      navigateFallbackDenylist: [/^\/api\//],
+      clientsClaim: true,
+      skipWaiting: true,
+      cleanupOutdatedCaches: true,
+      runtimeCaching: [
+        {
+          urlPattern: ({ url, sameOrigin }) =>
+            sameOrigin && !url.search && /^\/(assets|images)\//.test(url.pathname),
+          handler: 'CacheFirst',
+          options: {
+            cacheName: 'assets-cache',
+            expiration: { maxEntries: 50, maxAgeSeconds: 30 * 24 * 3600 },
+          },
+        },
+      ],
+    },
+  })
 }

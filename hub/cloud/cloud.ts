@@ -18,12 +18,18 @@ import {
 } from './accounts'
 import { signalling, type RelaySession } from './signalling'
 
+interface CloudConfig {
+  mode: string
+  local: { apiUrl: string; wsUrl: string }
+  cloud: { apiUrl: string; wsUrl: string }
+}
+
 export interface RunningCloud {
   url: string
   /** What `/config.json` has to say for a client to work through this service. */
-  config: () => object
+  config: () => CloudConfig
   journal: Journal
-  /** Cuts every open relay, as a hub does that loses its network. */
+  /** Closes every open relay, as a hub does that restarts. */
   dropRelays: () => Promise<void>
   stop: () => Promise<void>
 }

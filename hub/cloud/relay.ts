@@ -23,6 +23,9 @@ export interface RelayEnd {
   close: () => Promise<void>
 }
 
+/** What browsers take in one piece. */
+export const MESSAGE_LIMIT = 256 * 1024
+
 /** Opens the hub's end for one of its people. */
 export async function openRelayEnd(
   hub: RunningHub,
@@ -31,7 +34,7 @@ export async function openRelayEnd(
   onClosed: () => void,
 ): Promise<RelayEnd> {
   const token = issueToken('access', userId)
-  const peer = new RTCPeerConnection({ iceServers: [] })
+  const peer = new RTCPeerConnection({ iceServers: [], maxMessageSize: MESSAGE_LIMIT })
   const events = io(hub.url, { auth: { token }, transports: ['websocket'], forceNew: true })
 
   peer.connectionStateChange.subscribe((state) => {
@@ -39,7 +42,9 @@ export async function openRelayEnd(
     events.close()
     onClosed()
   })
+  const channels: RTCDataChannel[] = []
   peer.onDataChannel.subscribe((channel) => {
+    channels.push(channel)
     if (channel.label === 'request') {
       channel.onMessage.subscribe((message) => void answerFrame(hub, token, channel, message))
     }
@@ -57,7 +62,12 @@ export async function openRelayEnd(
     async addCandidate(candidate) {
       if (!isLocalName(candidate.candidate ?? '')) await peer.addIceCandidate(candidate)
     },
-    close: () => peer.close(),
+    async close() {
+      channels.forEach((channel) => channel.close())
+      // The other end hears of it only while the connection stands.
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      await peer.close()
+    },
   }
 }
 

@@ -1,17 +1,19 @@
 import { mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
-import { defineComponent, ref } from 'vue'
+import { h, nextTick, ref, type Component } from 'vue'
 import UiSortableList from './UiSortableList.vue'
 
 function mountList() {
   const items = ref(['Kitchen', 'Hall', 'Attic'].map((name) => ({ id: name, name })))
   const disabled = ref(false)
   const wrapper = mount(
-    defineComponent({
-      components: { UiSortableList },
-      setup: () => ({ items, disabled }),
-      template: `<UiSortableList v-model="items" label="name" :disabled="disabled" v-slot="{ item }">{{ item.name }}</UiSortableList>`,
-    }),
+    () =>
+      h(UiSortableList as Component, {
+        modelValue: items.value,
+        'onUpdate:modelValue': (next: typeof items.value) => (items.value = next),
+        label: 'name',
+        disabled: disabled.value,
+      }),
     { attachTo: document.body },
   )
   return {
@@ -19,7 +21,7 @@ function mountList() {
     disabled,
     names: () => items.value.map(({ name }) => name).join(),
     handle: (name: string) => wrapper.get(`[data-handle][aria-label*="${name}"]`),
-    list: wrapper.getComponent(UiSortableList),
+    list: wrapper.getComponent(UiSortableList as Component),
   }
 }
 
@@ -55,7 +57,7 @@ it('has buttons for screen readers, and holds still while disabled', async () =>
   expect(names()).toBe('Kitchen,Attic,Hall')
 
   disabled.value = true
-  await wrapper.vm.$nextTick()
+  await nextTick()
   await handle('Attic').trigger('keydown.down')
   expect(names()).toBe('Kitchen,Attic,Hall')
   wrapper.unmount()

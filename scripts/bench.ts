@@ -1,0 +1,130 @@
+import type { CDPSession, Page } from '@playwright/test'
+import { type RunningHub, startHub } from '../hub/server'
+import { launchBrowser, signIn } from './browser'
+import { ensureBuilt } from './prepare.mjs'
+
+/*
+ * What the client costs a slow wall tablet, in numbers to compare between two versions. It judges
+ * nothing and never fails.
+ *   npm run bench                       the devices page
+ *   npm run bench -- /dashboard --seconds 600
+ */
+
+const SLOWER = 6
+const CHANGES_A_SECOND = 500
+const HOMES = [500, 5000]
+
+const args = process.argv.slice(2)
+const secondsAt = args.indexOf('--seconds')
+const seconds = secondsAt < 0 ? 15 : Number(args.splice(secondsAt, 2)[1])
+const path = args[0] ?? '/devices'
+
+ensureBuilt()
+const browser = await launchBrowser()
+const rows: Record<string, Record<string, string>> = {}
+for (const devices of HOMES) {
+  const hub = await startHub({ extraDevices: devices, drift: false })
+  rows[`${devices} devices`] = await measure(hub)
+  await hub.stop()
+}
+await browser.close()
+console.table(rows)
+
+async function measure(hub: RunningHub) {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  await signIn(page, hub)
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+
+  const sizes = countBytes(session)
+  await page.goto(hub.url + path)
+  await page.locator('main').first().waitFor({ timeout: 120_000 })
+  await settled(session)
+  const start = await metrics(session)
+  const [script, style] = sizes()
+
+  await watchTasks(page)
+  const before = await metrics(session, true)
+  const busyBefore = (await metrics(session)).TaskDuration!
+  const began = Date.now()
+  const changes = await stream(hub)
+  const busy = ((await metrics(session)).TaskDuration! - busyBefore) / ((Date.now() - began) / 1000)
+  const longest = await page.evaluate(() => (window as { longestTask?: number }).longestTask ?? 0)
+  const after = await metrics(session, true)
+  await page.close()
+
+  return {
+    'script before the first screen': kilobytes(script),
+    style: kilobytes(style),
+    'main thread to the first screen': `${start.TaskDuration!.toFixed(2)} s`,
+    'changes a second': (changes / seconds).toFixed(0),
+    'main thread busy': `${(busy * 100).toFixed(0)} %`,
+    'longest task at full speed': `${(longest / SLOWER).toFixed(0)} ms`,
+    'heap before': kilobytes(before.JSHeapUsedSize!),
+    'heap after': kilobytes(after.JSHeapUsedSize!),
+  }
+}
+
+/** Transferred bytes by kind; answers [script, style] so far. */
+function countBytes(session: CDPSession) {
+  const kinds = new Map<string, string>()
+  const total: Record<string, number> = {}
+  session.on('Network.responseReceived', ({ requestId, type }) => kinds.set(requestId, type))
+  session.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    const kind = kinds.get(requestId) ?? ''
+    total[kind] = (total[kind] ?? 0) + encodedDataLength
+  })
+  void session.send('Network.enable')
+  return () => [total.Script ?? 0, total.Stylesheet ?? 0] as const
+}
+
+/** Until the main thread has had hardly anything to do for half a second. */
+async function settled(session: CDPSession) {
+  for (let quiet = 0, last = 0; quiet < 2;) {
+    const { TaskDuration = 0 } = await metrics(session)
+    quiet = TaskDuration - last < 0.02 ? quiet + 1 : 0
+    last = TaskDuration
+    await pause(250)
+  }
+}
+
+async function metrics(session: CDPSession, collectGarbage = false) {
+  if (collectGarbage) await session.send('HeapProfiler.collectGarbage')
+  const { metrics: list } = await session.send('Performance.getMetrics')
+  return Object.fromEntries(list.map(({ name, value }) => [name, value])) as Record<string, number>
+}
+
+const watchTasks = (page: Page) =>
+  page.evaluate(() => {
+    const store = window as { longestTask?: number }
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) {
+        store.longestTask = Math.max(store.longestTask ?? 0, duration)
+      }
+    }).observe({ type: 'longtask' })
+  })
+
+/** Numbers change all over the home, as in one full of chatty sensors. */
+async function stream(hub: RunningHub) {
+  const values = hub.home.devices.flatMap((device) =>
+    device.values.filter(({ currentValue }) => typeof currentValue === 'number'),
+  )
+  const end = Date.now() + seconds * 1000
+  let sent = 0
+  while (Date.now() < end) {
+    for (let i = 0; i < CHANGES_A_SECOND / 50; i++) {
+      // A step that shares no factor with the home's size reaches every value in turn.
+      const value = values[(sent++ * 7) % values.length]!
+      hub.home.setValue(value.deviceId, value.valueKey, Number(value.currentValue) + 1)
+    }
+    await pause(20)
+  }
+  return sent
+}
+
+const kilobytes = (bytes: number) => `${(bytes / 1024).toFixed(0)} KB`
+
+function pause(ms: number) {
+  return new Promise((resolve) => setTimeout(resolve, ms))
+}

@@ -1,0 +1,42 @@
+/**
+ * Shares one run between callers that arrive while it is under way, so that a double press sends
+ * one request.
+ */
+export function singleFlight<A extends unknown[], T>(run: (...args: A) => Promise<T>) {
+  let pending: Promise<T> | null = null
+  return (...args: A): Promise<T> => {
+    pending ??= run(...args).finally(() => {
+      pending = null
+    })
+    return pending
+  }
+}
+
+/**
+ * Tells a late answer from the newest one: `const isLatest = latest()` before the request,
+ * `if (!isLatest()) return` after it. `latest.drop()` disowns whatever is still on its way.
+ */
+export function latestWins() {
+  let current = 0
+  const begin = () => {
+    const mine = ++current
+    return () => mine === current
+  }
+  begin.drop = () => {
+    current++
+  }
+  return begin
+}
+
+/** Runs `work` over `items`, at most `limit` at a time: for requests that grow with the home. */
+export async function eachLimited<T>(
+  items: readonly T[],
+  limit: number,
+  work: (item: T) => Promise<void>,
+): Promise<void> {
+  const queue = items.values()
+  const runner = async () => {
+    for (const item of queue) await work(item)
+  }
+  await Promise.all(Array.from({ length: Math.min(limit, items.length) }, runner))
+}

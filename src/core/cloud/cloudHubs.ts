@@ -1,0 +1,61 @@
+import { formatRelativeTime } from '@/shell/formatRelativeTime'
+import { getRuntimeConfig } from '../runtimeConfig'
+import { ApiError, httpFetch, parseJsonResponse } from '../transport'
+
+/** A hub of the cloud account. */
+export interface CloudHub {
+  id: string
+  name: string
+  /** "online" can be opened; "error" and anything else can't. */
+  status: string
+  version?: string
+  ownerId?: string
+  lastSeen?: string
+  owner?: { name?: string; email?: string }
+  shares: { userId: string; role: string }[]
+}
+
+/** The account's hubs. A refusal is raised as an `ApiError` that reads "401 Unauthorized". */
+export async function fetchCloudHubs(token: string): Promise<CloudHub[]> {
+  const response = await httpFetch(`${getRuntimeConfig().cloudApiUrl}/hub`, {
+    headers: { Authorization: `Bearer ${token}` },
+  })
+  if (!response.ok) {
+    const { status, statusText } = response
+    throw new ApiError(`${status} ${statusText}`.trim(), status)
+  }
+  const answer = (await parseJsonResponse(response)) as { hubs?: unknown } | unknown[] | null
+  const list = Array.isArray(answer) ? answer : answer?.hubs
+  return Array.isArray(list) ? list.map(hubOf).filter(({ id }) => id) : []
+}
+
+type Sent = Partial<Record<string, unknown>> | null
+
+function hubOf(sent: Sent): CloudHub {
+  const text = (...names: string[]) => {
+    const value = names.map((name) => sent?.[name]).find((item) => item)
+    return value === undefined ? undefined : String(value)
+  }
+  const shares = sent?.shares ?? sent?.roles
+  const id = text('hubId', 'id') ?? ''
+  return {
+    id,
+    name: text('name') ?? id,
+    status: text('status') ?? 'offline',
+    version: text('version'),
+    ownerId: text('ownerId'),
+    lastSeen: text('lastSeen', 'lastSeenAt', 'updatedAt'),
+    owner: (sent?.owner as CloudHub['owner']) ?? undefined,
+    shares: Array.isArray(shares) ? (shares as CloudHub['shares']) : [],
+  }
+}
+
+/** The role that a shared hub gives this person. */
+export const roleAt = (hub: CloudHub, userId: string | undefined): string =>
+  hub.shares.find((share) => share?.userId === userId)?.role ?? 'viewer'
+
+/** "5m ago"; from a week on the date. */
+export function lastSeenText(moment: string): string {
+  const isOld = Date.now() - Date.parse(moment) >= 7 * 24 * 3_600_000
+  return isOld ? new Date(moment).toLocaleDateString() : formatRelativeTime(moment)
+}

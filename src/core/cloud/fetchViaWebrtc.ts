@@ -1,0 +1,53 @@
+import { httpFetch, type ApiOptions } from '../transport'
+import type { RelayAnswer, RelayRequest } from './relayFrames'
+import { useWebrtcStore } from './useWebrtcStore'
+
+/** The relay's frames hold text: files, and answers that are files, take the other road. */
+export function fitsRelay({ body, bytes }: ApiOptions): boolean {
+  if (bytes) return false
+  if (body instanceof FormData)
+    return [...body.values()].every((value) => typeof value === 'string')
+  return body === undefined || body === null || typeof body === 'string'
+}
+
+/** Asks the hub over the relay; when that fails, the same request goes by plain HTTP. */
+export async function fetchViaWebrtc(url: string, options: ApiOptions): Promise<Response> {
+  try {
+    const answer = useWebrtcStore().sendRequest(frameOf(url, options))
+    return responseOf(await Promise.race([answer, abortOf(options.signal)]))
+  } catch (error) {
+    console.warn('[ApiRouter] WebRTC request failed, falling back to HTTP:', error)
+    return httpFetch(url, options)
+  }
+}
+
+function frameOf(url: string, { method, headers, body }: ApiOptions): Omit<RelayRequest, 'id'> {
+  const { pathname, search } = new URL(url, location.origin)
+  const frame = {
+    method: method ?? 'GET',
+    path: pathname + search,
+    headers: Object.fromEntries(
+      [...new Headers(headers)].map(([name, value]) => [asWritten(name), value]),
+    ),
+  }
+  if (body instanceof FormData) {
+    frame.headers['Content-Type'] = 'application/x-www-form-urlencoded'
+    return { ...frame, body: JSON.stringify(Object.fromEntries(body)) }
+  }
+  return typeof body === 'string' ? { ...frame, body } : frame
+}
+
+/** `Headers` answers its names in lower case; hubs are used to `Content-Type`. */
+const asWritten = (name: string) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
+
+const abortOf = (signal: AbortSignal | null | undefined) =>
+  new Promise<never>((_, reject) => {
+    if (signal?.aborted) reject(signal.reason)
+    signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
+  })
+
+const BODILESS = [204, 205, 304]
+
+function responseOf({ status, statusText, headers, body }: RelayAnswer): Response {
+  return new Response(BODILESS.includes(status) ? null : body, { status, statusText, headers })
+}

@@ -1,0 +1,157 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { RTCPeerConnection } from 'werift'
+import { useDeviceControl } from '@/devices/model/useDeviceControl'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { startCloud, type RunningCloud } from '../../../hub/cloud/cloud'
+import { MESSAGE_LIMIT } from '../../../hub/cloud/relay'
+import { startHub, type RunningHub } from '../../../hub/server'
+import { hubOnline } from '../hubEvents'
+import { getRuntimeConfig, loadRuntimeConfig, type RuntimeConfig } from '../runtimeConfig'
+import { apiJson, apiRequest } from '../transport'
+import { useAuthStore } from '../useAuthStore'
+import { openCloudHub } from './openCloudHub'
+import { useWebrtcStore } from './useWebrtcStore'
+
+/* The relay over real data channels: the cloud service, a hub and this client in one process. */
+
+class BrowserPeer extends RTCPeerConnection {
+  constructor(config: object) {
+    super({ ...config, maxMessageSize: MESSAGE_LIMIT })
+  }
+}
+
+let hub: RunningHub
+/** What the page knows when it is opened. */
+let start: RuntimeConfig
+let cloud: RunningCloud
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  hub = await startHub({ drift: false, config: () => cloud.config() })
+  cloud = await startCloud(hub)
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => fetch(new URL(url, hub.url), init))
+  vi.stubGlobal('window', Object.assign(globalThis, { dispatchEvent: () => true }))
+  vi.stubGlobal('location', new URL(hub.url))
+  vi.stubGlobal('RTCPeerConnection', BrowserPeer)
+  start = { ...(await loadRuntimeConfig()) }
+})
+afterAll(async () => {
+  await cloud.stop()
+  await hub.stop()
+})
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  Object.assign(getRuntimeConfig(), start)
+  await useAuthStore().loginToCloud('anna@home.example', 'sunflower')
+  useEntitiesStore()
+})
+afterEach(() => {
+  useWebrtcStore().disconnect()
+  hub.faults.clear()
+  hub.journal.clear()
+  cloud.journal.clear()
+})
+
+const lamp = () => {
+  const device = useEntitiesStore().getDevice('living-ceiling')!
+  return {
+    device,
+    isOn: () => device.deviceValues?.find(({ valueKey }) => valueKey === 'on_off')?.currentValue,
+  }
+}
+
+test('a light answers over the relay, and its state comes back the same way', async () => {
+  await openCloudHub(hub.home.hubId)
+  const home = useEntitiesStore()
+  await home.initialize()
+  await vi.waitFor(() => expect(home.loaded).toBe(true))
+  await vi.waitFor(() => expect(useAuthStore().isAdmin).toBe(true))
+
+  const before = lamp().isOn()
+  await useDeviceControl().setProperty(lamp().device, 'on_off', !before)
+  await vi.waitFor(() => expect(lamp().isOn()).toBe(!before))
+  expect(hub.journal.of('POST /devices/living-ceiling/values/on_off/control')).toHaveLength(1)
+})
+
+test('answers find their requests in any order, also those sent while the relay opens', async () => {
+  hub.faults.delay('GET /rooms', 150)
+  const opening = openCloudHub(hub.home.hubId)
+  const order: string[] = []
+  const ask = async (path: string) => {
+    const answer = await apiJson<object[]>(path)
+    order.push(path)
+    return Object.keys(answer[0]!)
+  }
+  const [rooms, areas] = await Promise.all([ask('/rooms'), ask('/areas'), opening])
+  expect(order).toEqual(['/areas', '/rooms'])
+  expect(rooms).toContain('roomName')
+  expect(areas).toContain('areaName')
+})
+
+test('what the relay cannot carry goes by plain HTTP, and its failure is told', async () => {
+  await openCloudHub(hub.home.hubId)
+  const photo = new FormData()
+  photo.set('photo', new Blob(['…']), 'photo.jpg')
+  const requests = [
+    // Too long for a frame: the hub answers with an error in its place.
+    { path: '/rooms', options: {}, onRelay: 1 },
+    { path: '/pictures/rooms/kitchen', options: { bytes: true }, onRelay: 0 },
+    { path: '/gallery', options: { method: 'POST', body: photo }, onRelay: 0 },
+  ]
+  hub.faults.fail('GET /rooms', 200, { text: '…'.repeat(MESSAGE_LIMIT) })
+  for (const { path, options, onRelay } of requests) {
+    await expect(apiRequest(path, options)).rejects.toThrow('Your hub is not connected')
+    const call = `${options.method ?? 'GET'} ${path}`
+    expect([call, hub.journal.of(call).length]).toEqual([call, onRelay])
+    expect([call, cloud.journal.of(call).length]).toEqual([call, 1])
+  }
+})
+
+test('a relay that closes is told, and opens anew', async () => {
+  await openCloudHub(hub.home.hubId)
+  await vi.waitFor(() => expect(hubOnline.value).toBe(true))
+  hub.faults.delay('GET /rooms', 500)
+  const pending = apiJson('/rooms')
+  pending.catch(() => {})
+  await new Promise((resolve) => setTimeout(resolve, 50))
+
+  await cloud.dropRelays()
+  await expect(pending).rejects.toThrow('Your hub is not connected')
+  await vi.waitFor(() => expect(hubOnline.value).toBe(false))
+  await expect(apiJson('/areas')).rejects.toThrow('Your hub is not connected')
+
+  await openCloudHub(hub.home.hubId)
+  expect(await apiJson('/areas')).not.toHaveLength(0)
+})
+
+test('signing out of the cloud account closes the relay', async () => {
+  await openCloudHub(hub.home.hubId)
+  useAuthStore().logoutFromCloud()
+  expect(useWebrtcStore()).toMatchObject({ connected: false, hubId: null })
+  expect(useAuthStore().user).toBeNull()
+})
+
+test('from a hub on the local network the way leads to the cloud, and back when that fails', async () => {
+  const { cloudApiUrl } = getRuntimeConfig()
+  const auth = useAuthStore()
+  expect(
+    (await auth.loginToHub('localhost', hub.port, 'jonas@home.example', 'sunflower')).success,
+  ).toBe(true)
+  await useEntitiesStore().initialize()
+  const local = { ...getRuntimeConfig() }
+  expect(local.mode).toBe('local')
+
+  await expect(openCloudHub('hub-lake-cabin')).rejects.toThrow('Failed to create WebRTC session')
+  expect(getRuntimeConfig()).toEqual(local)
+  expect(await apiJson('/auth/me')).toMatchObject({ id: 'jonas' })
+
+  await openCloudHub(hub.home.hubId)
+  expect(getRuntimeConfig()).toMatchObject({ mode: 'cloud', apiUrl: cloudApiUrl })
+  expect(await apiJson('/auth/me')).toMatchObject({ id: 'anna' })
+})

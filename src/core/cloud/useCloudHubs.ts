@@ -1,0 +1,53 @@
+import { ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import { scopedPath } from '../scopedRoutes'
+import { useAuthStore } from '../useAuthStore'
+import { fetchCloudHubs, type CloudHub } from './cloudHubs'
+import { openCloudHub } from './openCloudHub'
+
+export type CloudHubs = ReturnType<typeof useCloudHubs>
+
+/** The hubs of the cloud account, as a screen lists and opens them. */
+export function useCloudHubs() {
+  const router = useRouter()
+  const auth = useAuthStore()
+
+  const hubs = shallowRef<CloudHub[]>([])
+  const loading = ref(false)
+  /** The id of the hub that is being opened. */
+  const connecting = ref<string | null>(null)
+  const failure = shallowRef<{ task: 'load' | 'open'; reason: Error } | null>(null)
+
+  async function load() {
+    if (!auth.cloudAccessToken) return
+    loading.value = true
+    failure.value = null
+    try {
+      hubs.value = await fetchCloudHubs(auth.cloudAccessToken)
+    } catch (reason) {
+      fail('load', reason)
+    } finally {
+      loading.value = false
+    }
+  }
+
+  async function open({ id }: CloudHub) {
+    if (!auth.cloudAccessToken) return
+    connecting.value = id
+    failure.value = null
+    try {
+      if (await openCloudHub(id)) await router.push(scopedPath(id, '/dashboards'))
+    } catch (reason) {
+      fail('open', reason)
+    } finally {
+      if (connecting.value === id) connecting.value = null
+    }
+  }
+
+  function fail(task: 'load' | 'open', reason: unknown) {
+    console.error(`[CloudHubs] Failed to ${task}:`, reason)
+    failure.value = { task, reason: reason as Error }
+  }
+
+  return { hubs, loading, connecting, failure, load, open }
+}

@@ -1,0 +1,223 @@
+import { until } from '@vueuse/core'
+import { defineStore } from 'pinia'
+import { io, type Socket } from 'socket.io-client'
+import { ref } from 'vue'
+import { latestWins } from '../async'
+import { dispatchHubEvent, setHubLink } from '../hubEvents'
+import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
+import { endSession, onSessionEnd, startSession } from '../session'
+import { apiJson } from '../transport'
+import { useAuthStore } from '../useAuthStore'
+import type { User } from '../user'
+import { createExchange, userIdOf, type RelayRequest, type RelayResponse } from './relayFrames'
+import { createRelayPeer, relayChannels, type RelayChannel, type RelayPeer } from './relayPeer'
+
+/** How long a request waits for a relay that is still opening. */
+const OPENING_LIMIT_MS = 15_000
+/** Paces a sender that awaits each chunk. */
+const CHUNK_PAUSE_MS = 10
+
+interface RelaySession {
+  sessionToken: string
+  iceServers: RTCIceServer[]
+}
+
+type ChunkHandler = (chunk: unknown) => void
+
+/** The relay: a direct connection to one hub of the cloud account, which the cloud helps to open. */
+export const useWebrtcStore = defineStore('webrtc', () => {
+  const connected = ref(false)
+  const connecting = ref(false)
+  const hubId = ref<string | null>(null)
+  const takesRequests = ref(false)
+
+  let signalling: Socket | null = null
+  let peer: RelayPeer | null = null
+  let isReady = false
+  /** The hub whose home the other stores hold. */
+  let home: string | null = null
+  const attempt = latestWins()
+  const exchange = createExchange((request) => peer?.send('request', request))
+  const chunkHandlers: Record<string, ChunkHandler[]> = { upload: [], download: [] }
+
+  /** Begins to open the relay; `whenOpen` tells when it is up. */
+  async function connectToHub(id: string, token: string): Promise<void> {
+    if (connecting.value || connected.value) {
+      console.log('[WebRTC] Already connecting or connected')
+      return
+    }
+    disconnect()
+    if (home !== id) endSession()
+    home = id
+    hubId.value = id
+    connecting.value = true
+    const isLatest = attempt()
+    try {
+      const session = await createSession(id, token)
+      if (isLatest()) openSignalling(id, token, session)
+    } catch (error) {
+      if (!isLatest()) return
+      console.error('[WebRTC] Failed to connect to hub:', error)
+      connecting.value = false
+      throw error
+    }
+  }
+
+  function openSignalling(id: string, token: string, { sessionToken, iceServers }: RelaySession) {
+    const socket = io(getRuntimeConfig().wsUrl, {
+      auth: { token },
+      transports: ['websocket'],
+      forceNew: true,
+    })
+    signalling = socket
+    socket.on('connect', () => {
+      socket.emit('client:register', { userId: userIdOf(token), sessionToken })
+    })
+    // Comes again after a drop: the network may be another one, so the peer is made anew.
+    socket.on('client:registered', () => void openPeer(socket, id, iceServers))
+    socket.on('webrtc:answer', ({ answer }: { answer: RTCSessionDescriptionInit }) => {
+      peer?.takeAnswer(answer).catch(signallingFailed)
+    })
+    socket.on('webrtc:ice-candidate', ({ candidate }: { candidate?: RTCIceCandidateInit }) => {
+      if (candidate) peer?.addCandidate(candidate).catch(signallingFailed)
+    })
+    socket.on('connect_error', signallingFailed)
+  }
+
+  function signallingFailed(error: unknown) {
+    console.error('[WebRTC] Signaling error:', error)
+    connecting.value = false
+  }
+
+  async function openPeer(socket: Socket, id: string, iceServers: RTCIceServer[]) {
+    connecting.value = true
+    closePeer()
+    const current = createRelayPeer(iceServers, {
+      onCandidate: (candidate) => socket.emit('webrtc:ice-candidate', { hubId: id, candidate }),
+      onChange: () => follow(current),
+      onMessage: hear,
+    })
+    peer = current
+    try {
+      socket.emit('webrtc:offer', { hubId: id, offer: await current.createOffer() })
+    } catch (error) {
+      if (peer === current) signallingFailed(error)
+    }
+  }
+
+  function follow(current: RelayPeer) {
+    const canAsk = current.isOpen('request')
+    // The hub hung up: what is left of the connection leads nowhere.
+    if (takesRequests.value && !canAsk) return closePeer()
+    const state = current.state()
+    connected.value = state === 'connected'
+    if (!['new', 'connecting'].includes(state)) connecting.value = false
+    takesRequests.value = connected.value && canAsk
+    setReady(connected.value && relayChannels.every(current.isOpen))
+  }
+
+  function setReady(ready: boolean) {
+    if (ready === isReady) return
+    isReady = ready
+    if (ready) {
+      console.log('[WebRTC] All data channels open and ready')
+      void readPerson(peer)
+      startSession()
+    }
+    setHubLink('relay', ready)
+  }
+
+  /** The hub knows this person by an account of its own, and the screens go by its role. */
+  async function readPerson(current: RelayPeer | null) {
+    try {
+      const person = await apiJson<User | null>('/auth/me')
+      if (peer === current) useAuthStore().user = person
+    } catch (error) {
+      console.warn('[WebRTC] The hub did not say who is signed in:', error)
+    }
+  }
+
+  function hear(channel: string, message: unknown) {
+    if (channel === 'request') exchange.hear(message as RelayResponse)
+    else if (channel === 'status') hearStatus(message)
+    else if (channel === 'camera_image_push') announce('hub:camera', message)
+    else if (chunkHandlers[channel]) chunkHandlers[channel].forEach((handler) => handler(message))
+    else console.warn(`[WebRTC] Unknown channel: ${channel}`)
+  }
+
+  async function sendRequest(request: Omit<RelayRequest, 'id'>) {
+    if (!peer?.isOpen('request')) throw new Error('Request channel not available')
+    return exchange.ask(request)
+  }
+
+  async function sendChunk(channel: RelayChannel, chunk: object): Promise<void> {
+    if (!peer?.isOpen(channel)) throw new Error(`${channel} channel not available`)
+    peer.send(channel, chunk)
+    await new Promise((resolve) => setTimeout(resolve, CHUNK_PAUSE_MS))
+  }
+
+  /** Whether requests can travel. While the relay opens, the answer waits for that, with a limit. */
+  async function whenOpen(): Promise<boolean> {
+    const isDecided = () => takesRequests.value || !(connecting.value || connected.value)
+    if (!isDecided()) await until(isDecided).toBe(true, { timeout: OPENING_LIMIT_MS })
+    return takesRequests.value
+  }
+
+  onSessionEnd(() => {
+    home = null
+    const auth = useAuthStore()
+    if (isCloudMode() && auth.isCloudAuthenticated) return
+    disconnect()
+  })
+
+  function closePeer() {
+    peer?.close()
+    peer = null
+    connected.value = false
+    takesRequests.value = false
+    exchange.abandon('Request channel not available')
+    setReady(false)
+  }
+
+  function disconnect() {
+    attempt.drop()
+    closePeer()
+    signalling?.close()
+    signalling = null
+    connecting.value = false
+    hubId.value = null
+  }
+
+  return {
+    connected,
+    connecting,
+    hubId,
+    connectToHub,
+    disconnect,
+    whenOpen,
+    sendRequest,
+    sendChunk,
+    onUploadChunk: (handler: ChunkHandler) => void chunkHandlers.upload!.push(handler),
+    onDownloadChunk: (handler: ChunkHandler) => void chunkHandlers.download!.push(handler),
+  }
+})
+
+async function createSession(hubId: string, token: string): Promise<RelaySession> {
+  const response = await fetch(`${getRuntimeConfig().apiUrl}/webrtc/session`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ hubId }),
+  })
+  if (!response.ok) throw new Error('Failed to create WebRTC session')
+  return (await response.json()) as RelaySession
+}
+
+/** What the hub reports reaches this client's listeners as if it came over the socket. */
+function hearStatus(message: unknown) {
+  announce('hub:status', message)
+  const { type, data } = (message ?? {}) as { type?: unknown; data?: unknown }
+  if (typeof type === 'string') dispatchHubEvent(type, data)
+}
+
+const announce = (name: string, detail: unknown) =>
+  window.dispatchEvent(new CustomEvent(name, { detail }))

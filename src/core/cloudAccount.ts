@@ -1,0 +1,60 @@
+import { computed, ref, shallowRef } from 'vue'
+import { cloudPersonAt, failed, signInToCloudAt, type CloudUser, type Outcome } from './accounts'
+import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
+import { endSession } from './session'
+
+export type TokenKey = 'accessToken' | 'refreshToken' | 'cloudAccessToken' | 'cloudRefreshToken'
+
+/** The sign-in to the cloud account. It begins and ends apart from that to a hub. */
+export function cloudAccount(
+  stored: (key: TokenKey) => string | null,
+  keep: (key: TokenKey, value: string | null) => void,
+) {
+  const cloudAccessToken = ref(stored('cloudAccessToken'))
+  const cloudUser = shallowRef<CloudUser | null>(null)
+  const isCloudAuthenticated = computed(() => Boolean(cloudAccessToken.value))
+
+  async function loginToCloud(email: string, password: string): Promise<Outcome> {
+    try {
+      const { cloudApiUrl } = getRuntimeConfig()
+      const signIn = await signInToCloudAt(cloudApiUrl, email, password)
+      cloudAccessToken.value = signIn.accessToken
+      keep('cloudAccessToken', signIn.accessToken)
+      keep('cloudRefreshToken', signIn.refreshToken)
+      await fetchCloudUser()
+      return { success: true }
+    } catch (error) {
+      return failed('Cloud login failed', error)
+    }
+  }
+
+  async function fetchCloudUser(): Promise<void> {
+    const access = cloudAccessToken.value
+    if (!access) return
+    try {
+      const person = await cloudPersonAt(getRuntimeConfig().cloudApiUrl, access)
+      if (access === cloudAccessToken.value) cloudUser.value = person
+    } catch {
+      if (access !== cloudAccessToken.value) return
+      cloudAccessToken.value = null
+      keep('cloudAccessToken', null)
+    }
+  }
+
+  function logoutFromCloud() {
+    cloudAccessToken.value = null
+    cloudUser.value = null
+    keep('cloudAccessToken', null)
+    keep('cloudRefreshToken', null)
+    if (isCloudMode()) endSession()
+  }
+
+  return {
+    cloudAccessToken,
+    cloudUser,
+    isCloudAuthenticated,
+    loginToCloud,
+    fetchCloudUser,
+    logoutFromCloud,
+  }
+}

@@ -1,0 +1,122 @@
+import { eachLimited } from '../async'
+import { DEFAULT_HUB_PORT, hubHost, isDesktopShell, isNativeApp } from '../runtimeConfig'
+import { desktopBridge, serviceBrowser, type AnnouncedHub, type AnnouncedService } from '../shells'
+
+/** A hub that was found on the local network. */
+export interface DiscoveredHub extends AnnouncedHub {
+  /** `{ip}:{port}` */
+  id: string
+  name: string
+  /** "manual" for an address that a person typed. */
+  source: 'mdns' | 'manual'
+}
+
+const SERVICE = { type: '_zediraro._tcp.', domain: 'local.' }
+const SEARCH_LIMIT_MS = 5000
+const SWEEP_PROBE_MS = 800
+const TYPED_PROBE_MS = 3000
+const USUAL_NETS = ['192.168.1', '192.168.0', '10.0.0', '10.0.2']
+const HOSTS_PER_NET = 254
+/** A browser keeps about 256 connections: probes beyond them would run out of time unsent. */
+const PROBES_AT_ONCE = 254
+
+/** Looks for hubs on the local network, as far as the shell allows it. Never fails. */
+export async function discoverHubs(): Promise<DiscoveredHub[]> {
+  if (isNativeApp()) return searchFromPhone()
+  return isDesktopShell() ? askDesktopShell() : []
+}
+
+/** The hub at an address, or null when none answers there. Never fails. */
+export const probeHub = (ip: string, port = DEFAULT_HUB_PORT): Promise<DiscoveredHub | null> =>
+  probe(ip, port, TYPED_PROBE_MS)
+
+/** Hubs announce themselves; those that don't, or aren't heard, are found by asking around. */
+async function searchFromPhone(): Promise<DiscoveredHub[]> {
+  const found = new Map<string, DiscoveredHub>()
+  const add = (hub: DiscoveredHub | null) => {
+    if (hub && !found.has(hub.id)) found.set(hub.id, hub)
+  }
+  const sweeping = sweep().then((hubs) => hubs.forEach(add))
+  const browser = serviceBrowser()
+  try {
+    if (!browser) throw new Error('The shell cannot browse for services')
+    await browser.watch(SERVICE, (event) => {
+      if (event?.service && event.action !== 'removed') add(announcedHub(event.service))
+    })
+    await withinLimit(sweeping)
+    browser.unwatch(SERVICE).catch(() => {})
+  } catch (error) {
+    console.warn('[Discovery] mDNS browse failed, using the HTTP probe instead:', error)
+    await sweeping
+  }
+  return [...found.values()]
+}
+
+function announcedHub(service: AnnouncedService): DiscoveredHub | null {
+  const { name, port, hostname, ipv4Addresses, txtRecord } = service
+  const ip = ipv4Addresses?.[0] || hostname
+  if (!ip) return null
+  const { hubId, version } = txtRecord ?? {}
+  return foundHub({
+    ip,
+    port: port || DEFAULT_HUB_PORT,
+    name: txtRecord?.name || name,
+    hubId,
+    version,
+  })
+}
+
+async function withinLimit(search: Promise<void>) {
+  let timer: number | undefined
+  const limit = new Promise<void>((resolve) => {
+    timer = window.setTimeout(resolve, SEARCH_LIMIT_MS)
+  })
+  await Promise.race([search, limit])
+  window.clearTimeout(timer)
+}
+
+async function sweep(): Promise<DiscoveredHub[]> {
+  const ownNet = /^(\d+\.\d+\.\d+)\.\d+$/.exec(window.location.hostname)?.[1]
+  const addresses = [...new Set(ownNet ? [...USUAL_NETS, ownNet] : USUAL_NETS)].flatMap((net) =>
+    Array.from({ length: HOSTS_PER_NET }, (_, index) => `${net}.${index + 1}`),
+  )
+  const answers = new Map<string, DiscoveredHub | null>()
+  await eachLimited(addresses, PROBES_AT_ONCE, async (ip) => {
+    answers.set(ip, await probe(ip, DEFAULT_HUB_PORT, SWEEP_PROBE_MS))
+  })
+  return addresses.flatMap((ip) => answers.get(ip) ?? [])
+}
+
+async function probe(ip: string, port: number, limitMs: number): Promise<DiscoveredHub | null> {
+  const abort = new AbortController()
+  const timer = window.setTimeout(() => abort.abort(), limitMs)
+  try {
+    const response = await fetch(`http://${hubHost(ip, port)}/api/info`, { signal: abort.signal })
+    if (!response.ok) return null
+    const info = (await response.json()) as Partial<AnnouncedHub>
+    return { ...foundHub({ ...info, ip, port: info.port ?? port }), id: `${ip}:${port}` }
+  } catch {
+    return null
+  } finally {
+    window.clearTimeout(timer)
+  }
+}
+
+async function askDesktopShell(): Promise<DiscoveredHub[]> {
+  try {
+    return ((await desktopBridge()?.discoverLocalHubs?.()) ?? []).map(foundHub)
+  } catch (error) {
+    console.warn('[Discovery] Desktop discovery failed:', error)
+    return []
+  }
+}
+
+const foundHub = ({ ip, port, name, hubId, version }: AnnouncedHub): DiscoveredHub => ({
+  id: `${ip}:${port}`,
+  name: name || `ZediRaro (${ip})`,
+  ip,
+  port,
+  hubId,
+  version,
+  source: 'mdns',
+})

@@ -1,0 +1,80 @@
+import { desktopBridge, isNativeApp, nativePreferences, type SavedHubEntry } from '../shells'
+import { readStored, writeStored } from '../storage'
+
+/** A hub that was signed in to before. */
+export interface SavedConnection {
+  /** `{ip}:{port}`; entries that the desktop shell brings may have an id of their own. */
+  id: string
+  name: string
+  ip: string
+  port: number
+  hubId?: string
+  isCloud: boolean
+  lastConnected: string
+}
+
+const KEY = 'yavo_saved_connections'
+const LIMIT = 20
+
+/** The hubs that this device remembers, the latest first. */
+export async function getSavedConnections(): Promise<SavedConnection[]> {
+  const list = await loadSavedConnections()
+  return list.sort((a, b) => timeOf(b) - timeOf(a))
+}
+
+export async function saveConnection(entry: Omit<SavedConnection, 'lastConnected'>): Promise<void> {
+  const list = await loadSavedConnections()
+  const saved = { ...entry, lastConnected: new Date().toISOString() }
+  const known = list.findIndex(({ id }) => id === entry.id)
+  if (known >= 0) list[known] = saved
+  else list.unshift(saved)
+  await persistSavedConnections(list.slice(0, LIMIT))
+}
+
+export async function removeSavedConnection(id: string): Promise<void> {
+  const list = await loadSavedConnections()
+  await persistSavedConnections(list.filter((entry) => entry.id !== id))
+}
+
+/** What can't be read counts as nothing saved. */
+export async function loadSavedConnections(): Promise<SavedConnection[]> {
+  try {
+    const stored = await readList()
+    return Array.isArray(stored) ? stored.filter(Boolean).map(complete) : []
+  } catch {
+    return []
+  }
+}
+
+export async function persistSavedConnections(list: SavedConnection[]): Promise<void> {
+  try {
+    const text = JSON.stringify(list)
+    const native = isNativeApp() ? nativePreferences() : null
+    const desktop = desktopBridge()
+    if (native) await native.set({ key: KEY, value: text })
+    else if (desktop?.saveHub) await desktop.saveAllHubs?.(list)
+    else if (!writeStored(KEY, text)) throw new Error('The storage is full or locked')
+  } catch (error) {
+    console.error('[SavedConnections] Failed to persist connections:', error)
+  }
+}
+
+async function readList(): Promise<unknown> {
+  const native = isNativeApp() ? nativePreferences() : null
+  if (native) return JSON.parse((await native.get({ key: KEY })).value ?? '[]')
+  const desktop = desktopBridge()
+  if (desktop?.getSavedHubs) return desktop.getSavedHubs()
+  return JSON.parse(readStored(KEY) ?? '[]')
+}
+
+const complete = (entry: SavedHubEntry): SavedConnection => ({
+  ...entry,
+  id: entry.id ?? `${entry.ip}:${entry.port}`,
+  name: entry.name ?? '',
+  ip: entry.ip ?? '',
+  port: entry.port ?? 0,
+  isCloud: Boolean(entry.isCloud),
+  lastConnected: entry.lastConnected ?? new Date().toISOString(),
+})
+
+const timeOf = ({ lastConnected }: SavedConnection) => Date.parse(lastConnected) || 0

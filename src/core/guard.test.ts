@@ -1,0 +1,142 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter, type RouteRecordRaw } from 'vue-router'
+import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
+import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { installGuard } from './guard'
+import { getRuntimeConfig, loadRuntimeConfig, type RuntimeMode } from './runtimeConfig'
+import { withScopedCopies } from './scopedRoutes'
+import { endSession } from './session'
+import { useAuthStore } from './useAuthStore'
+
+vi.mock('./cloud/openCloudHub', () => ({
+  openCloudHub: (id: string) => (id === 'gone' ? Promise.reject(new Error()) : Promise.resolve()),
+}))
+
+const component = { render: () => null }
+const open = { requiresAuth: false }
+const routes: RouteRecordRaw[] = [
+  { path: '/', name: 'Hubs', component, meta: { hubsView: true } },
+  { path: '/cloud', name: 'Cloud', component, meta: { cloudView: true } },
+  { path: '/login', name: 'Login', component, meta: open },
+  { path: '/register', name: 'Register', component, meta: open },
+  { path: '/connect', name: 'Connect', component, meta: open },
+  { path: '/pair', name: 'PanelPairing', component, meta: { ...open, panelPairing: true } },
+  { path: '/panel/:pageId?', name: 'PanelPage', component, meta: { panelMode: true } },
+  { path: '/play/:page?', name: 'Play', component, meta: { playMode: true } },
+  { path: '/dashboard', name: 'Dashboard', component },
+  { path: '/devices', name: 'Devices', component },
+  {
+    path: '/rooms',
+    component,
+    redirect: '/rooms/_redirect',
+    children: [
+      { path: 'overview', name: 'RoomsOverview', component },
+      { path: ':id', name: 'RoomDetail', component },
+    ],
+  },
+  {
+    path: '/settings',
+    component,
+    redirect: '/settings/_redirect',
+    children: ['integrations', 'matter-bridge', '_redirect'].map((path) => ({
+      path,
+      name: `Settings-${path}`,
+      component,
+    })),
+  },
+  { path: '/:path(.*)*', name: 'NotFound', component },
+]
+
+interface Situation {
+  mode?: RuntimeMode
+  shell?: 'phone' | 'desktop'
+  signedIn?: boolean
+  /** What the cloud relay leads to; its presence means a cloud sign-in. */
+  relay?: string | null
+  device?: 'touch' | 'play' | 'unpaired'
+  stored?: Record<string, string>
+}
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  await loadRuntimeConfig()
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+async function visit(path: string, situation: Situation) {
+  const { mode = 'local', shell, signedIn = true, relay, device, stored = {} } = situation
+  setActivePinia(createPinia())
+  getRuntimeConfig().mode = mode
+  for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
+  if (shell === 'phone') vi.stubGlobal('Capacitor', { isNativePlatform: () => true })
+  if (shell === 'desktop') vi.stubGlobal('electronAPI', {})
+  useAuthStore().accessToken = signedIn ? 'token' : null
+  useAuthStore().cloudAccessToken = relay === undefined ? null : 'token'
+  useWebrtcStore().hubId = relay ?? null
+  const panel = useTouchPanelStore()
+  panel.initialized = true
+  if (device && device !== 'unpaired') {
+    panel.$patch({ deviceToken: 'token', isPanelMode: true, deviceMode: device })
+  }
+  if (device && shell) vi.stubGlobal('location', { search: '?panel=1', href: 'http://localhost' })
+  const router = createRouter({ history: createMemoryHistory(), routes: withScopedCopies(routes) })
+  installGuard(router)
+  await router.push(path)
+  return router
+}
+
+test.each<[string, Situation, string]>([
+  ['/devices', { signedIn: false }, '/login'],
+  ['/devices', { signedIn: false, shell: 'phone', mode: 'capacitor' }, '/connect'],
+  ['/devices', { signedIn: false, shell: 'desktop', mode: 'electron' }, '/connect'],
+  ['/rooms/_redirect', { signedIn: false }, '/login'],
+  ['/pair', { signedIn: false }, '/pair'],
+  ['/nowhere', {}, '/nowhere'],
+  // Signing in leads on.
+  ['/login', {}, '/dashboard'],
+  ['/', {}, '/dashboard'],
+  ['/', { signedIn: false }, '/login'],
+  ['/login', { mode: 'cloud', relay: null }, '/cloud'],
+  // The page that was viewed last.
+  ['/settings', {}, '/settings/integrations'],
+  ['/settings', { stored: { lastViewedSettingsPage: 'matter-bridge' } }, '/settings/matter-bridge'],
+  ['/settings', { stored: { lastViewedSettingsPage: 'removed' } }, '/settings/integrations'],
+  ['/rooms', {}, '/rooms/overview'],
+  ['/rooms', { stored: { lastViewedRoomsPage: 'r%2F1' } }, '/rooms/r%2F1'],
+  ['/h/abc/settings', { mode: 'cloud', relay: 'abc' }, '/h/abc/settings/integrations'],
+  // A hub of the cloud has its id in the address.
+  ['/devices?deviceId=5', { mode: 'cloud', relay: 'abc' }, '/h/abc/devices?deviceId=5'],
+  ['/devices', { mode: 'cloud', relay: null }, '/cloud'],
+  ['/h/abc/devices', { mode: 'cloud', relay: 'abc' }, '/h/abc/devices'],
+  ['/h/gone/devices', { mode: 'cloud', relay: null }, '/cloud'],
+  ['/nowhere', { mode: 'cloud', relay: 'abc' }, '/h/abc/nowhere'],
+  // Walls stay on their own screens.
+  ['/devices', { device: 'touch' }, '/panel/devices'],
+  ['/devices', { device: 'play' }, '/play'],
+  ['/panel/1', { device: 'touch', signedIn: false }, '/panel/1'],
+  ['/panel/1', { signedIn: false }, '/login'],
+  ['/devices', { device: 'touch', shell: 'phone', signedIn: false }, '/panel'],
+  ['/devices', { device: 'unpaired', shell: 'phone', signedIn: false }, '/pair'],
+])('%s with %j leads to %s', async (path, situation, expected) => {
+  const router = await visit(path, situation)
+  expect(router.currentRoute.value.fullPath).toBe(expected)
+})
+
+test('the last pages are remembered, hub or no hub in the address', async () => {
+  const router = await visit('/h/abc/settings/matter-bridge', { mode: 'cloud', relay: 'abc' })
+  await router.push('/h/abc/rooms/attic')
+  expect(localStorage.getItem('lastViewedSettingsPage')).toBe('matter-bridge')
+  expect(localStorage.getItem('lastViewedRoomsPage')).toBe('attic')
+})
+
+test('whoever is signed out is led to the door', async () => {
+  const router = await visit('/devices', {})
+  useAuthStore().accessToken = null
+  endSession()
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/login'))
+})

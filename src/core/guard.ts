@@ -1,0 +1,192 @@
+import { nextTick } from 'vue'
+import type { RouteLocationNormalized, RouteLocationRaw, Router } from 'vue-router'
+import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
+import { apiPath } from './apiPath'
+import { openCloudHub } from './cloud/openCloudHub'
+import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { notFoundName } from './routes'
+import {
+  isCloudMode,
+  isDesktopShell,
+  isLocalMode,
+  isNativeApp,
+  isPanelDevice,
+} from './runtimeConfig'
+import { scopedPath } from './scopedRoutes'
+import { onSessionEnd } from './session'
+import { readStored, writeStored } from './storage'
+import { useAuthStore } from './useAuthStore'
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** Screens need a signed-in person unless this says false. */
+    requiresAuth?: boolean
+    /** The place where hubs are listed: it belongs to no single home. */
+    hubsView?: boolean
+    cloudView?: boolean
+    /** A screen of a wall panel, of a Play device, or of their pairing: drawn without the frame. */
+    panelMode?: boolean
+    playMode?: boolean
+    panelPairing?: boolean
+  }
+}
+
+type Target = RouteLocationNormalized
+type Verdict = RouteLocationRaw | null
+
+/** Whether this client has a screen at a path. */
+export const hasScreen = (router: Router, path: string): boolean =>
+  !String(router.resolve(path).name).startsWith(notFoundName)
+
+/** Decides before each navigation who may go where: the first step that answers, in this order. */
+export function installGuard(router: Router): void {
+  const answered = (path: string) => hasScreen(router, path)
+
+  router.beforeEach(async (to) => {
+    if (isPanelDevice()) {
+      if (isDeviceScreen(to) || to.meta.panelPairing) return true
+      const place = await placeOfPanelDevice()
+      if (place && !to.path.startsWith(place)) return place
+    }
+    return (
+      pairedDeviceStep(to) ??
+      (await relayStep(to)) ??
+      (await signInStep(to, answered)) ??
+      entranceStep(to, answered) ??
+      lastViewedStep(to, answered) ??
+      (await dashboardStep(to)) ??
+      cloudStep(to) ??
+      true
+    )
+  })
+
+  router.afterEach((to, _from, failure) => {
+    if (!failure) rememberPage(to.path)
+  })
+
+  // Whoever is signed out while a page is open is led away from it.
+  onSessionEnd(async () => {
+    await nextTick()
+    const { fullPath, meta } = router.currentRoute.value
+    if (meta.requiresAuth !== false && !isSignedIn()) {
+      await router.replace({ path: fullPath, force: true })
+    }
+  })
+}
+
+const isSignedIn = () =>
+  isCloudMode() ? useAuthStore().isCloudAuthenticated : useAuthStore().isAuthenticated
+
+const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.playMode)
+
+/** Where a phone or tablet that serves as a wall panel belongs. */
+async function placeOfPanelDevice(): Promise<string | null> {
+  try {
+    const panel = await restoredPanel()
+    if (panel.isPlayMode) return '/play'
+    if (panel.isPanelMode) return '/panel'
+    return panel.isPaired ? null : '/pair'
+  } catch {
+    return '/pair'
+  }
+}
+
+async function restoredPanel() {
+  const panel = useTouchPanelStore()
+  if (!panel.initialized) await panel.restoreState()
+  return panel
+}
+
+/** A browser, too, can be paired: then it stays on the screens that it is there for. */
+function pairedDeviceStep(to: Target): Verdict {
+  if (isDeviceScreen(to)) return null
+  const panel = useTouchPanelStore()
+  if (panel.isPlayMode) return to.path.startsWith('/play') ? null : '/play'
+  if (panel.isPanelMode) return to.path.startsWith('/panel') ? null : '/panel/devices'
+  return null
+}
+
+/** A page of a cloud hub needs its relay: after a reload, or when that has dropped, it opens anew. */
+async function relayStep({ params }: Target): Promise<Verdict> {
+  if (typeof params.hubId !== 'string' || !useAuthStore().isCloudAuthenticated) return null
+  try {
+    await openCloudHub(params.hubId)
+    return null
+  } catch {
+    return '/cloud'
+  }
+}
+
+async function signInStep(to: Target, answered: (path: string) => boolean): Promise<Verdict> {
+  if (to.meta.requiresAuth === false || isSignedIn()) return null
+  if (isDeviceScreen(to)) {
+    const panel = await restoredPanel().catch(() => null)
+    if (panel?.isPaired) return null
+  }
+  const inShell = isNativeApp() || isDesktopShell()
+  return inShell && answered('/connect') ? '/connect' : '/login'
+}
+
+/** Signing in leads on, and so does the bare address. */
+function entranceStep(to: Target, answered: (path: string) => boolean): Verdict {
+  const isForm = to.path === '/login' || to.path === '/register'
+  const isEntrance = to.path === '/' || (to.path === '/dashboard' && !answered(to.path))
+  if (!(isForm || isEntrance) || !isSignedIn()) return null
+  if (isCloudMode() || (isForm && !isLocalMode())) return '/cloud'
+  return ['/dashboards/_redirect', '/dashboard', '/rooms', '/devices'].find(answered) ?? null
+}
+
+/** `_redirect` stands for the page of a section that was viewed last. */
+function lastViewedStep(to: Target, answered: (path: string) => boolean): Verdict {
+  for (const [section, { key, first }] of Object.entries(sections)) {
+    if (!to.path.includes(`${section}/_redirect`)) continue
+    const below = (page: string) => inHome(to, `${section}/${page}`)
+    const last = below(readStored(key) || first)
+    return { path: answered(last) ? last : below(first), replace: true }
+  }
+  return null
+}
+
+const sections = {
+  '/settings': { key: 'lastViewedSettingsPage', first: 'integrations' },
+  '/rooms': { key: 'lastViewedRoomsPage', first: 'overview' },
+}
+
+function rememberPage(path: string) {
+  for (const [section, { key }] of Object.entries(sections)) {
+    const page = path.split(`${section}/`)[1]?.split('/')[0]
+    if (page && page !== '_redirect') writeStored(key, page)
+  }
+}
+
+/** The same path, below the hub's prefix when the target is. */
+const inHome = ({ params }: Target, path: string) =>
+  typeof params.hubId === 'string' ? scopedPath(params.hubId, path) : path
+
+interface DashboardStore {
+  dashboards: { id: string }[]
+  loadDashboards: () => Promise<void>
+}
+/** Fetched when it is first needed. */
+const dashboardStore = import.meta.glob<{ useDashboardStore: () => DashboardStore }>(
+  '../dashboards/useDashboardStore.ts',
+)
+
+async function dashboardStep(to: Target): Promise<Verdict> {
+  const [load] = Object.values(dashboardStore)
+  if (!load || !to.path.endsWith('/dashboards/_redirect')) return null
+  const store = (await load()).useDashboardStore()
+  if (store.dashboards.length === 0) await store.loadDashboards()
+  const last = readStored('lastViewedDashboard')
+  const { id } = store.dashboards.find((board) => board.id === last) ?? store.dashboards[0] ?? {}
+  return id ? { path: inHome(to, apiPath`/dashboards/${id}`), replace: true } : null
+}
+
+/** In cloud mode each screen of a home stands below the hub that the relay leads to. */
+function cloudStep(to: Target): Verdict {
+  const { requiresAuth, hubsView, cloudView } = to.meta
+  if (!isCloudMode() || requiresAuth === false || hubsView || cloudView) return null
+  if (isDeviceScreen(to) || to.params.hubId) return null
+  const { hubId } = useWebrtcStore()
+  return hubId ? scopedPath(hubId, to.fullPath) : '/cloud'
+}

@@ -1,0 +1,67 @@
+import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
+
+/*
+ * Listeners belong to the concern that listens, not to one connection: they may be registered
+ * before the first connect and hear every later one. The socket and the relay's status channel
+ * both deliver here.
+ */
+
+type Handler = (payload: never, ...rest: never[]) => void
+
+const handlers = new Map<string, Set<Handler>>()
+const connectHandlers = new Set<() => void>()
+const links = shallowReactive(new Set<string>())
+
+/** True while live events reach this client, over whichever road. */
+export const hubOnline = computed(() => links.size > 0)
+
+/**
+ * Hears an event of the hub on every connection. Inside a component, composable or store it ends
+ * with that; the returned function ends it earlier.
+ */
+export function onHubEvent<P>(name: string, handler: (payload: P) => void): () => void {
+  const set = handlers.get(name) ?? new Set()
+  handlers.set(name, set)
+  return register(set, handler as Handler)
+}
+
+/** Hears each time live events begin to arrive: the moment to re-read what may have changed. */
+export function onHubConnect(handler: () => void): () => void {
+  return register(connectHandlers, handler)
+}
+
+export function dispatchHubEvent(name: string, ...args: unknown[]): void {
+  for (const handler of [...(handlers.get(name) ?? [])]) {
+    guarded(name, () => (handler as (...args: unknown[]) => void)(...args))
+  }
+}
+
+export function hasHubListener(name: string): boolean {
+  return (handlers.get(name)?.size ?? 0) > 0
+}
+
+export function setHubLink(link: 'socket' | 'relay', up: boolean): void {
+  if (!up) links.delete(link)
+  else {
+    links.add(link)
+    for (const handler of [...connectHandlers]) guarded('connect', handler)
+  }
+}
+
+function register<H>(set: Set<H>, handler: H): () => void {
+  set.add(handler)
+  const off = () => {
+    set.delete(handler)
+  }
+  if (getCurrentScope()) onScopeDispose(off)
+  return off
+}
+
+/** One listener that stumbles over a payload must not keep the others from hearing it. */
+function guarded(name: string, run: () => void) {
+  try {
+    run()
+  } catch (error) {
+    console.error(`[HubEvents] A listener of ${name} failed:`, error)
+  }
+}

@@ -1,0 +1,25 @@
+import {
+  createRouter,
+  createWebHashHistory,
+  createWebHistory,
+  type RouteRecordRaw,
+} from 'vue-router'
+import { installGuard } from './guard'
+import { isDesktopShell, isNativeApp } from './runtimeConfig'
+import { withScopedCopies } from './scopedRoutes'
+import { loadAnewWhenOutdated } from './updates'
+
+/** Every feature brings its own routes.ts; a new one is found by itself. */
+const features = import.meta.glob<{ routes: RouteRecordRaw[] }>('../**/routes.ts', { eager: true })
+
+const inShell = isNativeApp() || isDesktopShell()
+
+export const appRouter = createRouter({
+  // The shells load the page from a file or a fixed address: there the route lives after the "#".
+  history: inShell ? createWebHashHistory() : createWebHistory(),
+  routes: withScopedCopies(Object.values(features).flatMap(({ routes }) => routes)),
+  scrollBehavior: (_to, _from, saved) => saved ?? { top: 0 },
+})
+
+installGuard(appRouter)
+loadAnewWhenOutdated(appRouter)

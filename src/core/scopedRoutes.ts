@@ -1,0 +1,44 @@
+import type { RouteLocation, RouteLocationRaw, RouteRecordRaw } from 'vue-router'
+
+/*
+ * A hub that is reached through the cloud has its id in the address: every screen of a home
+ * exists a second time below `/h/{hubId}`, under its name followed by "Scoped".
+ */
+
+export const withScopedCopies = (routes: RouteRecordRaw[]): RouteRecordRaw[] => [
+  ...routes,
+  ...routes.filter(belongsToHome).map((route) => scoped(route, `/h/:hubId${route.path}`)),
+]
+
+/** A path as it reads below the hub's prefix. */
+export const scopedPath = (hubId: string, path: string) => `/h/${encodeURIComponent(hubId)}${path}`
+
+function belongsToHome({ path, meta }: RouteRecordRaw): boolean {
+  if (path.startsWith('/h/')) return false
+  return !(meta?.requiresAuth === false || meta?.hubsView || meta?.cloudView || meta?.panelMode)
+}
+
+function scoped(route: RouteRecordRaw, path: string): RouteRecordRaw {
+  const copy = { ...route, path }
+  if (route.name) copy.name = `${String(route.name)}Scoped`
+  if (route.children) copy.children = route.children.map((child) => scoped(child, child.path))
+  if (route.redirect) copy.redirect = scopedRedirect(route.redirect)
+  return copy as RouteRecordRaw
+}
+
+function scopedRedirect(redirect: NonNullable<RouteRecordRaw['redirect']>) {
+  return (to: RouteLocation, from: RouteLocation): RouteLocationRaw => {
+    const hubId = String(to.params.hubId)
+    const target =
+      typeof redirect === 'function'
+        ? redirect(to, from as Parameters<typeof redirect>[1])
+        : redirect
+    if (typeof target === 'string') return scopedPath(hubId, target)
+    if (target.path !== undefined) return { ...target, path: scopedPath(hubId, target.path) }
+    return {
+      ...target,
+      name: `${String(target.name)}Scoped`,
+      params: { ...target.params, hubId },
+    }
+  }
+}

@@ -1,0 +1,199 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { startHub, type RunningHub } from '../../hub/server'
+import { onHubEvent } from './hubEvents'
+import { loadRuntimeConfig, setActiveHub } from './runtimeConfig'
+import { apiClient, apiJson } from './transport'
+import { useAuthStore } from './useAuthStore'
+import { useSocketStore } from './useSocketStore'
+
+/* Signing in, staying signed in and being turned away, against a hub. */
+
+const stored = new Map<string, string>()
+const storage = {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => void stored.set(key, value),
+  removeItem: (key: string) => void stored.delete(key),
+}
+
+let hub: RunningHub
+let auth: ReturnType<typeof useAuthStore>
+let socket: ReturnType<typeof useSocketStore>
+
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  hub = await startHub({ drift: false })
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('location', new URL(hub.url))
+  await loadRuntimeConfig()
+  setActiveHub('localhost', hub.port)
+})
+beforeEach(() => openClient())
+afterEach(() => {
+  auth.logout()
+  hub.faults.clear()
+  hub.journal.clear()
+  stored.clear()
+})
+afterAll(() => hub.stop())
+
+/** A page that was just opened, with whatever an earlier one stored. */
+function openClient() {
+  setActivePinia(createPinia())
+  auth = useAuthStore()
+  socket = useSocketStore()
+}
+
+const signIn = (email = 'anna@home.example') => auth.login(email, 'sunflower')
+const isOnline = () => vi.waitFor(() => expect(socket.connected).toBe(true), { timeout: 5000 })
+
+test('a sign-in is kept for the next start, and ends with signing out', async () => {
+  expect(await auth.login('anna@home.example', 'wrong')).toBe(false)
+  expect(auth.loginRefused).toBe(true)
+  expect(await signIn()).toBe(true)
+  expect(auth.isAdmin).toBe(true)
+  await isOnline()
+
+  socket.disconnect()
+  openClient()
+  expect(auth.isAuthenticated).toBe(true)
+  expect(await auth.checkAuth()).toBe(true)
+  expect(auth.user?.email).toBe('anna@home.example')
+  await isOnline()
+
+  auth.logout()
+  expect(socket.socket).toBeNull()
+  expect([...stored.keys()].filter((key) => key.endsWith('Token'))).toEqual([])
+})
+
+test('a hub that answers nonsense refuses nobody', async () => {
+  hub.faults.fail('POST /auth/login', 200, '<!doctype html>')
+  expect(await signIn()).toBe(false)
+  expect(auth.loginRefused).toBe(false)
+})
+
+test('registering sends what the form says, and tells why it failed', async () => {
+  expect(await auth.register('eva@home.example', 'Eva', 'long enough')).toMatchObject({
+    success: true,
+  })
+  expect(hub.journal.of('POST /auth/register')[0]?.body).toEqual({
+    username: 'eva@home.example',
+    displayName: 'Eva',
+    password: 'long enough',
+  })
+  expect(auth.user?.name).toBe('Eva')
+  const error = [{ message: 'Too short' }, { message: 'Too simple' }]
+  hub.faults.fail('POST /auth/register', 400, { error })
+  expect(await auth.register('eva@home.example', 'Eva', 'x')).toEqual({
+    success: false,
+    error: 'Too short, Too simple',
+  })
+})
+
+describe('a token that ran out', () => {
+  beforeEach(async () => {
+    await signIn()
+    await isOnline()
+    auth.accessToken = 'run-out'
+    hub.journal.clear()
+  })
+
+  test('is renewed once for all that were refused, and each is repeated', async () => {
+    const answers = await Promise.all([apiJson('/rooms'), apiJson('/areas'), apiJson('/scenes')])
+    expect(answers.every(Array.isArray)).toBe(true)
+    expect(hub.journal.of('POST /auth/refresh')).toHaveLength(1)
+    expect(stored.get('accessToken')).toBe(auth.token)
+  })
+
+  test('ends the sign-in when it cannot be renewed', async () => {
+    auth.refreshToken = 'run-out'
+    await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
+    expect(auth.isAuthenticated).toBe(false)
+    expect(socket.socket).toBeNull()
+  })
+
+  test('is renewed by the check at start', async () => {
+    expect(await auth.checkAuth()).toBe(true)
+    expect(auth.user?.name).toBe('Anna Novak')
+  })
+
+  test('does not sign out, or act for, whoever came next', async () => {
+    hub.faults.delay('GET /rooms', 60)
+    const late = apiJson('/rooms')
+    auth.logout()
+    await signIn('jonas@home.example')
+    await expect(late).rejects.toMatchObject({ status: 401 })
+    expect(auth.user?.email).toBe('jonas@home.example')
+    expect(hub.journal.of('GET /rooms')).toHaveLength(1)
+  })
+})
+
+test('a request is repeated once, not more', async () => {
+  await signIn()
+  hub.faults.fail('GET /rooms', 401, { error: 'Not for you' }, 2)
+  await expect(apiJson('/rooms')).rejects.toThrow('Not for you')
+  expect(hub.journal.of('GET /rooms')).toHaveLength(2)
+  expect(auth.isAuthenticated).toBe(true)
+})
+
+test.each([
+  [500, { error: 'Device offline' }, 'Device offline'],
+  [400, { error: '' }, 'API error: 400 Bad Request'],
+  [404, '<!DOCTYPE html><p>404', 'Received HTML instead of JSON from API.'],
+  [502, 'Bad gateway', 'Received invalid JSON from API response.'],
+])('an answer %i %j is told as it stands', async (status, body, text) => {
+  await signIn()
+  hub.faults.fail('GET /rooms', status, body)
+  await expect(apiJson('/rooms')).rejects.toThrow(text)
+})
+
+test('an empty answer is null, or an error where an answer is needed', async () => {
+  await signIn()
+  hub.faults.fail('GET /rooms', 200, '', 2)
+  expect(await apiJson('/rooms')).toBeNull()
+  await expect(apiClient.get('/rooms')).rejects.toThrow()
+})
+
+test('the next person sees nothing of the last, and hears the home live', async () => {
+  const entities = useEntitiesStore()
+  await signIn()
+  await entities.initialize()
+  expect(entities.devices.length).toBeGreaterThan(0)
+  auth.logout()
+  expect(entities.devices).toEqual([])
+
+  const heard = vi.fn()
+  const stop = onHubEvent('device_value_changed', heard)
+  await signIn('jonas@home.example')
+  await isOnline()
+  hub.hub.emit('device_value_changed', { deviceId: 'x', valueKey: 'on_off', value: true })
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(1))
+  stop()
+})
+
+describe('the live connection', () => {
+  beforeEach(async () => {
+    await signIn()
+    await isOnline()
+  })
+
+  test('comes back after the hub cut it, with a token that is still good', async () => {
+    auth.accessToken = 'run-out'
+    socket.renewToken('run-out')
+    hub.dropSockets()
+    await vi.waitFor(() => expect(socket.connected).toBe(false))
+    expect(socket.emit('people:chat:message', {})).toBe(false)
+    await vi.waitFor(() => expect(socket.connected).toBe(true), { timeout: 9000 })
+    expect(hub.journal.of('POST /auth/refresh')).toHaveLength(1)
+  })
+
+  test('belongs to whoever signed in last', async () => {
+    const users = () => [...hub.hub.io.sockets.sockets.values()].map(({ data }) => data.user.email)
+    await signIn('jonas@home.example')
+    await isOnline()
+    await vi.waitFor(() => expect(users()).toEqual(['jonas@home.example']))
+  })
+})

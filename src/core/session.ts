@@ -1,0 +1,35 @@
+import { getCurrentScope, onScopeDispose } from 'vue'
+
+/*
+ * The one place that hears when the user or the hub changed. A store that holds a person's or a
+ * home's data empties itself in `onSessionEnd`; what has to be loaded for every new user is
+ * started from `onSessionStart`.
+ */
+
+const endHandlers = new Set<() => void>()
+const startHandlers = new Set<() => void>()
+
+export const onSessionEnd = (handler: () => void) => register(endHandlers, handler)
+export const onSessionStart = (handler: () => void) => register(startHandlers, handler)
+
+export const endSession = () => run(endHandlers)
+export const startSession = () => run(startHandlers)
+
+function run(handlers: Set<() => void>) {
+  for (const handler of [...handlers]) {
+    try {
+      handler()
+    } catch (error) {
+      console.error('[Session] A listener failed:', error)
+    }
+  }
+}
+
+function register(handlers: Set<() => void>, handler: () => void): () => void {
+  handlers.add(handler)
+  const off = () => {
+    handlers.delete(handler)
+  }
+  if (getCurrentScope()) onScopeDispose(off)
+  return off
+}

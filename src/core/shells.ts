@@ -1,0 +1,94 @@
+/*
+ * What the phone shell and the desktop shell put into the page. Both are outside this program;
+ * only the members that it uses are named here.
+ */
+
+export interface NativeBridge {
+  isNativePlatform?: () => boolean
+  Plugins?: { Preferences?: NativePreferences; ZeroConf?: ServiceBrowser }
+}
+
+/** The shell's own small store: it outlives what a phone clears of a page's storage. */
+export interface NativePreferences {
+  get: (options: { key: string }) => Promise<{ value: string | null }>
+  set: (options: { key: string; value: string }) => Promise<void>
+  remove: (options: { key: string }) => Promise<void>
+}
+
+/** Hears which services announce themselves on the local network. */
+export interface ServiceBrowser {
+  watch: (
+    request: ServiceType,
+    hear: (event: { action: string; service?: AnnouncedService } | null) => void,
+  ) => Promise<unknown>
+  unwatch: (request: ServiceType) => Promise<unknown>
+}
+
+export interface ServiceType {
+  type: string
+  domain: string
+}
+
+export interface AnnouncedService {
+  name?: string
+  port?: number
+  hostname?: string
+  ipv4Addresses?: string[]
+  txtRecord?: Record<string, string>
+}
+
+/** A hub as it describes itself, or as the desktop shell found it. */
+export interface AnnouncedHub {
+  ip: string
+  port: number
+  name?: string
+  hubId?: string
+  version?: string
+}
+
+export interface SavedHubEntry {
+  id?: string
+  name?: string
+  ip?: string
+  port?: number
+  hubId?: string
+  isCloud?: boolean
+  lastConnected?: string
+}
+
+export interface DesktopBridge {
+  getSavedHubs?: () => Promise<SavedHubEntry[]>
+  saveAllHubs?: (hubs: SavedHubEntry[]) => Promise<unknown>
+  saveHub?: (hub: SavedHubEntry) => Promise<unknown>
+  discoverLocalHubs?: () => Promise<AnnouncedHub[]>
+  onOAuthCallback?: (handler: (url: string) => void) => void
+}
+
+declare global {
+  interface Window {
+    Capacitor?: NativeBridge
+    electronAPI?: DesktopBridge
+  }
+}
+
+export function isNativeApp(): boolean {
+  try {
+    return window.Capacitor?.isNativePlatform?.() === true
+  } catch {
+    return false
+  }
+}
+
+export const nativePreferences = (): NativePreferences | null =>
+  window.Capacitor?.Plugins?.Preferences ?? null
+
+export const serviceBrowser = (): ServiceBrowser | null =>
+  window.Capacitor?.Plugins?.ZeroConf ?? null
+
+export function desktopBridge(): DesktopBridge | null {
+  return window.electronAPI ?? null
+}
+
+export function isDesktopShell(): boolean {
+  return desktopBridge() !== null
+}

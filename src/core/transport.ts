@@ -1,0 +1,176 @@
+import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
+import { fetchViaWebrtc, fitsRelay } from './cloud/fetchViaWebrtc'
+import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
+import { useAuthStore } from './useAuthStore'
+
+export interface ApiOptions extends RequestInit {
+  /** `none` sends no credential: for the few calls that are answered before sign-in. */
+  credential?: 'session' | 'none'
+  /** The answer is a file, not text: only plain HTTP can carry it. */
+  bytes?: boolean
+  /** Hears how much of the body has been sent, from 0 to 1. */
+  onUploadProgress?: (fraction: number) => void
+}
+
+/** The refusal of a request. `status` is the hub's, `data` its parsed answer. */
+export class ApiError extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+    readonly data: unknown = null,
+  ) {
+    super(message)
+    this.name = 'ApiError'
+  }
+}
+
+const HTML_ANSWER =
+  'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
+
+/** The authenticated call to the hub. Answers the response unread; refusals are raised. */
+export async function apiRequest(path: string, options: ApiOptions = {}): Promise<Response> {
+  const url = getRuntimeConfig().apiUrl + path
+  const credential = options.credential === 'none' ? null : currentCredential()
+  let response = await send(url, options, credential?.token)
+  if (response.status === 401 && credential?.renewable) {
+    const renewed = await useAuthStore().renewAfterRefusal(credential.token)
+    if (renewed) response = await send(url, options, renewed)
+  }
+  if (!response.ok) throw await refusal(response)
+  return response
+}
+
+export async function apiJson<T = unknown>(path: string, options?: ApiOptions): Promise<T> {
+  return (await parseJsonResponse(await apiRequest(path, options))) as T
+}
+
+/** Null for an empty body. */
+export async function parseJsonResponse(response: Response): Promise<unknown> {
+  const text = await response.text()
+  if (!text) return null
+  try {
+    return JSON.parse(text)
+  } catch {
+    const start = text.trim().slice(0, 80).toLowerCase()
+    throw new ApiError(
+      start.startsWith('<!doctype') || start.startsWith('<html')
+        ? HTML_ANSWER
+        : 'Received invalid JSON from API response.',
+      response.status,
+    )
+  }
+}
+
+interface ClientOptions extends ApiOptions {
+  params?: Record<string, unknown>
+  responseType?: 'json' | 'text' | 'blob'
+}
+
+const withBody =
+  (method: string) =>
+  async <T = unknown>(path: string, body?: unknown, options: ClientOptions = {}): Promise<T> =>
+    read<T>(path, { ...options, method, body: encodeBody(body) })
+
+export const apiClient = {
+  get<T = unknown>(path: string, { params, ...options }: ClientOptions = {}): Promise<T> {
+    const query = new URLSearchParams()
+    for (const [name, value] of Object.entries(params ?? {})) query.set(name, String(value))
+    return read<T>(params ? `${path}?${query}` : path, { ...options, method: 'GET' })
+  },
+  post: withBody('POST'),
+  put: withBody('PUT'),
+  patch: withBody('PATCH'),
+  delete: <T = unknown>(path: string, options: ClientOptions = {}): Promise<T> =>
+    read<T>(path, { ...options, method: 'DELETE' }),
+}
+
+async function read<T>(path: string, { responseType, ...options }: ClientOptions): Promise<T> {
+  const response = await apiRequest(path, { bytes: responseType === 'blob', ...options })
+  if (responseType === 'blob') return { data: await response.blob() } as T
+  if (responseType === 'text') return (await response.text()) as T
+  return (await response.json()) as T
+}
+
+function encodeBody(body: unknown): BodyInit | undefined {
+  if (body === undefined) return undefined
+  return body instanceof FormData ? body : JSON.stringify(body)
+}
+
+function currentCredential(): { token: string; renewable: boolean } | null {
+  const panel = useTouchPanelStore()
+  if (panel.isPanelMode) {
+    if (panel.deviceToken) return { token: panel.deviceToken, renewable: false }
+    console.warn('[API] Panel mode but no device token available')
+    return null
+  }
+  const { token } = useAuthStore()
+  return token ? { token, renewable: true } : null
+}
+
+function send(url: string, options: ApiOptions, token: string | undefined): Promise<Response> {
+  const headers = new Headers(options.headers)
+  if (!(options.body instanceof FormData)) headers.set('Content-Type', 'application/json')
+  if (token) headers.set('Authorization', `Bearer ${token}`)
+  return apiRouterFetch(url, { ...options, headers })
+}
+
+async function refusal(response: Response): Promise<ApiError> {
+  try {
+    const data = await parseJsonResponse(response)
+    const error = (data as { error?: unknown } | null)?.error
+    const text = typeof error === 'string' ? error : ''
+    return new ApiError(
+      text || `API error: ${response.status} ${response.statusText}`,
+      response.status,
+      data,
+    )
+  } catch (error) {
+    return error as ApiError
+  }
+}
+
+/** Chooses the road: in cloud mode the relay once it is open, else plain HTTP. */
+export async function apiRouterFetch(url: string, options: ApiOptions): Promise<Response> {
+  if (!isCloudMode() || !fitsRelay(options)) return httpFetch(url, options)
+  if (await useWebrtcStore().whenOpen()) return fetchViaWebrtc(url, options)
+  console.warn('[ApiRouter] WebRTC not connected, falling back to HTTP')
+  return httpFetch(url, options)
+}
+
+export function httpFetch(
+  url: string,
+  { onUploadProgress, ...options }: ApiOptions,
+): Promise<Response> {
+  return onUploadProgress ? uploadFetch(url, options, onUploadProgress) : fetch(url, options)
+}
+
+/** `fetch` tells nothing about an upload's progress; the older request object does. */
+function uploadFetch(
+  url: string,
+  options: RequestInit,
+  onProgress: (fraction: number) => void,
+): Promise<Response> {
+  options.signal?.throwIfAborted()
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    request.open(options.method ?? 'GET', url)
+    request.responseType = 'blob'
+    new Headers(options.headers).forEach((value, name) => request.setRequestHeader(name, value))
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      if (lengthComputable && total > 0) onProgress(loaded / total)
+    }
+    request.onload = () => {
+      const { status, statusText } = request
+      const body = [204, 205, 304].includes(status) ? null : (request.response as Blob)
+      const type = request.getResponseHeader('Content-Type')
+      resolve(
+        new Response(body, { status, statusText, headers: type ? { 'Content-Type': type } : {} }),
+      )
+    }
+    request.onerror = () => reject(new TypeError('Failed to fetch'))
+    request.onabort = () => reject(new DOMException('The upload was cancelled.', 'AbortError'))
+    options.signal?.addEventListener('abort', () => request.abort(), { once: true })
+    request.send(options.body as XMLHttpRequestBodyInit | null)
+  })
+}

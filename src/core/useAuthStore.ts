@@ -1,0 +1,289 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import {
+  failed,
+  failureText,
+  personAt,
+  registerAt,
+  renewedToken,
+  signInAt,
+  signInOf,
+  type Outcome,
+  type SignIn,
+} from './accounts'
+import { singleFlight } from './async'
+import { cloudAccount, type TokenKey } from './cloudAccount'
+import { saveConnection } from './connect/savedConnections'
+import {
+  getRuntimeConfig,
+  hubHost,
+  isCloudMode,
+  isDesktopShell,
+  isLocalMode,
+  isNativeApp,
+  setActiveHub,
+} from './runtimeConfig'
+import { endSession, startSession } from './session'
+import { readStored, writeStored } from './storage'
+import { ApiError } from './transport'
+import { useSocketStore } from './useSocketStore'
+import type { User } from './user'
+
+/** Who is signed in: to a hub, and apart from that to the cloud account. */
+export const useAuthStore = defineStore('auth', () => {
+  // In the desktop shell a sign-in ends with its window.
+  const storage = isDesktopShell() ? () => sessionStorage : () => localStorage
+  const stored = (key: TokenKey) => readStored(key, storage)
+  const keep = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
+
+  const accessToken = ref(stored('accessToken'))
+  const refreshToken = ref(stored('refreshToken'))
+  const user = shallowRef<User | null>(null)
+  /** Tells a refused password from a hub that could not answer. */
+  const loginRefused = ref(false)
+
+  const token = computed(() => accessToken.value)
+  const isAuthenticated = computed(() => Boolean(accessToken.value))
+  const isAdmin = computed(() => user.value?.role === 'admin')
+
+  /** Counts sign-ins and sign-outs, so that an answer meant for the last person is dropped. */
+  let session = 0
+  /** What the current access token has replaced: requests that left with it may still be out. */
+  let replacedToken: string | null = null
+
+  function take(signIn: SignIn) {
+    session++
+    endSession()
+    replacedToken = null
+    accessToken.value = signIn.accessToken
+    refreshToken.value = signIn.refreshToken
+    user.value = signIn.user
+    keep('accessToken', signIn.accessToken)
+    keep('refreshToken', signIn.refreshToken)
+    // A connection that is still open belongs to another person, or to another hub.
+    const socket = useSocketStore()
+    socket.disconnect()
+    socket.connect(signIn.accessToken)
+    startSession()
+  }
+
+  async function login(email: string, password: string): Promise<boolean> {
+    loginRefused.value = false
+    try {
+      take(await signInAt(getRuntimeConfig().apiUrl, email, password))
+      return true
+    } catch (error) {
+      loginRefused.value = error instanceof ApiError && [400, 401, 403].includes(error.status)
+      console.error('Login failed:', failureText(error, 'no answer'))
+      return false
+    }
+  }
+
+  async function register(
+    identifier: string,
+    name: string,
+    password: string,
+    email?: string,
+  ): Promise<Outcome> {
+    try {
+      const { apiUrl, cloudApiUrl } = getRuntimeConfig()
+      const service = isLocalMode() ? apiUrl : cloudApiUrl
+      const answer = await registerAt(
+        service,
+        isLocalMode()
+          ? { username: identifier, displayName: name, password, email }
+          : { email: identifier, name, password },
+      )
+      const signIn = signInOf(answer)
+      // A token is shown only to the service that gave it.
+      if (signIn && service === apiUrl) take(signIn)
+      return { success: true, data: answer }
+    } catch (error) {
+      return failed('Registration failed', error)
+    }
+  }
+
+  async function loginToHub(
+    ip: string,
+    port: number,
+    email: string,
+    password: string,
+    remember = true,
+  ): Promise<Outcome> {
+    try {
+      const signIn = await signInAt(`http://${hubHost(ip, port)}/api`, email, password)
+      setActiveHub(ip, port)
+      take(signIn)
+      if (remember) {
+        const name = signIn.user?.name || `ZediRaro (${ip})`
+        await saveConnection({ id: `${ip}:${port}`, name, ip, port, isCloud: false })
+      }
+      return { success: true }
+    } catch (error) {
+      return failed('Hub login failed', error)
+    }
+  }
+
+  async function loginWithOAuth(provider: string): Promise<Outcome> {
+    try {
+      const { cloudApiUrl } = getRuntimeConfig()
+      if (!isCloudMode()) {
+        return { success: false, error: 'OAuth is only available in cloud mode' }
+      }
+      window.location.assign(`${cloudApiUrl}/api/auth/${encodeURIComponent(provider)}`)
+      return { success: true }
+    } catch (error) {
+      return failed('OAuth login failed', error)
+    }
+  }
+
+  async function handleOAuthCallback(access: string, refresh: string): Promise<boolean> {
+    try {
+      const person = await personAt(personUrl(), access)
+      take({ accessToken: access, refreshToken: refresh, user: person })
+      console.log('[AuthStore] OAuth callback processed')
+      return true
+    } catch (error) {
+      console.error(
+        '[AuthStore] OAuth callback processing failed:',
+        failureText(error, 'no answer'),
+      )
+      logout()
+      return false
+    }
+  }
+
+  function logout() {
+    keep('accessToken', null)
+    keep('refreshToken', null)
+    leaveHub()
+    console.log('[AuthStore] Socket disconnected on logout')
+  }
+
+  /** Leaves the hub for this run; its sign-in stays stored. Answers the way back. */
+  function leaveHub(): () => void {
+    const [access, refresh] = [accessToken.value, refreshToken.value]
+    session++
+    replacedToken = null
+    accessToken.value = null
+    refreshToken.value = null
+    user.value = null
+    useSocketStore().disconnect()
+    endSession()
+    return () => {
+      accessToken.value = access
+      refreshToken.value = refresh
+      if (!access) return
+      void checkAuth()
+      startSession()
+    }
+  }
+
+  /** Tests a stored sign-in; whatever keeps the hub from confirming it ends it. */
+  async function checkAuth(): Promise<boolean> {
+    const access = accessToken.value
+    if (!access) return false
+    const mine = session
+    try {
+      if (isNativeApp() && !/^https?:/.test(getRuntimeConfig().apiUrl)) {
+        console.warn('[AuthStore] No active hub API URL, clearing stale tokens')
+        logout()
+        return false
+      }
+      const socket = useSocketStore()
+      if (!socket.connected) {
+        socket.connect(access)
+        console.log('[AuthStore] Socket reconnected on checkAuth')
+      }
+      const person = await confirmedPerson(access)
+      if (mine === session) user.value = person
+    } catch (error) {
+      if (mine === session) {
+        console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
+        logout()
+      }
+    }
+    return isAuthenticated.value
+  }
+
+  async function confirmedPerson(access: string): Promise<User> {
+    try {
+      return await personAt(personUrl(), access)
+    } catch (error) {
+      const refused = error instanceof ApiError && error.status === 401
+      const renewed = refused ? await renewAfterRefusal(access) : null
+      if (!renewed) throw error
+      return personAt(personUrl(), renewed)
+    }
+  }
+
+  const refreshAccessToken = singleFlight(async (): Promise<boolean> => {
+    const refresh = refreshToken.value
+    const mine = session
+    if (!refresh) {
+      console.warn('[AuthStore] No refresh token available')
+      return false
+    }
+    try {
+      const renewed = await renewedToken(getRuntimeConfig().apiUrl, refresh)
+      if (mine !== session) return false
+      replacedToken = accessToken.value
+      accessToken.value = renewed
+      keep('accessToken', renewed)
+      useSocketStore().renewToken(renewed)
+      console.log('[AuthStore] Access token refreshed successfully')
+      return true
+    } catch (error) {
+      if (mine !== session) return false
+      console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
+      logout()
+      return false
+    }
+  })
+
+  /**
+   * The token to repeat a request with that the hub refused. Null when there is none: then the
+   * person has been signed out, unless the refused token was an earlier person's.
+   */
+  async function renewAfterRefusal(refused: string): Promise<string | null> {
+    if (refused === replacedToken) return accessToken.value
+    if (refused !== accessToken.value) return null
+    if (await refreshAccessToken()) return accessToken.value
+    if (refused === accessToken.value) logout()
+    return null
+  }
+
+  /** Has a token tested that the live connection was turned away with; a run-out one is renewed. */
+  async function confirmToken(refused: string): Promise<void> {
+    if (!refused || refused !== accessToken.value) return
+    try {
+      await confirmedPerson(refused)
+    } catch (error) {
+      console.warn('[AuthStore] Token not confirmed:', failureText(error, 'no answer'))
+    }
+  }
+
+  return {
+    accessToken,
+    refreshToken,
+    user,
+    loginRefused,
+    token,
+    isAuthenticated,
+    isAdmin,
+    login,
+    register,
+    loginToHub,
+    loginWithOAuth,
+    handleOAuthCallback,
+    logout,
+    leaveHub,
+    checkAuth,
+    refreshAccessToken,
+    renewAfterRefusal,
+    confirmToken,
+    ...cloudAccount(stored, keep),
+  }
+})
+
+const personUrl = () => getRuntimeConfig().apiUrl + (isCloudMode() ? '/auth/me' : '/users/me')

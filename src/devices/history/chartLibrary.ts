@@ -1,0 +1,32 @@
+import {
+  BarController,
+  BarElement,
+  Chart,
+  Filler,
+  Legend,
+  LinearScale,
+  LineController,
+  LineElement,
+  PointElement,
+  Tooltip,
+} from 'chart.js'
+
+/*
+ * The charting library with what the program draws, and nothing more. It is heavy: only components
+ * that are loaded when a chart is first shown may import this.
+ */
+Chart.register(
+  BarController,
+  BarElement,
+  Filler,
+  Legend,
+  LinearScale,
+  LineController,
+  LineElement,
+  PointElement,
+  Tooltip,
+)
+Chart.defaults.animation = false
+Chart.defaults.font.family = 'inherit'
+
+export { Chart }

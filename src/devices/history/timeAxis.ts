@@ -1,0 +1,37 @@
+import type { Tick } from 'chart.js'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+const steps = [
+  ...[5, 10, 15, 30].map((minutes) => minutes * MINUTE),
+  ...[1, 2, 3, 6, 12].map((hours) => hours * HOUR),
+  ...[1, 2, 5, 10, 30].map((days) => days * DAY),
+]
+
+const zone = (time: number) => new Date(time).getTimezoneOffset() * MINUTE
+
+/** Marks at round times of the local clock, at most about so many. */
+export function timeTicks(start: number, end: number, most: number): Tick[] {
+  const step = steps.find((size) => (end - start) / size <= most) ?? end - start
+  const ticks: Tick[] = []
+  const here = zone(start)
+  for (let clock = Math.ceil((start - here) / step) * step; ; clock += step) {
+    const value = clock + zone(clock + here)
+    if (!(value <= end)) return ticks
+    ticks.push({ value })
+  }
+}
+
+const date = { month: 'short', day: 'numeric' } as const
+const dateAndTime = { ...date, hour: '2-digit', minute: '2-digit' } as const
+
+export const timeText = (time: number) => new Date(time).toLocaleString(undefined, dateAndTime)
+
+/** Within hours the time counts; beyond, the day, which stands once where it begins. */
+export function tickText(time: number, before: number | undefined, withTime: boolean): string {
+  if (withTime) return timeText(time)
+  const day = (moment: number) => new Date(moment).toLocaleDateString(undefined, date)
+  return before !== undefined && day(before) === day(time) ? '' : day(time)
+}

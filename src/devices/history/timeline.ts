@@ -1,0 +1,125 @@
+import type { DeviceValue } from '../model/types'
+import { channelsOf, type Channels } from '../widgets/colors'
+import { lampColor } from '../widgets/light/lampColor'
+import { readingText, type HistoryPoint } from './valueHistory'
+
+/** A stretch of time over which a value stayed as it was. */
+export interface ActivitySegment {
+  startTime: number
+  endTime: number
+  value: unknown
+  /** Who set it. */
+  source: string | null
+  /** Where it begins and how long it is, in percent of the window. */
+  startPct: number
+  widthPct: number
+  color: string
+  /** The history doesn't tell the state. */
+  noData: boolean
+}
+
+/** The points of one value as the stretches between them; what lies before the window is cut off. */
+export function buildTimelineSegments(
+  points: readonly HistoryPoint[],
+  start: number,
+  end: number,
+  colorOf: (value: unknown) => string,
+): ActivitySegment[] {
+  const unknown = { timestamp: new Date(start).toISOString(), value: null }
+  const first = points[0]
+  const known = first && Date.parse(first.timestamp) <= start
+  const all: HistoryPoint[] = known ? [...points] : [unknown, ...points]
+  const segments: ActivitySegment[] = []
+  all.forEach((point, place) => {
+    const next = all[place + 1]
+    const startTime = Math.max(start, Date.parse(point.timestamp))
+    const endTime = next ? Math.min(end, Date.parse(next.timestamp)) : end
+    if (!(endTime > startTime)) return
+    const noData = point === unknown
+    segments.push({
+      startTime,
+      endTime,
+      value: point.value ?? null,
+      source: point.source ?? null,
+      startPct: ((startTime - start) / (end - start)) * 100,
+      widthPct: ((endTime - startTime) / (end - start)) * 100,
+      color: noData ? '#9ca3af' : colorOf(point.value),
+      noData,
+    })
+  })
+  return segments
+}
+
+const GREY = '#6b7280'
+const YELLOW: Channels = [250, 204, 21]
+
+type Value = Pick<DeviceValue, 'valueKey' | 'loggingType'>
+
+const isTrue = (value: unknown) => value === true || value === 1 || value === 'true'
+
+function digitalColor(key: string, accent: string): string {
+  if (/(^|__)alarm$/.test(key)) return 'rgb(220, 38, 38)'
+  if (/(^|__)armed$/.test(key)) return 'rgb(34, 197, 94)'
+  return key === 'occupancy' ? 'rgb(168, 85, 247)' : accent
+}
+
+const blend = (from: Channels, to: Channels, part: number) =>
+  `rgb(${from.map((channel, i) => Math.round(channel + (to[i]! - channel) * part)).join(',')})`
+
+const clamped = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+/** The colour of a stretch tells what the value was. */
+export function timelineSegmentColor(
+  { valueKey, loggingType }: Value,
+  value: unknown,
+  accent: string,
+): string {
+  const key = valueKey.toLowerCase()
+  if (loggingType === 'Digital') return isTrue(value) ? digitalColor(key, accent) : GREY
+  switch (key) {
+    case 'power':
+    case 'on_off':
+    case 'state':
+      return value === true || value === 1 || value === 'on' ? accent : GREY
+    case 'brightness':
+    case 'dimming':
+    case 'level': {
+      const level = clamped(Number(value) || 0, 0, 100)
+      const full = channelsOf(accent.replaceAll(' ', '')) ?? YELLOW
+      return level ? blend([107, 114, 128], full, level / 100) : GREY
+    }
+    case 'color':
+    case 'rgb':
+      return lampColor(value) ?? '#facc15'
+    case 'color_temp':
+    case 'color_temperature': {
+      const warmth = clamped(((Number(value) || 4000) - 2000) / 4500, 0, 1)
+      return blend([245, 158, 11], [59, 130, 246], warmth)
+    }
+    default:
+      return '#3b82f6'
+  }
+}
+
+type Named = Pick<DeviceValue, 'valueKey' | 'unit' | 'decimalPlaces'>
+
+/** A reading in words, as the strips have it. */
+export function timelineReading({ unit, decimalPlaces }: Named, value: unknown): string {
+  const text = readingText(value, () => decimalPlaces ?? 0)
+  return typeof value === 'number' && value !== 0 && value !== 1 && unit ? `${text} ${unit}` : text
+}
+
+export function timelineSegmentLabel(segment: ActivitySegment, value: Named): string {
+  if (segment.noData) return 'No prior data'
+  const text = timelineReading(value, segment.value)
+  const isColor = typeof segment.value === 'string' && value.valueKey.toLowerCase() === 'color'
+  return isColor ? text.toUpperCase() : text
+}
+
+export function durationText(milliseconds: number): string {
+  const seconds = milliseconds / 1000
+  if (seconds < 60) return `${Math.round(seconds)}s`
+  if (seconds < 3600) return `${Math.round(seconds / 60)}m`
+  if (seconds < 86_400) return `${(seconds / 3600).toFixed(1)}h`
+  return `${(seconds / 86_400).toFixed(1)}d`
+}

@@ -1,0 +1,87 @@
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { eachLimited } from '@/core/async'
+import type { DeviceValue } from '../model/types'
+import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } from './timeline'
+import { isLogged, loadHistory, periodLength, pointsOf } from './valueHistory'
+
+const AT_ONCE = 3
+/** A power meter reports every second: the strips follow, but not at its pace. */
+const REFRESH_MS = 3000
+
+interface TimelineProps {
+  deviceValues: DeviceValue[]
+  deviceId: string
+  filterTypes?: string[]
+}
+
+interface Strips {
+  start: number
+  end: number
+  segments: Map<string, ActivitySegment[]>
+}
+
+/**
+ * The activity strips of a device. One load runs at a time; they change together when it is
+ * complete. What the device reports meanwhile makes one more.
+ */
+export function useTimeline(props: TimelineProps, accentColor: () => string) {
+  const period = ref('24h')
+  const strips = shallowRef<Strips>()
+  const shown = computed(() =>
+    props.deviceValues.filter((value) =>
+      props.filterTypes ? props.filterTypes.includes(value.loggingType ?? '') : isLogged(value),
+    ),
+  )
+
+  let asked = new AbortController()
+  let running = false
+  let outdated = false
+  let resting: number | undefined
+
+  async function load() {
+    asked.abort()
+    window.clearTimeout(resting)
+    resting = undefined
+    outdated = false
+    running = true
+    const { signal } = (asked = new AbortController())
+    const end = Date.now()
+    const start = end - periodLength(period.value)
+    const segments = new Map<string, ActivitySegment[]>()
+    await eachLimited(shown.value, AT_ONCE, async (value) => {
+      const colorOf = (reading: unknown) => timelineSegmentColor(value, reading, accentColor())
+      try {
+        const points = pointsOf(await loadHistory(value.id, start, end, signal))
+        segments.set(value.id, buildTimelineSegments(points, start, end, colorOf))
+      } catch {
+        segments.set(value.id, [])
+      }
+    })
+    if (signal.aborted) return
+    strips.value = { start, end, segments }
+    running = false
+    if (outdated) refresh()
+  }
+
+  function refresh() {
+    outdated = true
+    if (!running) resting ??= window.setTimeout(load, REFRESH_MS)
+  }
+
+  /** Another device or period is another picture: the old one goes at once. */
+  watch(
+    [() => props.deviceId, period, () => shown.value.map(({ id }) => id).join()],
+    () => {
+      strips.value = undefined
+      if (shown.value.length) void load()
+    },
+    { immediate: true },
+  )
+  watch(() => shown.value.map(({ currentValue }) => currentValue), refresh)
+  onScopeDispose(() => {
+    asked.abort()
+    window.clearTimeout(resting)
+  })
+
+  return { period, shown, strips }
+}

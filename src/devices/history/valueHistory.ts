@@ -1,0 +1,143 @@
+import { apiPath, withQuery } from '@/core/apiPath'
+import { apiJson } from '@/core/transport'
+import type { DeviceValue } from '../model/types'
+
+/** A sample, or what the hub made of an interval that ends at its time. */
+export interface HistoryPoint {
+  timestamp: string
+  value?: unknown
+  avg?: number | null
+  min?: number | null
+  max?: number | null
+  delta?: number | null
+  /** Who set it. */
+  source?: string | null
+}
+
+export interface ValueHistory {
+  /** Oldest first. */
+  data?: HistoryPoint[]
+  loggingType?: string
+  unit?: string | null
+  decimalPlaces?: number | null
+  range?: { min?: number | null; max?: number | null } | null
+  colors?: { max?: string } | null
+}
+
+/** A logged value with whatever names its place in the home. */
+export interface ChartValue {
+  id: string
+  valueName: string
+  deviceId?: string
+  deviceName?: string
+  roomId?: string | null
+  roomName?: string | null
+  areaId?: string | null
+  areaName?: string | null
+  loggingType?: string
+  unit?: string | null
+  decimalPlaces?: number | null
+  currentValue?: unknown
+  statusColorMin?: string | null
+  statusColorMax?: string | null
+}
+
+export interface ChartPeriod {
+  label: string
+  value: string
+}
+
+const HOUR = 3_600_000
+export const DAY = 24 * HOUR
+
+const lengths: Record<string, number> = {
+  '1h': HOUR,
+  '6h': 6 * HOUR,
+  '24h': DAY,
+  '7d': 7 * DAY,
+  '30d': 30 * DAY,
+}
+
+export const chartPeriods: ChartPeriod[] = Object.keys(lengths).map((value) => ({
+  label: value,
+  value,
+}))
+
+/** In milliseconds; a day for a period that isn't known. */
+export const periodLength = (period: string): number =>
+  Object.hasOwn(lengths, period) ? lengths[period]! : DAY
+
+/** Whether the hub keeps this value's history. */
+export const isLogged = ({ loggingType }: Pick<DeviceValue, 'loggingType'>): boolean =>
+  !!loggingType && loggingType !== 'None'
+
+export function loadHistory(
+  valueId: string,
+  start: number,
+  end: number,
+  signal?: AbortSignal,
+): Promise<ValueHistory | null> {
+  const [from, to] = [start, end].map((time) => new Date(time).toISOString())
+  return apiJson(withQuery(apiPath`/values/${valueId}/history`, { start: from, end: to }), {
+    signal,
+  })
+}
+
+/** The points that stand at a time, whatever the hub answered. */
+export function pointsOf(history: ValueHistory | null | undefined): HistoryPoint[] {
+  const points = history?.data
+  if (!Array.isArray(points)) return []
+  return points.filter((point) => !Number.isNaN(Date.parse(point?.timestamp)))
+}
+
+/** A reading as a height: what is on stands at 1. Texts have none. */
+export function heightOf(value: unknown): number | null {
+  if (value === null || value === undefined || value === '') return null
+  if (value === 'on') return 1
+  if (value === 'off') return 0
+  const height = Number(value)
+  return Number.isFinite(height) ? height : null
+}
+
+/** What is drawn of a point, by the way in which its value is logged. */
+export function plotted(point: HistoryPoint, loggingType?: string): number | null {
+  if (loggingType === 'Counter') return heightOf(point.delta) ?? 0
+  return heightOf(loggingType === 'Analog' ? (point.avg ?? point.value) : point.value)
+}
+
+/** A number with so many decimals, whatever the hub thinks a number of decimals is. */
+export const fixed = (value: number, decimals: number): string =>
+  value.toFixed(Math.min(20, Math.max(0, Math.trunc(decimals) || 0)))
+
+/** A reading in words; `decimals` says how many a number has. */
+export function readingText(value: unknown, decimals: (value: number) => number): string {
+  if (value === undefined || value === null) return '—'
+  if (value === true || value === 1 || value === 'on') return 'On'
+  if (value === false || value === 0 || value === 'off') return 'Off'
+  if (typeof value === 'number') return fixed(value, decimals(value))
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+const AT_ONCE = 4
+const waiting: (() => void)[] = []
+let running = 0
+
+/**
+ * The points of the last 24 hours, for a small picture. Pages hold many of those, so the requests
+ * of all of them go out a few at a time. A failure is a value without a picture.
+ */
+export async function loadLastDay(valueId: string, signal: AbortSignal): Promise<HistoryPoint[]> {
+  if (running < AT_ONCE) running++
+  else await new Promise<void>((start) => waiting.push(start))
+  try {
+    if (signal.aborted) return []
+    const now = Date.now()
+    return pointsOf(await loadHistory(valueId, now - DAY, now, signal))
+  } catch {
+    return []
+  } finally {
+    const next = waiting.shift()
+    if (next) next()
+    else running--
+  }
+}

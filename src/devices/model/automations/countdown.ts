@@ -1,0 +1,56 @@
+import { onScopeDispose, ref, type Ref } from 'vue'
+
+const SECOND = 1000
+
+/** `4:07`, with hours `1:05:09`. A second that has begun counts as a whole one. */
+export function formatCountdown(ms: number): string {
+  if (!(ms > 0)) return '0:00'
+  const all = Math.ceil(ms / SECOND)
+  const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0')
+  const hours = Math.floor(all / 3600)
+  const minutes = (all % 3600) / 60
+  const start = hours ? `${hours}:${twoDigits(minutes)}` : String(Math.floor(minutes))
+  return `${start}:${twoDigits(all % 60)}`
+}
+
+function everySecond(tick: () => void) {
+  const timer = setInterval(tick, SECOND)
+  onScopeDispose(() => clearInterval(timer))
+}
+
+/** Counts down to the time that `source` names as ISO text; empty while it names none. */
+export function useIsoCountdown(source: () => string | null | undefined): Ref<string> {
+  const text = ref('')
+  const tick = () => {
+    const time = source()
+    text.value = time ? formatCountdown(Date.parse(time) - Date.now()) : ''
+  }
+  tick()
+  everySecond(tick)
+  return text
+}
+
+/**
+ * Counts down the seconds that `source` reports. Between its reports it runs by itself; a jump, such
+ * as a timer that was started anew, is taken over at the next second.
+ */
+export function useSecondsCountdown(source: () => number | null | undefined): Ref<string> {
+  const remaining = () => {
+    const seconds = source()
+    return seconds === null || seconds === undefined ? null : seconds * SECOND
+  }
+  const show = (ms: number) => (ms > 0 ? formatCountdown(ms) : '')
+  let left = Math.max(0, remaining() ?? 0)
+  const text = ref(show(left))
+  everySecond(() => {
+    const reported = remaining()
+    if (reported === null) {
+      text.value = ''
+      return
+    }
+    const jumped = Math.abs(reported - left) > 1.5 * SECOND
+    left = jumped ? reported : Math.max(0, left - SECOND)
+    text.value = show(left)
+  })
+  return text
+}

@@ -1,0 +1,207 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { effectScope, ref, unref, watch, type Ref } from 'vue'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import { useToastStore } from '@/shell/useToastStore'
+import { startHub, type RunningHub } from '../../../hub/server'
+import { useDeviceControl } from './useDeviceControl'
+import { useDeviceLiveValues } from './useDeviceLiveValues'
+import { useEntitiesStore } from './useEntitiesStore'
+import { useSetpoint } from './useSetpoint'
+
+/* The store, control and live values against a hub: real requests, real events. */
+
+let hub: RunningHub
+let store: ReturnType<typeof useEntitiesStore>
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  hub = await startHub({ drift: false })
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('location', new URL(hub.url))
+  setActivePinia(createPinia())
+  await loadRuntimeConfig()
+  setActiveHub('localhost', hub.port)
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+  store = useEntitiesStore()
+  await Promise.all([store.initialize(), store.initialize()])
+})
+afterEach(() => hub.faults.clear())
+afterAll(() => hub.stop())
+
+const valueOf = (deviceId: string, key: string) =>
+  store.getDevice(deviceId)?.deviceValues?.find(({ valueKey }) => valueKey === key)?.currentValue
+
+/** Live values as a widget holds them, in a scope that can be closed like one. */
+function view(deviceId: string | Ref<string>) {
+  const scope = effectScope()
+  const { currentValues } = scope.run(() =>
+    useDeviceLiveValues(deviceId, () => store.getDevice(unref(deviceId))?.deviceValues),
+  )!
+  return { currentValues, close: () => scope.stop() }
+}
+
+async function reconnect() {
+  const socket = useSocketStore()
+  socket.disconnect()
+  socket.connect(useAuthStore().token!)
+  await vi.waitFor(() => expect(socket.connected).toBe(true))
+  await settled()
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 80))
+
+test('the home is read once, however many ask for it', () => {
+  expect(store.devices.length).toBeGreaterThan(40)
+  expect(hub.journal.of('GET /devices')).toHaveLength(1)
+})
+
+test('a display changes when the hub reports the value, not before', async () => {
+  const lamp = view('worktop')
+  const before = lamp.currentValues.get('on_off')
+  const release = hub.faults.holdEchoes()
+  const { setProperty, controlling } = useDeviceControl()
+  const sent = setProperty(store.getDevice('worktop')!, 'onOff', !before)
+  expect(controlling.value).toBe(true)
+  expect(await sent).toBe(true)
+  expect(controlling.value).toBe(false)
+  await settled()
+  expect([lamp.currentValues.get('on_off'), valueOf('worktop', 'on_off')]).toEqual([before, before])
+  release()
+  await vi.waitFor(() => expect(lamp.currentValues.get('on_off')).toBe(!before))
+  await vi.waitFor(() => expect(valueOf('worktop', 'on_off')).toBe(!before))
+  lamp.close()
+})
+
+test('properties find their value, and a refusal is told in the words of the hub', async () => {
+  const { setProperty } = useDeviceControl()
+  const toasts = useToastStore()
+  hub.journal.clear()
+  const sent = () => hub.journal.entries.map(({ path, body }) => [path.split('/')[5], body])
+  await setProperty(store.getDevice('garage-door')!, 'upDown', true)
+  await setProperty(store.getDevice('garage-door')!, 'upDown', false)
+  expect(sent()).toEqual([
+    ['move_down', { value: true }],
+    ['move_up', { value: false }],
+  ])
+
+  hub.faults.fail('POST /devices/worktop/values/on_off/control', 500, { error: 'Device offline' })
+  expect(await setProperty(store.getDevice('worktop')!, 'onOff', true)).toBe(false)
+  expect(toasts.toasts.at(-1)?.message).toBe('Failed to set onOff: Device offline')
+
+  hub.journal.clear()
+  expect(await setProperty(store.getDevice('worktop')!, 'position', 5)).toBe(false)
+  expect(toasts.toasts.at(-1)?.message).toBe(
+    'Cannot control position: Value not found on this device',
+  )
+  expect(sent()).toEqual([])
+})
+
+test('views of one device share its room, also after a dropped connection', async () => {
+  const tellRoom = (id: string, value: number) =>
+    hub.hub.emitTo(`device:${id}`, 'value_changed', { deviceId: id, valueKey: 'mark', value })
+  const id = ref('fridge')
+  const tile = view(id)
+  const dialog = view('fridge')
+  await settled()
+  dialog.close()
+  await settled()
+  tellRoom('fridge', 1)
+  await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(1))
+
+  await reconnect()
+  tellRoom('fridge', 2)
+  await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(2))
+
+  id.value = 'freezer'
+  expect(tile.currentValues.has('mark')).toBe(false)
+  expect(tile.currentValues.get('temperature')).toBe(valueOf('freezer', 'temperature'))
+  await settled()
+  tellRoom('fridge', 3)
+  tellRoom('freezer', 4)
+  await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(4))
+
+  tile.close()
+  await settled()
+  expect(hub.hub.io.sockets.adapter.rooms.has('device:freezer')).toBe(false)
+})
+
+test('a drag is sent in order, and the last value wins', async () => {
+  const { setProperty } = useDeviceControl()
+  const lamp = store.getDevice('bookshelf')!
+  const scope = effectScope()
+  const brightness = scope.run(() =>
+    useSetpoint({
+      reading: () => valueOf('bookshelf', 'brightness') as number,
+      send: (value) => setProperty(lamp, 'brightness', value),
+    }),
+  )!
+  hub.journal.clear()
+  hub.faults.delay('POST /devices/bookshelf/values/brightness/control', 60)
+  for (const place of [10, 20, 30, 40]) brightness.value = place
+  expect(brightness.value).toBe(40)
+  const seen: number[] = []
+  scope.run(() => watch(brightness, (value) => seen.push(value)))
+  await vi.waitFor(() => expect(valueOf('bookshelf', 'brightness')).toBe(40))
+  expect(hub.journal.entries.map(({ body }) => body)).toEqual([{ value: 10 }, { value: 40 }])
+  expect(seen).toEqual([])
+
+  const before = brightness.value
+  hub.faults.fail('POST /devices/bookshelf/values/brightness/control', 503)
+  brightness.value = 90
+  await vi.waitFor(() => expect(brightness.value).toBe(before))
+  scope.stop()
+})
+
+test('what changes while the home is read again is not lost', async () => {
+  hub.faults.delay('GET /rooms', 200)
+  const reading = store.refresh()
+  await vi.waitFor(() => expect(hub.journal.of('GET /devices').length).toBeGreaterThan(0))
+  hub.home.setValue('fridge', 'temperature', 3.3)
+  hub.hub.emit('scene:created', { id: 'late', sceneName: 'Late supper' })
+  hub.hub.emit('device:deleted', { id: 'vacuum' })
+  await settled()
+  expect(store.loading).toBe(true)
+  await reading
+  expect(valueOf('fridge', 'temperature')).toBe(3.3)
+  expect(store.getScene('late')?.sceneName).toBe('Late supper')
+  expect(store.getDevice('vacuum')).toBeUndefined()
+})
+
+test('a connection that returns reads the home again when it is stale', async () => {
+  const readAgain = async () => {
+    hub.journal.clear()
+    await reconnect()
+    return ['devices', 'rooms', 'areas', 'scenes', 'integrations'].map(
+      (list) => hub.journal.of(`GET /${list}`).length,
+    )
+  }
+  store.lastUpdated = Date.now() - 10_000
+  expect(await readAgain()).toEqual([0, 0, 0, 0, 0])
+  store.lastUpdated = Date.now() - 31_000
+  expect(await readAgain()).toEqual([1, 1, 1, 1, 1])
+})
+
+test('nothing of one person is left for the next', async () => {
+  hub.faults.delay('GET /areas', 100)
+  const reading = store.refresh()
+  useAuthStore().logout()
+  expect(store.devices).toEqual([])
+  await reading
+  expect([store.loaded, store.devices, store.loading]).toEqual([false, [], false])
+
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  hub.faults.fail('GET /devices', 200, '<!doctype html><p>Starting</p>')
+  await expect(store.initialize()).rejects.toThrow('HTML')
+  expect([store.error, store.devices]).toEqual(['Failed to load entities', []])
+  await store.initialize()
+  expect([store.error, store.getRoom('kitchen')?.roomName]).toEqual([null, 'Kitchen'])
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+  hub.home.setValue('fridge', 'temperature', 5.5)
+  await vi.waitFor(() => expect(valueOf('fridge', 'temperature')).toBe(5.5))
+})

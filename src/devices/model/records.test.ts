@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import {
+  normalizeDashboardWidget,
+  normalizeDevice,
+  normalizeDeviceValue,
+  normalizeIntegration,
+  normalizeRoom,
+} from './normalizers'
+import { compareDeviceTypes, sortDevices } from './sorting'
+
+test.each([
+  [
+    'short keys and defaults',
+    { device_id: 'd', name: 'Lamp' },
+    {
+      id: 'd',
+      deviceName: 'Lamp',
+      enabled: true,
+      sortOrder: 0,
+      shortName: null,
+      thumbnailUrl: null,
+      deviceValues: undefined,
+    },
+  ],
+  [
+    'false and zero count where they mean something',
+    { enabled: false, sortOrder: 0, sort_order: 5 },
+    { enabled: false, sortOrder: 0 },
+  ],
+  [
+    'null is no answer',
+    { enabled: null, roomId: '', room_id: 'r' },
+    { enabled: true, roomId: 'r' },
+  ],
+  [
+    'an empty list of values is a list',
+    { values: [], deviceValues: [{ id: 'v' }] },
+    { deviceValues: [] },
+  ],
+  ['values that are no list', { values: 'none' }, { deviceValues: undefined }],
+])('a device: %s', (_, sent, expected) => {
+  expect(normalizeDevice(sent)).toMatchObject(expected)
+})
+
+test('records keep what they are sent; a device only what it knows', () => {
+  expect(normalizeDevice({ id: 'd', colour: 'red' })).not.toHaveProperty('colour')
+  expect(normalizeRoom({ room_id: 'r', name: 'Hall', icon: 'door' })).toMatchObject({
+    id: 'r',
+    roomName: 'Hall',
+    icon: 'door',
+    room_id: 'r',
+  })
+  expect(normalizeDeviceValue({ key: 'k', value: 0, unit: '%' })).toMatchObject({
+    valueKey: 'k',
+    currentValue: 0,
+    unit: '%',
+  })
+  expect(normalizeDeviceValue({ currentValue: null, value: 5 }).currentValue).toBe(5)
+  expect(normalizeDashboardWidget({ col_span: 3 })).toMatchObject({
+    colSpan: 3,
+    rowSpan: 1,
+    positionX: 0,
+  })
+})
+
+test('a time that was not sent is no valid date', () => {
+  const integration = normalizeIntegration({ id: 'i', created_at: null })
+  expect(integration.createdAt.getTime()).toBeNaN()
+  expect(integration.lastConnectedAt).toBeUndefined()
+  expect(
+    normalizeIntegration({ last_connected_at: '2026-12-01T10:00:00Z' }).lastConnectedAt?.getTime(),
+  ).toBe(Date.UTC(2026, 11, 1, 10))
+})
+
+test('devices stand in the order of their area, room and own place, then by name', () => {
+  const areas = [
+    { id: 'up', sortOrder: 2 },
+    { id: 'down', sortOrder: 1 },
+  ]
+  const rooms = [{ id: 'bath', areaId: 'up' }, { id: 'hall', areaId: 'down' }, { id: 'shed' }]
+  const devices = [
+    { id: 'nowhere' },
+    { id: 'in the shed', roomId: 'shed', sortOrder: 0 },
+    { id: 'mirror', roomId: 'bath' },
+    { id: 'b', name: 'Öl', roomId: 'hall' },
+    { id: 'a', name: 'lamp', roomId: 'hall' },
+    { id: 'c', name: 'Pump', roomId: 'hall' },
+  ].map(normalizeDevice)
+  const sorted = sortDevices(
+    devices,
+    rooms.map(normalizeRoom),
+    areas.map((area) => ({ ...normalizeRoom(area), areaName: '' })),
+  )
+  expect(sorted.map(({ id }) => id)).toEqual(['a', 'b', 'c', 'mirror', 'in the shed', 'nowhere'])
+  expect(devices[0]!.id).toBe('nowhere')
+})
+
+test('known device types come first, devices without one last', () => {
+  const types = ['no-type', 'zebra', 'alarm', 'switch', 'apple', 'Light']
+  expect(types.sort(compareDeviceTypes)).toEqual([
+    'Light',
+    'switch',
+    'alarm',
+    'apple',
+    'zebra',
+    'no-type',
+  ])
+})

@@ -1,0 +1,99 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import {
+  computed,
+  defineComponent,
+  effectScope,
+  h,
+  nextTick,
+  watchEffect,
+  type PropType,
+} from 'vue'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { normalizeDevice } from './normalizers'
+import type { Device } from './types'
+import { useDeviceLiveValues } from './useDeviceLiveValues'
+import { useEntitiesStore } from './useEntitiesStore'
+
+test('in a home of 5,000 devices a changed value redraws what shows it, and nothing else', async () => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  const store = useEntitiesStore()
+  store.devices = Array.from({ length: 5000 }, (_, n) =>
+    normalizeDevice({
+      id: `d${n}`,
+      deviceName: `Device ${n}`,
+      values: [
+        { valueKey: 'on_off', currentValue: false },
+        { valueKey: 'power', currentValue: 0 },
+      ],
+    }),
+  )
+
+  let drawn: string[] = []
+  const Tile = defineComponent({
+    props: { device: { type: Object as PropType<Device>, required: true } },
+    setup(props) {
+      const { currentValues } = useDeviceLiveValues(
+        () => props.device.id,
+        () => props.device.deviceValues,
+      )
+      return () => {
+        drawn.push(props.device.id)
+        return h('p', `${props.device.deviceName} ${String(currentValues.get('on_off'))}`)
+      }
+    },
+  })
+  const Page = () => {
+    drawn.push('page')
+    return store.sortedDevices.slice(0, 40).map((device) => h(Tile, { key: device.id, device }))
+  }
+  const page = mount(Page)
+  const record = computed(() => store.getDevice('d1')!.deviceValues![0]!)
+  watchEffect(() => drawn.push(`record ${String(record.value.currentValue)}`))
+  expect(drawn).toHaveLength(42)
+
+  const change = async (deviceId: string, valueKey: string, value: unknown) => {
+    drawn = []
+    dispatchHubEvent('value_changed', { deviceId, valueKey, value })
+    dispatchHubEvent('device_value_changed', { deviceId, valueKey, value })
+    await nextTick()
+    vi.advanceTimersByTime(50)
+    await nextTick()
+    return drawn
+  }
+  expect(await change('d1', 'on_off', true)).toEqual(['d1', 'record true'])
+  expect(page.text()).toContain('Device 1 true')
+  expect(await change('d2', 'power', 40)).toEqual([])
+  expect(await change('d4000', 'on_off', true)).toEqual([])
+
+  drawn = []
+  store.updateDevice('d1', { shortName: 'Hall' })
+  await nextTick()
+  expect(drawn).toEqual(['page', 'd1'])
+  page.unmount()
+  vi.useRealTimers()
+})
+
+test('a view that opens between an event and its batch starts with the newer value', () => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  const store = useEntitiesStore()
+  store.addDevice(
+    normalizeDevice({ id: 'lamp', values: [{ valueKey: 'on_off', currentValue: false }] }),
+  )
+  const { deviceValues } = store.getDevice('lamp')!
+  for (const value of [true, false, true]) {
+    dispatchHubEvent('device_value_changed', { deviceId: 'lamp', valueKey: 'on_off', value })
+  }
+  dispatchHubEvent('device_value_changed', { deviceId: 'lamp', valueKey: 'On_Off', value: 7 })
+  const view = effectScope()
+  const { currentValues } = view.run(() => useDeviceLiveValues('lamp', () => deviceValues))!
+  expect(currentValues.get('on_off')).toBe(true)
+  expect(deviceValues![0]!.currentValue).toBe(false)
+  vi.advanceTimersByTime(50)
+  expect(deviceValues![0]!.currentValue).toBe(true)
+  view.stop()
+  vi.useRealTimers()
+})

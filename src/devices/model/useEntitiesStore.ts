@@ -1,0 +1,218 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { isCloudMode } from '@/core/runtimeConfig'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import {
+  normalizeArea,
+  normalizeDevice,
+  normalizeIntegration,
+  normalizeList,
+  normalizeRoom,
+  normalizeScene,
+} from './normalizers'
+import { groupRecords, recordList, type RecordList } from './records'
+import { sortAreas, sortDevices, sortRooms } from './sorting'
+import type { Area, Device, Integration, Room, Scene } from './types'
+import { mergeChanges, takeValues, useValueFeed, type ValueChanges } from './valueFeed'
+
+const STALE_MS = 30_000
+
+type Payload = { id: string } & Record<string, unknown>
+
+/** The client's copy of the home: read once after sign-in, then kept current by the hub's events. */
+export const useEntitiesStore = defineStore('entities', () => {
+  const devices = recordList<Device>()
+  const rooms = recordList<Room>()
+  const areas = recordList<Area>()
+  const scenes = recordList<Scene>()
+  const integrations = recordList<Integration>()
+  const kinds = [devices, rooms, areas, scenes, integrations]
+
+  const loading = ref(false)
+  const loaded = ref(false)
+  const error = ref<string | null>(null)
+  const lastUpdated = ref(0)
+
+  const latest = latestWins()
+  let wanted = false
+  let initializing: Promise<void> | null = null
+  let retry: ReturnType<typeof setTimeout> | undefined
+  /** What the hub reported while the lists were on their way: they may be older than it. */
+  let meanwhile = { values: new Map() as ValueChanges, events: [] as (() => void)[] }
+
+  async function load(task: 'load' | 'refresh') {
+    const isLatest = latest()
+    clearTimeout(retry)
+    loading.value = true
+    error.value = null
+    meanwhile = { values: new Map(), events: [] }
+    try {
+      const home = await readHome()
+      if (!isLatest()) return
+      for (const device of home.devices) takeValues(device, meanwhile.values.get(device.id))
+      devices.list.value = home.devices
+      rooms.list.value = home.rooms
+      areas.list.value = home.areas
+      scenes.list.value = home.scenes
+      integrations.list.value = home.integrations
+      loaded.value = true
+      lastUpdated.value = Date.now()
+      meanwhile.events.forEach((repeat) => repeat())
+      console.log(`[EntitiesStore] Home read: ${home.devices.length} devices`)
+    } catch (reason) {
+      if (isLatest()) {
+        console.error(`[EntitiesStore] Failed to ${task}:`, reason)
+        error.value = `Failed to ${task} entities`
+        retry = setTimeout(() => void refresh(), STALE_MS)
+      }
+      throw reason
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  /** Loads the home unless it is there already. Raises the load's error. */
+  function initialize(): Promise<void> {
+    wanted = true
+    if (loaded.value) return Promise.resolve()
+    if (initializing) return initializing
+    if (isCloudMode() && !hubOnline.value) {
+      console.log('[EntitiesStore] Skipping initialization in cloud mode (not connected to hub)')
+      return Promise.resolve()
+    }
+    const run = load('load').finally(() => {
+      if (initializing === run) initializing = null
+    })
+    initializing = run
+    return run
+  }
+
+  /** Loads the home again. Never fails: the lists then keep what they hold. */
+  async function refresh(): Promise<void> {
+    await (loaded.value ? load('refresh') : initialize()).catch(() => {})
+  }
+
+  const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
+
+  onHubConnect(() => {
+    if (wanted && !loading.value && isStale()) void refresh()
+  })
+
+  onSessionEnd(() => {
+    latest.drop()
+    clearTimeout(retry)
+    wanted = false
+    initializing = null
+    loading.value = false
+    loaded.value = false
+    error.value = null
+    lastUpdated.value = 0
+    for (const { list } of kinds) list.value = []
+  })
+
+  const { followDevice, heardOf } = useValueFeed((changes) => {
+    if (loading.value) mergeChanges(meanwhile.values, changes)
+    for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
+  })
+
+  function keepCurrent<T extends { id: string }>(
+    kind: string,
+    records: RecordList<T>,
+    normalize: (payload: object) => T,
+    changesOf: (payload: Payload) => Partial<T> = normalize,
+  ) {
+    const hear = (verb: string, apply: (payload: Payload) => void, repeat = apply) =>
+      onHubEvent<Payload>(`${kind.toLowerCase()}:${verb}`, (payload) => {
+        if (!loaded.value && !loading.value) return
+        console.log(`[EntitiesStore] ${kind} ${verb}:`, payload.id)
+        apply(payload)
+        lastUpdated.value = Date.now()
+        if (loading.value) meanwhile.events.push(() => repeat(payload))
+      })
+    const add = (payload: Payload) => records.add(normalize(payload))
+    hear('created', add, (payload) => records.get(payload.id) ?? add(payload))
+    hear('updated', (payload) => records.update(payload.id, changesOf(payload)))
+    hear('deleted', (payload) => records.remove(payload.id))
+  }
+
+  /** Pictures change by themselves and arrive as a small patch; anything else is a whole device. */
+  function deviceChanges(payload: Payload): Partial<Device> {
+    if (Object.keys(payload).length > 4) return normalizeDevice(payload)
+    const changes: Partial<Device> = {}
+    if ('thumbnailUrl' in payload) changes.thumbnailUrl = payload.thumbnailUrl as string | null
+    if ('statusThumbnailUrls' in payload) {
+      changes.statusThumbnailUrls = payload.statusThumbnailUrls as string[] | null
+    }
+    return changes
+  }
+
+  keepCurrent('Device', devices, normalizeDevice, deviceChanges)
+  keepCurrent('Room', rooms, normalizeRoom)
+  keepCurrent('Area', areas, normalizeArea)
+  keepCurrent('Scene', scenes, normalizeScene)
+  keepCurrent('Integration', integrations, normalizeIntegration)
+
+  return {
+    devices: devices.list,
+    rooms: rooms.list,
+    areas: areas.list,
+    scenes: scenes.list,
+    integrations: integrations.list,
+    loading,
+    loaded,
+    error,
+    lastUpdated,
+
+    devicesByRoom: computed(() => groupRecords(devices.list.value, ({ roomId }) => roomId)),
+    roomsByArea: computed(() => groupRecords(rooms.list.value, ({ areaId }) => areaId)),
+    scenesByRoom: computed(() => groupRecords(scenes.list.value, ({ roomId }) => roomId)),
+    sortedDevices: computed(() =>
+      sortDevices(devices.list.value, rooms.list.value, areas.list.value),
+    ),
+    sortedRooms: computed(() => sortRooms(rooms.list.value, areas.list.value)),
+    sortedAreas: computed(() => sortAreas(areas.list.value)),
+
+    initialize,
+    refresh,
+    isStale,
+    followDevice,
+    heardOf,
+
+    getDevice: devices.get,
+    addDevice: devices.add,
+    updateDevice: devices.update,
+    removeDevice: devices.remove,
+    getRoom: rooms.get,
+    addRoom: rooms.add,
+    updateRoom: rooms.update,
+    removeRoom: rooms.remove,
+    getArea: areas.get,
+    addArea: areas.add,
+    updateArea: areas.update,
+    removeArea: areas.remove,
+    getScene: scenes.get,
+    addScene: scenes.add,
+    updateScene: scenes.update,
+    removeScene: scenes.remove,
+    getIntegration: integrations.get,
+    addIntegration: integrations.add,
+    updateIntegration: integrations.update,
+    removeIntegration: integrations.remove,
+  }
+})
+
+async function readHome() {
+  const read = async <T>(path: string, normalize: (record: object) => T): Promise<T[]> =>
+    normalizeList(await apiJson(path), normalize)
+  const [devices, rooms, areas, scenes, integrations] = await Promise.all([
+    read('/devices', normalizeDevice),
+    read('/rooms', normalizeRoom),
+    read('/areas', normalizeArea),
+    read('/scenes', normalizeScene),
+    read('/integrations', normalizeIntegration),
+  ])
+  return { devices, rooms, areas, scenes, integrations }
+}

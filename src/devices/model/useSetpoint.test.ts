@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { useSetpoint } from './useSetpoint'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function slider(rest: number) {
+  const reading = ref(20)
+  const answers: ((accepted: boolean) => void)[] = []
+  const send = vi.fn((_: number) => new Promise<boolean>((resolve) => answers.push(resolve)))
+  const scope = effectScope()
+  const value = scope.run(() => useSetpoint({ reading: () => reading.value, send, rest }))!
+  const answer = async (accepted = true) => {
+    answers.shift()!(accepted)
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  return { reading, value, send, answer, scope }
+}
+
+test('a value is sent once it has rested, also when its view has closed by then', async () => {
+  const { value, send, answer, scope } = slider(300)
+  value.value = 30
+  vi.advanceTimersByTime(200)
+  value.value = 40
+  vi.advanceTimersByTime(299)
+  expect(send).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  value.value = 50
+  await answer()
+  expect(send.mock.calls).toEqual([[40]])
+  scope.stop()
+  vi.advanceTimersByTime(300)
+  expect(send.mock.calls).toEqual([[40], [50]])
+})
+
+test('what was asked for stays until the device reports, or never does', async () => {
+  const { reading, value, answer } = slider(0)
+  value.value = 60
+  reading.value = 35
+  await nextTick()
+  expect(value.value).toBe(60)
+  await answer()
+  expect(value.value).toBe(60)
+  reading.value = 59
+  await nextTick()
+  expect(value.value).toBe(59)
+
+  value.value = 80
+  await answer()
+  vi.advanceTimersByTime(2999)
+  expect(value.value).toBe(80)
+  vi.advanceTimersByTime(1)
+  expect(value.value).toBe(59)
+
+  value.value = 90
+  await answer(false)
+  expect(value.value).toBe(59)
+})

@@ -1,0 +1,78 @@
+import {
+  computed,
+  onScopeDispose,
+  shallowRef,
+  toValue,
+  watch,
+  type MaybeRefOrGetter,
+  type WritableComputedRef,
+} from 'vue'
+
+/** How long an accepted value is shown while the device has not reported it. */
+const SETTLE_MS = 3000
+
+interface SetpointOptions<T> {
+  /** What the hub says. */
+  reading: () => T
+  /** Asks the hub for a value and answers whether it was accepted. */
+  send: (value: T) => Promise<boolean>
+  /** Sends only once the value has rested for so many milliseconds; asked at each change. */
+  rest?: MaybeRefOrGetter<number>
+}
+
+/**
+ * What a slider, a bar or a dial is bound to. Requests go out one at a time and in order; of the
+ * values that come meanwhile only the newest is sent. It shows the hand's value until the hub's word
+ * about it has arrived, so that nothing jumps back under the finger.
+ */
+export function useSetpoint<T>({
+  reading,
+  send,
+  rest = 0,
+}: SetpointOptions<T>): WritableComputedRef<T> {
+  const asked = shallowRef<{ value: T }>()
+  let sending = false
+  let resting: ReturnType<typeof setTimeout> | undefined
+  let settling: ReturnType<typeof setTimeout> | undefined
+
+  function ask(value: T) {
+    asked.value = { value }
+    clearTimeout(settling)
+    clearTimeout(resting)
+    const pause = toValue(rest)
+    if (pause) resting = setTimeout(run, pause)
+    else void run()
+  }
+
+  async function run() {
+    resting = undefined
+    if (sending) return
+    sending = true
+    let sent: { value: T } | undefined
+    let accepted = false
+    try {
+      while (asked.value && asked.value !== sent && !resting) {
+        sent = asked.value
+        accepted = await send(sent.value)
+      }
+    } finally {
+      sending = false
+    }
+    if (resting) return
+    if (!accepted || Object.is(reading(), sent?.value)) followHub()
+    else settling = setTimeout(followHub, SETTLE_MS)
+  }
+
+  function followHub() {
+    clearTimeout(settling)
+    asked.value = undefined
+  }
+
+  watch(reading, () => {
+    if (!sending && !resting) followHub()
+  })
+  // What was asked for still goes out: a person who closes a dialog means the last value.
+  onScopeDispose(() => clearTimeout(settling))
+
+  return computed({ get: () => (asked.value ? asked.value.value : reading()), set: ask })
+}

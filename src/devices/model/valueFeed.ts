@@ -1,0 +1,106 @@
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { useSocketStore } from '@/core/useSocketStore'
+import type { Device, DeviceValue, DeviceValueChange } from './types'
+
+const BATCH_MS = 50
+
+type Values = Map<string, unknown>
+type Listener = (valueKey: string, value: unknown) => void
+
+/** The newest value of every device and key that changed. */
+export type ValueChanges = Map<string, Values>
+
+function valuesOf(changes: ValueChanges, deviceId: string): Values {
+  const known = changes.get(deviceId)
+  if (known) return known
+  const values: Values = new Map()
+  changes.set(deviceId, values)
+  return values
+}
+
+/** Puts newer changes over those that are there. */
+export function mergeChanges(changes: ValueChanges, newer: ValueChanges) {
+  for (const [deviceId, values] of newer) {
+    const merged = valuesOf(changes, deviceId)
+    for (const [key, value] of values) merged.set(key, value)
+  }
+}
+
+const indexes = new WeakMap<DeviceValue[], Map<string, DeviceValue>>()
+
+function indexOf(list: DeviceValue[]) {
+  let index = indexes.get(list)
+  if (!index) {
+    index = new Map()
+    for (const value of list) if (!index.has(value.valueKey)) index.set(value.valueKey, value)
+    indexes.set(list, index)
+  }
+  return index
+}
+
+/** Brings a device's record up to date. Values that it doesn't have are passed over. */
+export function takeValues(device: Device | undefined, changes: Values | undefined) {
+  if (!device?.deviceValues || !changes) return
+  const index = indexOf(device.deviceValues)
+  for (const [key, currentValue] of changes) {
+    const value = index.get(key)
+    if (value) value.currentValue = currentValue
+  }
+}
+
+/**
+ * Where changed values arrive, for the whole client. Views hear at once what concerns their device;
+ * `store` gets everything in batches, so that a burst costs one pass and one redraw.
+ */
+export function useValueFeed(store: (changes: ValueChanges) => void) {
+  const views = new Map<string, Set<Listener>>()
+  let waiting: ValueChanges = new Map()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const isComplete = (change: DeviceValueChange | null) =>
+    Boolean(change?.deviceId && change.valueKey)
+
+  function tellViews({ deviceId, valueKey, value }: DeviceValueChange) {
+    views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
+  }
+
+  function flush() {
+    timer = undefined
+    const changes = waiting
+    waiting = new Map()
+    store(changes)
+  }
+
+  onHubEvent<DeviceValueChange>('value_changed', (change) => {
+    if (isComplete(change)) tellViews(change)
+  })
+  onHubEvent<DeviceValueChange>('device_value_changed', (change) => {
+    if (!isComplete(change)) return
+    tellViews(change)
+    valuesOf(waiting, change.deviceId).set(change.valueKey, change.value)
+    timer ??= setTimeout(flush, BATCH_MS)
+  })
+  onHubConnect(() => views.forEach((_, id) => useSocketStore().subscribe('device', id)))
+  onSessionEnd(() => waiting.clear())
+
+  /** Hears each change of one device and is in its room until the returned function runs. */
+  function followDevice(deviceId: string, listener: Listener): () => void {
+    const listeners = views.get(deviceId) ?? new Set()
+    if (!listeners.size) {
+      views.set(deviceId, listeners)
+      useSocketStore().subscribe('device', deviceId)
+    }
+    listeners.add(listener)
+    return () => {
+      if (!listeners.delete(listener) || listeners.size) return
+      views.delete(deviceId)
+      useSocketStore().unsubscribe('device', deviceId)
+    }
+  }
+
+  /** What was heard of a device and waits for the next batch: newer than its record. */
+  const heardOf = (deviceId: string): Values | undefined => waiting.get(deviceId)
+
+  return { followDevice, heardOf }
+}

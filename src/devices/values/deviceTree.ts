@@ -1,0 +1,49 @@
+import { groupRecords, UNASSIGNED } from '../model/records'
+import type { Area, Room } from '../model/types'
+import type { PickerDevice } from './valueSelection'
+
+export type TreeRoom = Pick<Room, 'id' | 'roomName' | 'areaId'>
+export type TreeArea = Pick<Area, 'id' | 'areaName'>
+
+export type TreeRow =
+  | { kind: 'area' | 'room'; key: string; name: string }
+  | { kind: 'device'; key: string; device: PickerDevice }
+
+export function matchesSearch({ deviceName, deviceType }: PickerDevice, search: string): boolean {
+  const text = search.toLowerCase()
+  return [deviceName, deviceType].some((field) => (field ?? '').toLowerCase().includes(text))
+}
+
+/**
+ * Devices under their rooms and areas, as one list of rows: areas by name, then whatever has none.
+ * Rooms and devices keep the order in which the hub lists the devices.
+ */
+export function deviceTree(
+  devices: readonly PickerDevice[],
+  rooms: readonly TreeRoom[],
+  areas: readonly TreeArea[],
+): TreeRow[] {
+  const roomOf = new Map(rooms.map((room) => [room.id, room]))
+  const areaOf = new Map(areas.map((area) => [area.id, area]))
+  const areaIdOf = ({ roomId }: PickerDevice) => roomOf.get(roomId ?? '')?.areaId
+  const groups = [...groupRecords(devices, areaIdOf)]
+
+  const rank = (areaId: string) => (areaOf.has(areaId) ? 0 : areaId === UNASSIGNED ? 2 : 1)
+  const nameOf = (areaId: string) => areaOf.get(areaId)?.areaName ?? ''
+  groups.sort(([a], [b]) => rank(a) - rank(b) || nameOf(a).localeCompare(nameOf(b)))
+
+  return groups.flatMap(([areaId, inArea]) => {
+    const rows: TreeRow[] = []
+    if (areaOf.has(areaId)) rows.push({ kind: 'area', key: `area ${areaId}`, name: nameOf(areaId) })
+    const byRoom = [...groupRecords(inArea, ({ roomId }) => roomId)]
+    byRoom.sort(([a], [b]) => Number(a === UNASSIGNED) - Number(b === UNASSIGNED))
+    for (const [roomId, inRoom] of byRoom) {
+      const name = roomOf.get(roomId)?.roomName ?? 'No Room'
+      rows.push({ kind: 'room', key: `room ${roomId}`, name })
+      for (const device of inRoom) {
+        rows.push({ kind: 'device', key: `device ${device.deviceId}`, device })
+      }
+    }
+    return rows
+  })
+}

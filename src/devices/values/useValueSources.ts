@@ -1,0 +1,56 @@
+import { ref, shallowRef } from 'vue'
+import { singleFlight } from '@/core/async'
+import { apiJson } from '@/core/transport'
+import type { TreeArea, TreeRoom } from './deviceTree'
+import type { PickerDevice } from './valueSelection'
+
+const running = new Map<string, Promise<unknown>>()
+
+/** A form can hold a dozen pickers, which all ask at the same moment. */
+async function readList<T>(path: string): Promise<T[]> {
+  const request = running.get(path) ?? apiJson(path).finally(() => running.delete(path))
+  running.set(path, request)
+  const answer = await request
+  if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+  return answer as T[]
+}
+
+/** The devices that a picker offers, with their values, and where they stand. */
+export function useValueSources(writableOnly: () => boolean) {
+  const devices = shallowRef<PickerDevice[]>([])
+  const rooms = shallowRef<TreeRoom[]>([])
+  const areas = shallowRef<TreeArea[]>([])
+  const loading = ref(false)
+  const failed = ref(false)
+
+  async function take<T>(kind: string, path: string, store: (list: T[]) => void) {
+    try {
+      store(await readList<T>(path))
+      return true
+    } catch (error) {
+      console.error(`Failed to load ${kind}:`, error)
+      return false
+    }
+  }
+
+  const load = singleFlight(async () => {
+    loading.value = true
+    failed.value = false
+    const path = writableOnly() ? '/devices/for-scenes' : '/devices/for-scenes?includeReadOnly=true'
+    const [hasDevices] = await Promise.all([
+      take<PickerDevice & { id: string }>('devices', path, (list) => {
+        devices.value = list.map((device) => ({
+          ...device,
+          deviceId: device.deviceId || device.id,
+          properties: device.properties ?? [],
+        }))
+      }),
+      take<TreeRoom>('rooms', '/rooms', (list) => (rooms.value = list)),
+      take<TreeArea>('areas', '/areas', (list) => (areas.value = list)),
+    ])
+    failed.value = !hasDevices
+    loading.value = false
+  })
+
+  return { devices, rooms, areas, loading, failed, load }
+}

@@ -1,0 +1,175 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { apiJson } from '@/core/transport'
+import { deviceTree, matchesSearch } from './deviceTree'
+import DeviceValuePicker from './DeviceValuePicker.vue'
+import ValueInputColor from './ValueInputColor.vue'
+import ValueInputEnum from './ValueInputEnum.vue'
+import ValueInputNumber from './ValueInputNumber.vue'
+import { traitOf, valueText, type PickerDevice } from './valueSelection'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+
+const device = (deviceId: string, roomId?: string): PickerDevice => ({
+  deviceId,
+  deviceName: deviceId,
+  deviceType: 'light',
+  roomId,
+  properties: [
+    { id: `${deviceId}.on`, valueKey: 'on', valueType: 'boolean', currentValue: true },
+    {
+      id: `${deviceId}.mode`,
+      valueKey: 'mode',
+      name: 'Mode',
+      valueType: 'enum',
+      modeSettable: false,
+    },
+  ],
+})
+const devices = [
+  device('Bulb'),
+  device('Mirror', 'bath'),
+  device('Lamp', 'hall'),
+  device('Pump', 'lost'),
+  device('Bell', 'porch'),
+  device('Spot', 'hall'),
+]
+const rooms = [
+  { id: 'hall', roomName: 'Hall', areaId: 'down' },
+  { id: 'porch', roomName: 'Porch', areaId: 'down' },
+  { id: 'bath', roomName: 'Bath', areaId: 'up' },
+]
+const areas = [
+  { id: 'up', areaName: 'Upstairs' },
+  { id: 'down', areaName: 'Downstairs' },
+]
+
+beforeEach(() => {
+  vi.mocked(apiJson).mockImplementation(async (path) => {
+    if (path.startsWith('/devices/for-scenes')) return devices
+    if (path.endsWith('/options')) return { enum_options: [{ value: 1, label: 'Night' }] }
+    return path === '/rooms' ? rooms : areas
+  })
+})
+afterEach(() => {
+  vi.mocked(apiJson).mockReset()
+  localStorage.clear()
+  document.body.innerHTML = ''
+})
+
+test('devices stand under their rooms and areas, those without one last', () => {
+  const rows = deviceTree(devices, rooms, areas)
+  expect(
+    rows.map((row) => (row.kind === 'device' ? row.device.deviceName : `${row.kind} ${row.name}`)),
+  ).toEqual([
+    'area Downstairs',
+    'room Hall',
+    'Lamp',
+    'Spot',
+    'room Porch',
+    'Bell',
+    'area Upstairs',
+    'room Bath',
+    'Mirror',
+    'room No Room',
+    'Pump',
+    'room No Room',
+    'Bulb',
+  ])
+  expect(new Set(rows.map(({ key }) => key)).size).toBe(rows.length)
+  expect(devices.filter((item) => matchesSearch(item, 'LIGHT'))).toHaveLength(devices.length)
+  expect(devices.filter((item) => matchesSearch(item, 'mode'))).toEqual([])
+})
+
+test.each([
+  [{ valueType: 'Boolean' }, { trait_type: 'Boolean' }],
+  [
+    { valueType: 'number', unit: '%' },
+    { trait_type: 'Number', unit: '%', min_value: null, max_value: null, step: null },
+  ],
+  [{ valueType: 'string', valueKey: 'led_color' }, { trait_type: 'Color' }],
+  [{ valueType: 'string' }, { trait_type: 'String' }],
+  [{}, { trait_type: 'String' }],
+])('%j asks for %j', (property, trait) =>
+  expect(traitOf({ id: 'v', valueKey: 'mode', ...property })).toEqual(trait),
+)
+
+test.each([
+  [undefined, 'N/A'],
+  [null, 'N/A'],
+  [false, 'Off'],
+  [0, '0'],
+  [[1, 2], '[1,2]'],
+])('%j reads %s', (value, text) => expect(valueText(value)).toBe(text))
+
+const page = (text: string) =>
+  [...document.body.querySelectorAll<HTMLElement>('button, [role=dialog] button')].find((button) =>
+    button.textContent?.trim().startsWith(text),
+  )!
+
+test('a value is picked, with the options of an enumeration', async () => {
+  localStorage.setItem('deviceValuePicker_searchQuery', 'la')
+  const picker = mount(DeviceValuePicker, { attachTo: document.body })
+  await picker.find('button').trigger('click')
+  await flushPromises()
+  expect(page('Bell')).toBeUndefined()
+  page('Lamp').click()
+  await flushPromises()
+  page('Mode').click()
+  await flushPromises()
+  expect(picker.emitted('update:modelValue')).toEqual([
+    [
+      {
+        valueId: 'Lamp.mode',
+        deviceName: 'Lamp',
+        propertyName: 'Mode',
+        currentValue: undefined,
+        loggingType: null,
+        trait: { trait_type: 'Enum', enum_options: [{ value: 1, label: 'Night' }] },
+      },
+    ],
+  ])
+  expect(localStorage.getItem('deviceValuePicker_searchQuery')).toBe('la')
+  picker.unmount()
+})
+
+test('only what can be set is offered when it is to be set, and cancelling forgets the search', async () => {
+  localStorage.setItem('deviceValuePicker_searchQuery', 'x')
+  const picker = mount(DeviceValuePicker, {
+    attachTo: document.body,
+    props: {
+      writableOnly: true,
+      filterDeviceId: 'Lamp',
+      modelValue: { valueId: 'gone', deviceName: 'Old', propertyName: 'Power' },
+    },
+  })
+  expect(picker.text()).toContain('Old - Power')
+  await picker.find('button').trigger('click')
+  await flushPromises()
+  expect(page('Back')).toBeUndefined()
+  expect(page('Mode')).toBeUndefined()
+  expect(page('on')).toBeDefined()
+  page('Cancel').click()
+  await flushPromises()
+  expect(picker.emitted('update:modelValue')).toBeUndefined()
+  expect(localStorage.getItem('deviceValuePicker_searchQuery')).toBeNull()
+  picker.unmount()
+})
+
+test('an emptied number is no value, and one outside the bounds is taken as typed', async () => {
+  const input = mount(ValueInputNumber, { props: { modelValue: 5, min: null, max: 100 } })
+  expect(input.text()).toContain('0 - 100')
+  const field = input.get<HTMLInputElement>('input[type=text]')
+  for (const text of ['12.5', '250', '']) await field.setValue(text)
+  expect(input.emitted('update:modelValue')).toEqual([[12.5], [250], [null]])
+})
+
+test('colours and options show what is set', () => {
+  const color = mount(ValueInputColor)
+  expect(color.findAll('input').map(({ element }) => element.value)).toEqual(['#000000', '#000000'])
+  const options = [
+    { value: 1, label: 'Heat' },
+    { value: 2, label: 'Cool' },
+  ]
+  expect(mount(ValueInputEnum, { props: { modelValue: 2, options } }).text()).toContain('Cool')
+})

@@ -1,0 +1,34 @@
+export type Channels = [red: number, green: number, blue: number]
+
+/** The parts, 0 to 255, of a colour written as `#rrggbb` or `rgb(r, g, b)`. */
+export function channelsOf(color: string): Channels | undefined {
+  const parts = color.startsWith('#')
+    ? /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i
+        .exec(color)
+        ?.slice(1)
+        .map((pair) => parseInt(pair, 16))
+    : /^rgb\((\d+),? *(\d+),? *(\d+)\)$/.exec(color)?.slice(1).map(Number)
+  return parts as Channels | undefined
+}
+
+const darkInk = 'rgb(24 24 27)'
+
+/** What can be read on a surface of this colour. The colours of the classes are all bright. */
+export function inkOn(color = ''): string {
+  const [red, green, blue] = channelsOf(color) ?? [255, 255, 255]
+  return 0.3 * red + 0.59 * green + 0.11 * blue > 115 ? darkInk : 'white'
+}
+
+/** What a grid cell can glow in. */
+const cellColors: Record<string, string> = {
+  'yellow-400': 'rgb(250 204 21)',
+  'green-400': 'rgb(74 222 128)',
+  'blue-400': 'rgb(96 165 250)',
+  'orange-400': 'rgb(251 146 60)',
+  'amber-400': 'rgb(251 191 36)',
+  'red-400': 'rgb(248 113 113)',
+  'sky-400': 'rgb(56 189 248)',
+}
+
+export const cellColor = (name = ''): string =>
+  (Object.hasOwn(cellColors, name) && cellColors[name]) || cellColors['amber-400']!

@@ -1,0 +1,41 @@
+import { computed } from 'vue'
+import { useWidget } from '../useWidget'
+import type { WidgetProps } from '../widget'
+
+const STOP_PULSE_MS = 100
+
+/** What a cover reports: 0 is fully open, 100 fully closed. */
+export function useCover(props: WidgetProps) {
+  const widget = useWidget(props)
+  const { read, send } = widget
+
+  const position = computed(() => {
+    const value = read('position_status', 'position', 'level')
+    return value === undefined ? null : Math.round(Number(value)) || 0
+  })
+  const active = computed(() => (position.value ?? 0) > 0)
+
+  const tilt = computed(() => {
+    const { deviceType, deviceValues } = props.device
+    const { controlType } = props.device as { controlType?: string }
+    if (!/shade_tilt/i.test(controlType ?? deviceType ?? '')) return null
+    const value = deviceValues?.find(({ valueKey }) => valueKey === 'tilt')
+    return value ? Math.round(Number(value.currentValue)) || 0 : null
+  })
+
+  /** A push that is let go again, also when its view has closed meanwhile. */
+  async function stop() {
+    await send('stop', true)
+    setTimeout(() => void send('stop', false), STOP_PULSE_MS)
+  }
+
+  const commands = [
+    { label: 'Open', icon: 'expand_less', run: () => send('upDown', false) },
+    { label: 'Stop', icon: 'stop', run: stop },
+    { label: 'Close', icon: 'expand_more', run: () => send('upDown', true) },
+  ]
+
+  return { ...widget, position, active, tilt, commands }
+}
+
+export type Cover = ReturnType<typeof useCover>

@@ -1,0 +1,90 @@
+import type { Device } from '@/devices/model/types'
+import { lampColor } from '../light/lampColor'
+import { isOn, widgetKind } from '../widget'
+
+/** The live value of the first of these keys that is known, else what the device's record says. */
+export type Lookup = (...keys: string[]) => unknown
+
+type Channels = readonly [number, number, number]
+
+const blue: Channels = [59, 130, 246]
+const amber: Channels = [245, 158, 11]
+const red: Channels = [239, 68, 68]
+
+const share = (value: number, low: number, high: number) =>
+  Math.min(1, Math.max(0, (value - low) / (high - low)))
+
+function blend(from: Channels, to: Channels, part: number): string {
+  const channel = (i: 0 | 1 | 2) => Math.round(from[i] + (to[i] - from[i]) * part)
+  return `rgb(${channel(0)}, ${channel(1)}, ${channel(2)})`
+}
+
+const isPowered = (look: Lookup) => isOn(look('power', 'on_off', 'state'))
+
+const unlockValue = ({ deviceValues }: Device) =>
+  deviceValues?.find(({ property_key }) => property_key === 'unlock')
+
+const accents: Record<string, (look: Lookup, device: Device) => string | false> = {
+  light: (look) => isPowered(look) && (lampColor(look('color', 'rgb')) ?? 'rgb(250, 204, 21)'),
+  switch: (look) => isPowered(look) && 'rgb(34, 197, 94)',
+  fan: (look) => isPowered(look) && 'rgb(56, 189, 248)',
+  lock(look, device) {
+    const unlock = unlockValue(device)
+    return (unlock ? unlock.currentValue === false : isPowered(look)) && 'rgb(34, 197, 94)'
+  },
+  strike_lock(look, device) {
+    const unlock = unlockValue(device)
+    const open = unlock
+      ? unlock.currentValue === true
+      : isOn(look('unlock', 'power', 'on_off', 'state'))
+    return open && 'rgb(251, 191, 36)'
+  },
+  cover: (look) => Number(look('position_status', 'position', 'level')) > 0 && 'rgb(96, 165, 250)',
+  alarm(look) {
+    const state = String(look('alarm_state', 'arm_state', 'state') ?? '')
+    return (state.startsWith('armed') || state === 'triggered') && 'rgb(239, 68, 68)'
+  },
+  binary_sensor: (look) =>
+    isAlarming(look)
+      ? 'rgb(220, 38, 38)'
+      : isOn(look('state', 'power', 'on_off', 'occupancy')) && 'rgb(168, 85, 247)',
+  thermostat: (look) =>
+    blend(blue, red, share(Number(look('target_temperature', 'setpoint') ?? 21), 16, 24)),
+  climate(look, { deviceValues }) {
+    const range = deviceValues?.find(({ valueKey }) => valueKey === 'target_temperature')
+    const target = Number(look('effective_target', 'target_temperature', 'setpoint') ?? 20)
+    const part = share(target, range?.min_value ?? 7, range?.max_value ?? 35)
+    return part <= 0.4 ? blend(blue, amber, part / 0.4) : blend(amber, red, (part - 0.4) / 0.6)
+  },
+}
+
+/** The colour in which a device's dialog shows its present state, if it has one to show. */
+export function stateAccent(device: Device, look: Lookup): string | undefined {
+  const kind = widgetKind(device)
+  return (Object.hasOwn(accents, kind) && accents[kind]!(look, device)) || undefined
+}
+
+/** Whether an alarm that watches this device has gone off. */
+export const isAlarming = (look: Lookup): boolean =>
+  [true, 1, 'true'].includes(look('binary_sensor_alarm__alarm', 'alarm') as never)
+
+const glyphs: Record<string, string> = {
+  light: 'light_mode',
+  switch: 'toggle_on',
+  outlet: 'power',
+  sensor: 'sensors',
+  temperature: 'thermostat',
+  cover: 'blinds',
+  blind: 'blinds',
+  shutter: 'blinds',
+  window: 'window',
+  lock: 'lock',
+  camera: 'videocam',
+  other: 'devices',
+}
+
+/** The glyph at the head of a device's dialog. */
+export function headerGlyph({ icon, deviceControl, deviceType }: Device): string {
+  const name = icon || deviceControl || deviceType || ''
+  return (Object.hasOwn(glyphs, name) && glyphs[name]) || icon || 'devices'
+}

@@ -1,0 +1,48 @@
+import { channelsOf } from '../colors'
+
+/*
+ * Lamps report their colour as `#rrggbb`, as `255, 170, 0` or as a list of three numbers; they are
+ * asked for one as `#rrggbb`.
+ */
+
+const hex = (channels: readonly number[]) =>
+  `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`
+
+/** The lamp's colour as CSS text, when it can be read. */
+export function lampColor(value: unknown): string | undefined {
+  if (typeof value === 'string' && value.startsWith('#')) return value
+  const parts = typeof value === 'string' ? value.split(',').map(parseFloat) : value
+  if (!Array.isArray(parts) || parts.length < 3) return undefined
+  const channels = parts.slice(0, 3)
+  return channels.every((part) => part >= 0 && part <= 255) ? hex(channels) : undefined
+}
+
+/** The full colour of a hue, 0 to 360. */
+export function colorOfHue(hue: number): string {
+  const channel = (offset: number) => {
+    const place = (offset + hue / 60) % 6
+    return 255 * (1 - Math.max(0, Math.min(place, 4 - place, 1)))
+  }
+  return hex([channel(5), channel(3), channel(1)])
+}
+
+/** Where a colour stands on the circle of hues; 0 for grays. */
+export function hueOfColor(color: string): number {
+  const [red, green, blue] = channelsOf(color) ?? [0, 0, 0]
+  const top = Math.max(red, green, blue)
+  const span = top - Math.min(red, green, blue)
+  if (!span) return 0
+  const sixth =
+    top === red
+      ? (green - blue) / span
+      : top === green
+        ? 2 + (blue - red) / span
+        : 4 + (red - green) / span
+  return ((sixth + 6) % 6) * 60
+}
+
+/** A white lamp has no tint to show: it glows like any lamp. */
+export function isTint(color: string): boolean {
+  const channels = channelsOf(color)
+  return !channels || Math.min(...channels) < 190
+}

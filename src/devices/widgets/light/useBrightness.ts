@@ -1,0 +1,10 @@
+import { useSetpoint } from '@/devices/model/useSetpoint'
+import type { Light } from './useLight'
+
+/** The brightness that a hand asks for, sent once it rests. */
+export const useBrightness = ({ brightness, on, send }: Light) =>
+  useSetpoint({
+    reading: () => brightness.value ?? (on.value ? 100 : 0),
+    send: (value: number) => send('brightness', value),
+    rest: 300,
+  })

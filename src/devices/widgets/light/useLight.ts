@@ -1,0 +1,42 @@
+import { computed } from 'vue'
+import { useWidget } from '../useWidget'
+import { isOn, type WidgetProps } from '../widget'
+import { isTint, lampColor } from './lampColor'
+
+const brightnessKeys = ['brightness', 'dimming', 'level']
+
+/** What a light reports and can do. */
+export function useLight(props: WidgetProps) {
+  const widget = useWidget(props)
+  const { live, has, read } = widget
+
+  const on = computed(() => isOn(read('power', 'on_off', 'state')))
+
+  const brightness = computed(() => {
+    const key = live.has('brightness')
+      ? 'brightness'
+      : props.device.deviceValues?.find(({ valueKey }) => brightnessKeys.includes(valueKey))
+          ?.valueKey
+    const value = key === undefined ? null : live.get(key)
+    return typeof value === 'number' ? value : null
+  })
+
+  const color = computed(() => lampColor(read('color', 'rgb')) ?? '#FFAA00')
+  const kelvin = computed(
+    () => Number(read('color_temp', 'color_temperature', 'temperature')) || 4000,
+  )
+
+  const canDim = computed(() => has(...brightnessKeys))
+  const canTune = computed(() => has('color_temp', 'color_temperature'))
+  const canColor = computed(() => has('color', 'rgb'))
+  const canStep = computed(() => has('dim_step'))
+
+  /** The lamp's own colour, which tints its widget while it is on. */
+  const tint = computed(() =>
+    on.value && canColor.value && isTint(color.value) ? color.value : undefined,
+  )
+
+  return { ...widget, on, brightness, color, kelvin, canDim, canTune, canColor, canStep, tint }
+}
+
+export type Light = ReturnType<typeof useLight>

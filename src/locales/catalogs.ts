@@ -1,0 +1,38 @@
+import { shared as enShared } from './en/shared'
+import { views as enViews } from './en/views'
+import { supplement } from './supplement'
+
+export const supportedLocales = ['en', 'es', 'fr', 'de', 'it', 'sl'] as const
+export type Locale = (typeof supportedLocales)[number]
+
+export type EnglishCatalog = typeof en
+/** What the other languages lack is shown in English. */
+export type Catalog = PartialTexts<EnglishCatalog>
+
+type PartialTexts<T> = { [K in keyof T]?: T[K] extends string ? string : PartialTexts<T[K]> }
+
+type KeysOf<T> = {
+  [K in keyof T & string]: T[K] extends string ? K : `${K}.${KeysOf<T[K]>}`
+}[keyof T & string]
+
+/** Every text that a screen may ask for. */
+export type MessageKey = KeysOf<EnglishCatalog> | KeysOf<(typeof supplement)['en']>
+
+const en = { ...enShared, views: enViews }
+
+export const localeCatalogs: Partial<Record<Locale, Catalog>> = { en }
+
+/** A catalog together with the texts that screens need beyond it. Only the touched groups are copied. */
+export function installable(locale: Locale): Catalog {
+  return merged(localeCatalogs[locale] ?? {}, supplement[locale])
+}
+
+function merged<T extends object>(base: T, extra: object): T {
+  const result = { ...base } as Record<string, unknown>
+  for (const [name, value] of Object.entries(extra)) {
+    const held = result[name]
+    result[name] =
+      typeof value === 'object' ? merged((held ?? {}) as object, value as object) : value
+  }
+  return result as T
+}

@@ -1,0 +1,45 @@
+import { markRaw } from 'vue'
+import { createI18n, type I18n } from 'vue-i18n'
+import { installable, localeCatalogs, supportedLocales, type Locale } from './catalogs'
+
+export { localeCatalogs, supportedLocales, type Locale }
+export type { MessageKey } from './catalogs'
+
+export const defaultLocale: Locale = 'en'
+
+let translator: I18n | undefined
+
+export function createAppI18n(): I18n {
+  translator = createI18n({
+    legacy: false,
+    globalInjection: true,
+    locale: defaultLocale,
+    fallbackLocale: defaultLocale,
+    messages: Object.fromEntries(supportedLocales.map((code) => [code, rawCatalog(code)])),
+    // Some groups exist only in English on purpose.
+    missingWarn: false,
+    fallbackWarn: false,
+  })
+  return translator
+}
+
+export function setI18nLocale(code: string): void {
+  if (!translator) {
+    console.warn('i18n not initialized yet')
+    return
+  }
+  const { global } = translator
+  if (global.locale.value === code) return
+  if (!isLocale(code) || !localeCatalogs[code]) {
+    console.warn(`Locale '${code}' not found, falling back to English`)
+    global.locale.value = defaultLocale
+    return
+  }
+  global.setLocaleMessage(code, rawCatalog(code))
+  global.locale.value = code
+}
+
+export const isLocale = (code: unknown): code is Locale => supportedLocales.includes(code as Locale)
+
+/** Texts never change, so nothing has to watch them one by one. */
+const rawCatalog = (code: Locale) => markRaw(installable(code))

@@ -1,0 +1,376 @@
+/** Texts that screens use beyond the catalogs' own keys; merged into each catalog. */
+
+const en = {
+  common: {
+    all: 'All',
+    language: 'Language',
+    password: 'Password',
+  },
+  pool: {
+    chemicalAlertLabel: 'Chemical Alert',
+    setMaintenanceBtn: 'Set Maintenance',
+  },
+  views: {
+    scenes: {
+      addSceneButton: 'Add Scene',
+      cancelButton: 'Cancel',
+      deleteButton: 'Delete',
+    },
+    security: {
+      cancelButton: 'Cancel',
+      noZonesConfigured: 'No security zones configured yet.',
+    },
+    media: {
+      noAudioZonesTitle: 'No audio zones yet',
+      noAudioZonesDescription: 'Create a zone to play music in several rooms.',
+      noMediaPlayersTitle: 'No media players found',
+      noMediaPlayersDescription: 'Add a media player integration to get started.',
+      noLocalMediaMessage: 'No media found',
+      pausedLabel: 'Paused',
+    },
+    account: {
+      loggingOutButton: 'Logging out...',
+      passwordMinLengthError: 'Password must be at least 8 characters',
+      passwordsMismatchError: 'New passwords do not match',
+      updatingButton: 'Updating...',
+    },
+    notifications: {
+      deleteAllConfirm: 'Delete all notifications?',
+      deleteButton: 'Delete',
+      noNotificationsOfType: 'No notifications of this type',
+    },
+    settingsUsers: {
+      generating: 'Generating...',
+      installerDescription:
+        'Generate a temporary account for an installer. This account will automatically expire.',
+    },
+    settingsBackup: {
+      creating: 'Creating...',
+    },
+    settingsDevices: {
+      searchDevices: 'Search devices...',
+    },
+    gallery: {
+      noAlbumTitle: 'No albums yet',
+      noAlbumDescription: 'Create an album to organize your photos and videos.',
+      noAlbumItems: 'This album is empty',
+    },
+    timers: {
+      createButton: 'Create Timer',
+      deleteConfirm: 'Delete this timer?',
+      hoursLabel: 'Hours',
+      minutesLabel: 'Minutes',
+      secondsLabel: 'Seconds',
+    },
+  },
+}
+
+/** The pool screens are in English only. */
+type Translation = Omit<typeof en, 'pool'>
+
+const es: Translation = {
+  common: {
+    all: 'todo',
+    language: 'Idioma',
+    password: 'Contraseña',
+  },
+  views: {
+    scenes: {
+      addSceneButton: 'Agregar escena',
+      cancelButton: 'Cancelar',
+      deleteButton: 'Eliminar',
+    },
+    security: {
+      cancelButton: 'Cancelar',
+      noZonesConfigured: 'Aún no hay zonas de seguridad configuradas.',
+    },
+    media: {
+      noAudioZonesTitle: 'Aún no hay zonas de audio',
+      noAudioZonesDescription: 'Cree una zona para reproducir música en varias habitaciones.',
+      noMediaPlayersTitle: 'No se encontraron reproductores multimedia',
+      noMediaPlayersDescription: 'Agregue una integración de reproductor multimedia para comenzar.',
+      noLocalMediaMessage: 'No se encontraron archivos multimedia',
+      pausedLabel: 'En pausa',
+    },
+    account: {
+      loggingOutButton: 'Cerrando sesión...',
+      passwordMinLengthError: 'La contraseña debe tener al menos 8 caracteres',
+      passwordsMismatchError: 'Las contraseñas nuevas no coinciden',
+      updatingButton: 'Actualizando...',
+    },
+    notifications: {
+      deleteAllConfirm: '¿Eliminar todas las notificaciones?',
+      deleteButton: 'Eliminar',
+      noNotificationsOfType: 'No hay notificaciones de este tipo',
+    },
+    settingsUsers: {
+      generating: 'Generando...',
+      installerDescription:
+        'Genere una cuenta temporal para un instalador. Esta cuenta caducará automáticamente.',
+    },
+    settingsBackup: {
+      creating: 'Creando...',
+    },
+    settingsDevices: {
+      searchDevices: 'Buscar dispositivos...',
+    },
+    gallery: {
+      noAlbumTitle: 'Aún no hay álbumes',
+      noAlbumDescription: 'Cree un álbum para organizar sus fotos y videos.',
+      noAlbumItems: 'Este álbum está vacío',
+    },
+    timers: {
+      createButton: 'Crear temporizador',
+      deleteConfirm: '¿Eliminar este temporizador?',
+      hoursLabel: 'Horas',
+      minutesLabel: 'Minutos',
+      secondsLabel: 'Segundos',
+    },
+  },
+}
+
+const fr: Translation = {
+  common: {
+    all: 'tout',
+    language: 'Langue',
+    password: 'Mot de passe',
+  },
+  views: {
+    scenes: {
+      addSceneButton: 'Ajouter une scène',
+      cancelButton: 'Annuler',
+      deleteButton: 'Supprimer',
+    },
+    security: {
+      cancelButton: 'Annuler',
+      noZonesConfigured: 'Aucune zone de sécurité configurée pour le moment.',
+    },
+    media: {
+      noAudioZonesTitle: 'Aucune zone audio pour le moment',
+      noAudioZonesDescription: 'Créez une zone pour écouter de la musique dans plusieurs pièces.',
+      noMediaPlayersTitle: 'Aucun lecteur multimédia trouvé',
+      noMediaPlayersDescription: 'Ajoutez une intégration de lecteur multimédia pour commencer.',
+      noLocalMediaMessage: 'Aucun média trouvé',
+      pausedLabel: 'En pause',
+    },
+    account: {
+      loggingOutButton: 'Déconnexion...',
+      passwordMinLengthError: 'Le mot de passe doit contenir au moins 8 caractères',
+      passwordsMismatchError: 'Les nouveaux mots de passe ne correspondent pas',
+      updatingButton: 'Mise à jour...',
+    },
+    notifications: {
+      deleteAllConfirm: 'Supprimer toutes les notifications ?',
+      deleteButton: 'Supprimer',
+      noNotificationsOfType: 'Aucune notification de ce type',
+    },
+    settingsUsers: {
+      generating: 'Génération...',
+      installerDescription:
+        'Générez un compte temporaire pour un installateur. Ce compte expirera automatiquement.',
+    },
+    settingsBackup: {
+      creating: 'Création...',
+    },
+    settingsDevices: {
+      searchDevices: 'Rechercher des appareils...',
+    },
+    gallery: {
+      noAlbumTitle: 'Aucun album pour le moment',
+      noAlbumDescription: 'Créez un album pour organiser vos photos et vidéos.',
+      noAlbumItems: 'Cet album est vide',
+    },
+    timers: {
+      createButton: 'Créer une minuterie',
+      deleteConfirm: 'Supprimer cette minuterie ?',
+      hoursLabel: 'Heures',
+      minutesLabel: 'Minutes',
+      secondsLabel: 'Secondes',
+    },
+  },
+}
+
+const de: Translation = {
+  common: {
+    all: '(alle)',
+    language: 'Sprache',
+    password: 'Passwort',
+  },
+  views: {
+    scenes: {
+      addSceneButton: 'Szene hinzufügen',
+      cancelButton: 'Abbrechen',
+      deleteButton: 'Löschen',
+    },
+    security: {
+      cancelButton: 'Abbrechen',
+      noZonesConfigured: 'Noch keine Sicherheitszonen konfiguriert.',
+    },
+    media: {
+      noAudioZonesTitle: 'Noch keine Audio-Zonen',
+      noAudioZonesDescription: 'Erstellen Sie eine Zone, um in mehreren Räumen Musik abzuspielen.',
+      noMediaPlayersTitle: 'Keine Media-Player gefunden',
+      noMediaPlayersDescription: 'Fügen Sie eine Media-Player-Integration hinzu, um zu beginnen.',
+      noLocalMediaMessage: 'Keine Medien gefunden',
+      pausedLabel: 'Pausiert',
+    },
+    account: {
+      loggingOutButton: 'Abmeldung läuft...',
+      passwordMinLengthError: 'Das Passwort muss mindestens 8 Zeichen lang sein',
+      passwordsMismatchError: 'Die neuen Passwörter stimmen nicht überein',
+      updatingButton: 'Aktualisiere...',
+    },
+    notifications: {
+      deleteAllConfirm: 'Alle Benachrichtigungen löschen?',
+      deleteButton: 'Löschen',
+      noNotificationsOfType: 'Keine Benachrichtigungen dieses Typs',
+    },
+    settingsUsers: {
+      generating: 'Generiere...',
+      installerDescription:
+        'Generieren Sie ein temporäres Konto für einen Installateur. Dieses Konto läuft automatisch ab.',
+    },
+    settingsBackup: {
+      creating: 'Erstelle...',
+    },
+    settingsDevices: {
+      searchDevices: 'Geräte suchen...',
+    },
+    gallery: {
+      noAlbumTitle: 'Noch keine Alben',
+      noAlbumDescription: 'Erstellen Sie ein Album, um Ihre Fotos und Videos zu ordnen.',
+      noAlbumItems: 'Dieses Album ist leer',
+    },
+    timers: {
+      createButton: 'Timer erstellen',
+      deleteConfirm: 'Diesen Timer löschen?',
+      hoursLabel: 'Stunden',
+      minutesLabel: 'Minuten',
+      secondsLabel: 'Sekunden',
+    },
+  },
+}
+
+const it: Translation = {
+  common: {
+    all: 'tutto',
+    language: 'Lingua',
+    password: 'Password',
+  },
+  views: {
+    scenes: {
+      addSceneButton: 'Aggiungi scena',
+      cancelButton: 'Annulla',
+      deleteButton: 'Elimina',
+    },
+    security: {
+      cancelButton: 'Annulla',
+      noZonesConfigured: 'Nessuna zona di sicurezza ancora configurata.',
+    },
+    media: {
+      noAudioZonesTitle: 'Nessuna zona audio ancora',
+      noAudioZonesDescription: 'Crea una zona per riprodurre musica in più stanze.',
+      noMediaPlayersTitle: 'Nessun lettore multimediale trovato',
+      noMediaPlayersDescription: "Aggiungi l'integrazione di un lettore multimediale per iniziare.",
+      noLocalMediaMessage: 'Nessun contenuto multimediale trovato',
+      pausedLabel: 'In pausa',
+    },
+    account: {
+      loggingOutButton: 'Uscita in corso...',
+      passwordMinLengthError: 'La password deve contenere almeno 8 caratteri',
+      passwordsMismatchError: 'Le nuove password non corrispondono',
+      updatingButton: 'Aggiornamento...',
+    },
+    notifications: {
+      deleteAllConfirm: 'Eliminare tutte le notifiche?',
+      deleteButton: 'Elimina',
+      noNotificationsOfType: 'Nessuna notifica di questo tipo',
+    },
+    settingsUsers: {
+      generating: 'Generazione...',
+      installerDescription:
+        'Genera un account temporaneo per un installatore. Questo account scadrà automaticamente.',
+    },
+    settingsBackup: {
+      creating: 'Creazione...',
+    },
+    settingsDevices: {
+      searchDevices: 'Cerca dispositivi...',
+    },
+    gallery: {
+      noAlbumTitle: 'Nessun album ancora',
+      noAlbumDescription: 'Crea un album per organizzare le tue foto e i tuoi video.',
+      noAlbumItems: 'Questo album è vuoto',
+    },
+    timers: {
+      createButton: 'Crea timer',
+      deleteConfirm: 'Eliminare questo timer?',
+      hoursLabel: 'Ore',
+      minutesLabel: 'Minuti',
+      secondsLabel: 'Secondi',
+    },
+  },
+}
+
+const sl: Translation = {
+  common: {
+    all: 'vse',
+    language: 'Jezik',
+    password: 'Geslo',
+  },
+  views: {
+    scenes: {
+      addSceneButton: 'Dodaj sceno',
+      cancelButton: 'Prekliči',
+      deleteButton: 'Izbriši',
+    },
+    security: {
+      cancelButton: 'Prekliči',
+      noZonesConfigured: 'Še ni nastavljenih varnostnih con.',
+    },
+    media: {
+      noAudioZonesTitle: 'Še ni zvočnih con',
+      noAudioZonesDescription: 'Ustvarite cono za predvajanje glasbe v več prostorih.',
+      noMediaPlayersTitle: 'Ni najdenih medijskih predvajalnikov',
+      noMediaPlayersDescription: 'Za začetek dodajte integracijo medijskega predvajalnika.',
+      noLocalMediaMessage: 'Ni najdenih medijev',
+      pausedLabel: 'Premor',
+    },
+    account: {
+      loggingOutButton: 'Odjavljanje...',
+      passwordMinLengthError: 'Geslo mora imeti vsaj 8 znakov',
+      passwordsMismatchError: 'Novi gesli se ne ujemata',
+      updatingButton: 'Posodabljanje...',
+    },
+    notifications: {
+      deleteAllConfirm: 'Izbrišem vsa obvestila?',
+      deleteButton: 'Izbriši',
+      noNotificationsOfType: 'Ni obvestil te vrste',
+    },
+    settingsUsers: {
+      generating: 'Generiranje...',
+      installerDescription:
+        'Ustvarite začasen račun za nameščevalca. Ta račun bo samodejno potekel.',
+    },
+    settingsBackup: {
+      creating: 'Ustvarjanje...',
+    },
+    settingsDevices: {
+      searchDevices: 'Iščite naprave...',
+    },
+    gallery: {
+      noAlbumTitle: 'Še ni albumov',
+      noAlbumDescription: 'Ustvarite album za urejanje svojih fotografij in videoposnetkov.',
+      noAlbumItems: 'Ta album je prazen',
+    },
+    timers: {
+      createButton: 'Ustvari časovnik',
+      deleteConfirm: 'Izbrišem ta časovnik?',
+      hoursLabel: 'Ure',
+      minutesLabel: 'Minute',
+      secondsLabel: 'Sekunde',
+    },
+  },
+}
+
+export const supplement = { en, es, fr, de, it, sl }

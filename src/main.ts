@@ -1,0 +1,22 @@
+import { createPinia } from 'pinia'
+import { createApp } from 'vue'
+import App from './App.vue'
+import { setupPwa } from './core/pwa'
+import { appRouter } from './core/router'
+import { loadRuntimeConfig } from './core/runtimeConfig'
+import { createAppI18n } from './locales'
+import './ui/theme.css'
+
+function mount() {
+  createApp(App).use(createPinia()).use(createAppI18n()).use(appRouter).mount('#app')
+}
+
+const { mode } = await loadRuntimeConfig()
+console.log('[Yavo] Runtime config loaded:', mode)
+try {
+  mount()
+} catch (error) {
+  console.error('[Yavo] Failed to start, trying once more:', error)
+  mount()
+}
+void setupPwa()

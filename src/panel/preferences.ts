@@ -1,0 +1,28 @@
+import { isNativeApp, nativePreferences } from '@/core/shells'
+import { readStored, writeStored } from '@/core/storage'
+
+export type PanelPreference =
+  | 'touch_panel_mode'
+  | 'touch_panel_id'
+  | 'touch_panel_room_id'
+  | 'touch_panel_admin_pin'
+  | 'touch_device_token'
+  | 'yavo_device_mode'
+
+/**
+ * Null removes the entry. The page's own storage always mirrors the shell's: it is what can be
+ * asked before anything else has loaded.
+ */
+export async function savePanelPreference(
+  key: PanelPreference,
+  value: string | null,
+): Promise<void> {
+  const native = isNativeApp() ? nativePreferences() : null
+  if (native) await (value === null ? native.remove({ key }) : native.set({ key, value }))
+  writeStored(key, value)
+}
+
+export async function loadPanelPreference(key: PanelPreference): Promise<string | null> {
+  const native = isNativeApp() ? nativePreferences() : null
+  return native ? (await native.get({ key })).value : readStored(key)
+}

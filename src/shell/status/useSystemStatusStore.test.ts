@@ -1,0 +1,97 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import { startHub, type RunningHub } from '../../../hub/server'
+import { useSystemStatusStore } from './useSystemStatusStore'
+
+let hub: RunningHub
+let status: ReturnType<typeof useSystemStatusStore>
+
+const reads = () => hub.journal.of('GET /devices/status-values').length
+const shown = () => status.statusItems.map(({ deviceId }) => deviceId)
+
+async function signIn() {
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+  await status.initialize()
+}
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.stubGlobal('window', globalThis)
+  hub = await startHub({ drift: false })
+  vi.stubGlobal('location', new URL(hub.url))
+  setActivePinia(createPinia())
+  await loadRuntimeConfig()
+  setActiveHub('localhost', hub.port)
+  status = useSystemStatusStore()
+})
+beforeEach(signIn)
+afterEach(() => {
+  useAuthStore().logout()
+  hub.faults.clear()
+})
+afterAll(() => hub.stop())
+
+test('many changes of other values lead to one read', async () => {
+  const before = reads()
+  for (let level = 1; level <= 10; level++) hub.home.setValue('desk-lamp', 'brightness', level)
+  await new Promise((resolve) => setTimeout(resolve, 1500))
+  expect(reads()).toBe(before)
+  await vi.waitFor(() => expect(reads()).toBe(before + 1), 2000)
+})
+
+test('a value comes with a read and goes without one', async () => {
+  const start = reads()
+  hub.home.setValue('nursery-window', 'state', true)
+  // One for the event that the hub reports, one for the changed value.
+  await vi.waitFor(() => expect(reads()).toBe(start + 2), 5000)
+  await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']))
+  expect(status.highestSeverity).toBe('alert')
+
+  const before = reads()
+  hub.home.setValue('nursery-window', 'state', '0')
+  await vi.waitFor(() => expect(shown()).toEqual([]))
+  expect(reads()).toBe(before)
+})
+
+test('the log is paged without gaps or repeats while events arrive', async () => {
+  expect(status.eventLog).toHaveLength(20)
+  hub.hub.emit('system_event', { id: 'new', severity: 'info', message: 'New', createdAt: '' })
+  await vi.waitFor(() => expect(status.eventLog[0]?.id).toBe('new'))
+  await Promise.all([status.loadMoreEvents(), status.loadMoreEvents()])
+
+  const paths = hub.journal.of('GET /events').map(({ path }) => path)
+  expect(paths.at(-1)).toContain('limit=20&offset=21')
+  const ids = status.eventLog.map(({ id }) => id)
+  expect(new Set(ids).size).toBe(ids.length)
+  expect(ids).toHaveLength(41)
+
+  for (let count = 0; count < 70; count++) {
+    hub.hub.emit('system_event', {
+      id: `more-${count}`,
+      severity: 'info',
+      message: '',
+      createdAt: '',
+    })
+  }
+  await vi.waitFor(() => expect(status.eventLog[0]?.id).toBe('more-69'))
+  expect(status.eventLog).toHaveLength(100)
+})
+
+test('a failed first read is made good by the next connection, and nothing outlives its person', async () => {
+  useAuthStore().logout()
+  hub.home.setValue('utility-leak', 'state', true)
+  hub.faults.fail('GET /devices/status-values', 500)
+  await signIn()
+  expect(shown()).toEqual([])
+  hub.dropSockets()
+  await vi.waitFor(() => expect(status.highestSeverity).toBe('error'), 5000)
+
+  useAuthStore().logout()
+  expect([status.totalCount, status.eventLog.length, status.initialized]).toEqual([0, 0, false])
+})

@@ -1,0 +1,173 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { latestWins } from '@/core/async'
+import { withQuery } from '@/core/apiPath'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import type { DeviceValueChange } from '@/devices/model/types'
+
+/** A device value that currently asks for attention. */
+export interface StatusItem {
+  valueId: string
+  deviceId: string
+  deviceName: string
+  valueKey: string
+  valueName: string
+  currentValue: unknown
+  notificationLevel: 'error' | 'warning' | 'alert'
+  notificationMessage?: string
+  lastUpdated?: string
+}
+
+export interface SystemEvent {
+  id: string
+  deviceId?: string | null
+  severity: string
+  message: string
+  createdAt: string
+}
+
+const PAGE = 20
+const LIVE_LOG = 100
+const REREAD_DELAY = 2000
+const levels = ['error', 'warning', 'alert'] as const
+
+export const useSystemStatusStore = defineStore('systemStatus', () => {
+  const statusItems = ref<StatusItem[]>([])
+  const eventLog = shallowRef<SystemEvent[]>([])
+  const loadingEvents = ref(false)
+  const initialized = ref(false)
+
+  const countOf = (level: string) => () =>
+    statusItems.value.filter((item) => item.notificationLevel === level).length
+  const errorCount = computed(countOf('error'))
+  const warningCount = computed(countOf('warning'))
+  const alertCount = computed(countOf('alert'))
+  const totalCount = computed(() => statusItems.value.length)
+  const highestSeverity = computed(
+    () =>
+      levels.find((level) => statusItems.value.some((i) => i.notificationLevel === level)) ??
+      'none',
+  )
+
+  /** Every value change of the house passes here, so an item is found without a search. */
+  const itemsByValue = computed(() => new Map(statusItems.value.map((item) => [keyOf(item), item])))
+
+  const statusReads = latestWins()
+  const eventReads = latestWins()
+  let reread: ReturnType<typeof setTimeout> | undefined
+
+  async function fetchStatusValues() {
+    const isLatest = statusReads()
+    try {
+      const answer = await apiJson<StatusItem[] | null>('/devices/status-values')
+      if (isLatest()) statusItems.value = records(answer)
+    } catch (error) {
+      console.error('[systemStatus] Failed to fetch status values', error)
+    }
+  }
+
+  async function fetchEvents(reset = true) {
+    if (!reset && loadingEvents.value) return
+    const isLatest = eventReads()
+    loadingEvents.value = true
+    try {
+      const offset = reset ? 0 : eventLog.value.length
+      const answer = await apiJson<{ events?: SystemEvent[] } | SystemEvent[] | null>(
+        withQuery('/events', { limit: PAGE, offset }),
+      )
+      if (!isLatest()) return
+      const page = records(Array.isArray(answer) ? answer : answer?.events)
+      eventLog.value = reset ? page : withoutRepeats([...eventLog.value, ...page])
+    } catch (error) {
+      console.error('[systemStatus] Failed to fetch events', error)
+    } finally {
+      if (isLatest()) loadingEvents.value = false
+    }
+  }
+  const loadMoreEvents = () => fetchEvents(false)
+
+  let reading: Promise<void> | null = null
+
+  /** Shared by all who ask while it runs, but never with the next person who signs in. */
+  function readAll(): Promise<void> {
+    if (reading) return reading
+    const run = Promise.all([fetchStatusValues(), fetchEvents()]).then(() => {
+      if (reading !== run) return
+      reading = null
+      initialized.value = true
+    })
+    return (reading = run)
+  }
+  async function initialize() {
+    if (!initialized.value) await readAll()
+  }
+
+  onHubEvent<DeviceValueChange>('device_value_changed', (change) => {
+    const item = itemsByValue.value.get(keyOf(change))
+    if (!item) {
+      // It may just have become active. One read answers for all changes until then.
+      reread ??= setTimeout(() => {
+        reread = undefined
+        void fetchStatusValues()
+      }, REREAD_DELAY)
+    } else if (isActive(change.value)) {
+      item.currentValue = change.value
+      item.lastUpdated = new Date().toISOString()
+    } else {
+      statusItems.value = statusItems.value.filter(({ valueId }) => valueId !== item.valueId)
+    }
+  })
+
+  onHubEvent<SystemEvent>('system_event', (event) => {
+    eventLog.value = withoutRepeats([event, ...eventLog.value]).slice(0, LIVE_LOG)
+    void fetchStatusValues()
+  })
+
+  // What happened while the connection was away is in no event.
+  onHubConnect(() => void readAll())
+
+  onSessionEnd(() => {
+    statusReads.drop()
+    eventReads.drop()
+    reading = null
+    clearTimeout(reread)
+    reread = undefined
+    statusItems.value = []
+    eventLog.value = []
+    loadingEvents.value = false
+    initialized.value = false
+  })
+
+  return {
+    statusItems,
+    eventLog,
+    loadingEvents,
+    initialized,
+    errorCount,
+    warningCount,
+    alertCount,
+    totalCount,
+    highestSeverity,
+    fetchStatusValues,
+    fetchEvents,
+    loadMoreEvents,
+    initialize,
+  }
+})
+
+const keyOf = ({ deviceId, valueKey }: { deviceId: string; valueKey: string }) =>
+  `${deviceId}/${valueKey}`
+
+/** Hubs report some values as text. */
+const isActive = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
+
+const records = <T extends object>(answer: T[] | null | undefined): T[] =>
+  Array.isArray(answer) ? answer.filter((record) => typeof record === 'object' && record) : []
+
+/** Events that arrived meanwhile push the pages down: what is held already comes once more. */
+function withoutRepeats(events: SystemEvent[]): SystemEvent[] {
+  const seen = new Set<string>()
+  return events.filter(({ id }) => !seen.has(id) && seen.add(id))
+}

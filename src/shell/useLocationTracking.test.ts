@@ -1,0 +1,91 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { endSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { playFindBeep } from './findBeep'
+import { useLocationTracking } from './useLocationTracking'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => null) }))
+vi.mock('./findBeep', () => ({ playFindBeep: vi.fn() }))
+
+const place = { latitude: 46.05, longitude: 14.5, accuracy: 12 }
+const phone = vi.hoisted(() => ({
+  requestPermissions: vi.fn(),
+  watchPosition: vi.fn(),
+  clearWatch: vi.fn(),
+  getCurrentPosition: vi.fn(),
+}))
+vi.mock('@capacitor/geolocation', () => ({ Geolocation: phone }))
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  localStorage.setItem('yavo_device_fp', 'my-phone')
+  localStorage.setItem('accessToken', 'signed in')
+  window.Capacitor = { isNativePlatform: () => true }
+  phone.requestPermissions.mockResolvedValue({ location: 'granted' })
+  phone.watchPosition.mockResolvedValue('watch-1')
+  phone.getCurrentPosition.mockResolvedValue({ coords: place })
+})
+
+const start = async () => {
+  const location = effectScope(true).run(useLocationTracking)!
+  await location.startTracking()
+  return location
+}
+const posts = () => vi.mocked(apiJson).mock.calls.length
+
+test('reports the position at once, then every minute, and never after sign-out', async () => {
+  const { tracking } = await start()
+  expect(vi.mocked(apiJson)).toHaveBeenCalledExactlyOnceWith('/presence/location', {
+    method: 'POST',
+    body: JSON.stringify({ deviceId: 'my-phone', ...place }),
+  })
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(posts()).toBe(3)
+
+  endSession()
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(posts()).toBe(3)
+  expect(tracking.value).toBe(false)
+  expect(phone.clearWatch).toHaveBeenCalledExactlyOnceWith({ id: 'watch-1' })
+})
+
+test('sign-out while the phone still asks for permission leaves nothing running', async () => {
+  let allow = (_: unknown) => {}
+  phone.requestPermissions.mockReturnValue(new Promise((resolve) => (allow = resolve)))
+  const started = start()
+  await vi.advanceTimersByTimeAsync(0)
+  endSession()
+  allow({ location: 'granted' })
+  expect((await started).tracking.value).toBe(false)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(posts()).toBe(0)
+  expect(phone.clearWatch).toHaveBeenCalledTimes(phone.watchPosition.mock.calls.length)
+})
+
+test('answers when it is looked for itself', async () => {
+  const { stopTracking } = await start()
+  dispatchHubEvent('device:find-request', { deviceId: 'another' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(posts()).toBe(1)
+  dispatchHubEvent('device:find-request', { deviceId: 'my-phone' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(posts()).toBe(2)
+  expect(playFindBeep).toHaveBeenCalledOnce()
+  await stopTracking()
+  await stopTracking()
+})
+
+test('does nothing in a browser, and tells why it may not', async () => {
+  phone.requestPermissions.mockResolvedValue({ location: 'denied' })
+  expect((await start()).error.value).toBe('Location permission denied')
+  delete window.Capacitor
+  phone.requestPermissions.mockClear()
+  await start()
+  expect(phone.requestPermissions).not.toHaveBeenCalled()
+  expect(phone.watchPosition).not.toHaveBeenCalled()
+})

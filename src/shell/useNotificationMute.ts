@@ -1,0 +1,12 @@
+import { ref } from 'vue'
+import { readStored, writeStored } from '@/core/storage'
+
+const KEY = 'notifications-muted'
+
+/** Silences beeps and spoken texts on this device; toasts still show. */
+export const notificationsMuted = ref(readStored(KEY) === 'true')
+
+export function setNotificationsMuted(muted: boolean) {
+  notificationsMuted.value = muted
+  writeStored(KEY, String(muted))
+}

@@ -1,0 +1,36 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+
+const DEFAULT_NAME = 'Yavo'
+
+/** The hub's name and picture. */
+export const useSystemStore = defineStore('system', () => {
+  const name = ref(DEFAULT_NAME)
+  const imageUrl = ref<string>()
+  const loads = latestWins()
+
+  onSessionEnd(() => {
+    loads.drop()
+    name.value = DEFAULT_NAME
+    imageUrl.value = undefined
+  })
+
+  async function load() {
+    const isLatest = loads()
+    try {
+      const settings = await apiJson<{ name?: string; imageUrl?: string } | null>(
+        '/system/settings',
+      )
+      if (!isLatest()) return
+      name.value = settings?.name || DEFAULT_NAME
+      imageUrl.value = settings?.imageUrl || undefined
+    } catch (error) {
+      console.error('Failed to load system settings:', error)
+    }
+  }
+
+  return { name, imageUrl, load }
+})

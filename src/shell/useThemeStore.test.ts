@@ -1,0 +1,66 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { generateGrayPalette } from './themePalettes'
+import { useThemeStore } from './useThemeStore'
+
+const root = document.documentElement
+
+beforeEach(() => {
+  localStorage.clear()
+  root.className = 'other'
+  root.removeAttribute('style')
+  setActivePinia(createPinia())
+})
+
+function startWith(stored: Record<string, string>, systemIsDark = false) {
+  Object.entries(stored).forEach(([key, value]) => localStorage.setItem(key, value))
+  vi.stubGlobal('matchMedia', () => ({ matches: systemIsDark }))
+  const theme = useThemeStore()
+  theme.initTheme()
+  return theme
+}
+
+test.each([
+  ['nothing, dark system', {}, true, 'other dark', 200],
+  ['nothing, light system', {}, false, 'other', 200],
+  ['an older style', { colorStyle: 'dark-black' }, false, 'other dark theme-black', 200],
+  ['the oldest key', { theme: 'pink' }, true, 'other theme-pink', 200],
+  [
+    'a colour over an older one',
+    { theme: 'pink', themeColor: 'blue' },
+    true,
+    'other theme-blue',
+    200,
+  ],
+  ['black by day', { themeMode: 'light', themeColor: 'black' }, true, 'other', 200],
+  ['rubbish', { themeMode: 'DARK', themeColor: 'x', themeCustomHue: 'red' }, false, 'other', 200],
+  ['a hue of 0', { themeMode: 'dark', themeCustomHue: '0' }, false, 'other dark', 0],
+])('restores %s', (_name, stored, systemIsDark, classes, hue) => {
+  const theme = startWith(stored, systemIsDark)
+  expect(root.className).toBe(classes)
+  expect(theme.customHue).toBe(hue)
+  expect({ ...localStorage }).toEqual(stored)
+})
+
+test('a custom hue colours the grays until another colour takes over', () => {
+  const theme = startWith({ themeMode: 'light', themeColor: 'custom' })
+  expect(root.style.getPropertyValue('--gray-500')).toBe('99 124 136')
+  theme.setCustomHue(0)
+  expect(root.style.getPropertyValue('--gray-500')).toBe(generateGrayPalette(0)[500])
+
+  theme.setColor('pink')
+  expect(root.className).toBe('other theme-pink')
+  expect(root.getAttribute('style') ?? '').toBe('')
+
+  theme.setCustomHue(90)
+  expect(root.getAttribute('style') ?? '').toBe('')
+  expect(localStorage.getItem('themeCustomHue')).toBe('90')
+})
+
+test('a colour that the other mode does not have is given up', () => {
+  const theme = startWith({ themeMode: 'dark', themeColor: 'black' })
+  theme.toggleTheme()
+  expect(root.className).toBe('other')
+  expect(localStorage.getItem('themeMode')).toBe('light')
+  expect(localStorage.getItem('themeColor')).toBe('default')
+})

@@ -1,0 +1,117 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { readStored, writeStored } from '@/core/storage'
+import {
+  darkThemeColors,
+  generateGrayPalette,
+  grayShadeKeys,
+  lightThemeColors,
+  type ThemeColor,
+  type ThemeMode,
+} from './themePalettes'
+
+export const useThemeStore = defineStore('theme', () => {
+  const mode = ref<ThemeMode>('dark')
+  const color = ref<ThemeColor>('default')
+  const customHue = ref(200)
+  const isDark = computed(() => mode.value === 'dark')
+
+  /** Restores what was chosen on this device. Writes nothing, so an untouched device keeps following the system. */
+  function initTheme() {
+    const stored = restoreTheme(readStored, prefersDark)
+    mode.value = stored.mode
+    color.value = stored.color ?? color.value
+    customHue.value = stored.customHue ?? customHue.value
+    if (!offered(mode.value).includes(color.value)) color.value = 'default'
+    apply()
+  }
+
+  function setMode(next: ThemeMode) {
+    mode.value = next
+    if (!offered(next).includes(color.value)) color.value = 'default'
+    store()
+    apply()
+  }
+
+  function setColor(next: ThemeColor) {
+    color.value = next
+    store()
+    apply()
+  }
+
+  function setCustomHue(hue: number) {
+    customHue.value = hue
+    store()
+    if (color.value === 'custom') apply()
+  }
+
+  const toggleTheme = () => setMode(isDark.value ? 'light' : 'dark')
+
+  function store() {
+    writeStored('themeMode', mode.value)
+    writeStored('themeColor', color.value)
+    writeStored('themeCustomHue', String(customHue.value))
+  }
+
+  function apply() {
+    const { classList, style } = document.documentElement
+    classList.toggle('dark', isDark.value)
+    classList.remove(...[...classList].filter((name) => name.startsWith('theme-')))
+    if (color.value !== 'default') classList.add(`theme-${color.value}`)
+    const custom = color.value === 'custom' ? generateGrayPalette(customHue.value) : null
+    for (const shade of grayShadeKeys) {
+      if (custom) style.setProperty(`--gray-${shade}`, custom[shade])
+      else style.removeProperty(`--gray-${shade}`)
+    }
+  }
+
+  return {
+    mode,
+    color,
+    customHue,
+    isDark,
+    initTheme,
+    setMode,
+    setColor,
+    setCustomHue,
+    toggleTheme,
+    cycleTheme: toggleTheme,
+    setTheme: setMode,
+  }
+})
+
+interface StoredTheme {
+  mode: ThemeMode
+  color?: ThemeColor
+  customHue?: number
+}
+
+/** Values of earlier versions, which kept mode and colour in one. */
+const olderStyles: Record<string, StoredTheme> = {
+  light: { mode: 'light' },
+  dark: { mode: 'dark' },
+  'dark-black': { mode: 'dark', color: 'black' },
+  pink: { mode: 'light', color: 'pink' },
+  blue: { mode: 'light', color: 'blue' },
+}
+
+function restoreTheme(read: (key: string) => string | null, systemIsDark: () => boolean) {
+  const mode = read('themeMode')
+  const color = read('themeColor')
+  const hue = Number.parseFloat(read('themeCustomHue') ?? '')
+  const older = read('colorStyle') || read('theme') || ''
+  const theme: StoredTheme =
+    mode === 'light' || mode === 'dark'
+      ? { mode }
+      : Object.hasOwn(olderStyles, older)
+        ? { ...olderStyles[older]! }
+        : { mode: systemIsDark() ? 'dark' : 'light' }
+  if (darkThemeColors.includes(color as ThemeColor)) theme.color = color as ThemeColor
+  if (Number.isFinite(hue)) theme.customHue = hue
+  return theme
+}
+
+const offered = (mode: ThemeMode): readonly ThemeColor[] =>
+  mode === 'dark' ? darkThemeColors : lightThemeColors
+
+const prefersDark = () => window.matchMedia('(prefers-color-scheme: dark)').matches

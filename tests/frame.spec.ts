@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const phone = { width: 390, height: 844 }
+const tablet = { width: 1280, height: 800 }
+
+const statusButton = (page: Page) => page.getByRole('button', { name: 'System Status' })
+const accountButton = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
+const drawer = (page: Page, name: string) => page.locator(`aside[aria-label="${name}"]`)
+
+test('what needs attention shows on every page and leads to its device', async ({ page, hub }) => {
+  await page.setViewportSize(phone)
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await expect(statusButton(page)).toHaveText('')
+  hub.home.setValue('utility-leak', 'state', true)
+  await expect(statusButton(page)).toHaveText('2')
+
+  await statusButton(page).click()
+  const panel = drawer(page, 'System Status')
+  await expect(panel).toHaveCSS('width', '390px')
+  await panel.getByRole('button', { name: 'Warnings' }).click()
+  await expect(panel).toContainText('All systems normal')
+  await panel.getByRole('button', { name: 'Errors' }).click()
+  await panel.getByRole('button', { name: /Leak Water detected/ }).click()
+  await expect(page.getByRole('dialog', { name: 'Washing Machine Leak' })).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  hub.home.setValue('utility-leak', 'binary_sensor_alarm__alarm', false)
+  hub.home.setValue('utility-leak', 'state', false)
+  await expect(panel).toContainText('All clear')
+})
+
+test('a pinned drawer stands beside the page, and the two never together', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await accountButton(page).click()
+  const account = drawer(page, 'Account')
+  await page.keyboard.press('Escape')
+  await expect(account).toBeHidden()
+  await expect(accountButton(page)).toBeFocused()
+
+  await accountButton(page).click()
+  await account.getByRole('button', { name: 'Pin drawer' }).click()
+  await expect
+    .poll(async () => (await page.getByRole('main').boundingBox())!.width)
+    .toBe(1280 - 256 - 380)
+  await statusButton(page).click()
+  await expect(account).toBeHidden()
+  await expect(drawer(page, 'System Status')).toBeVisible()
+
+  await page.reload()
+  await accountButton(page).click()
+  await expect(account.getByRole('button', { name: 'Unpin drawer' })).toBeVisible()
+  await page.setViewportSize(phone)
+  await expect(account).toHaveCSS('width', '390px')
+  await expect(account.getByRole('button', { name: 'Unpin drawer' })).toBeHidden()
+  await account.getByRole('button', { name: 'Close' }).click()
+  await expect(account).toBeHidden()
+})
+
+test('light, dark and colour are kept on the device', async ({ page, hub }) => {
+  await page.addInitScript(() => {
+    if (!localStorage.getItem('themeMode')) localStorage.setItem('theme', 'pink')
+  })
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const root = page.locator('html')
+  await expect(root).toHaveClass('theme-pink')
+  expect(await page.evaluate(() => localStorage.getItem('themeMode'))).toBeNull()
+
+  await accountButton(page).click()
+  await page.getByRole('tab', { name: 'Prefs' }).click()
+  await page.getByRole('button', { name: 'Dark' }).click()
+  await page.getByRole('button', { name: 'Black' }).click()
+  await page.reload()
+  await expect(root).toHaveClass('dark theme-black')
+})
+
+test('signing out leads to the sign-in page and leaves nothing of the person behind', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await accountButton(page).click()
+  await expect(page.getByText('Anna’s iPhone')).toBeVisible()
+  await page.getByRole('button', { name: 'Remove device' }).last().click()
+  await expect(page.getByText('Living Room Tablet')).toBeHidden()
+  await page.getByRole('button', { name: 'Logout' }).click()
+  await expect(page).toHaveURL(/\/login$/)
+
+  await page.getByPlaceholder('Email Address').fill('jonas@home.example')
+  await page.getByPlaceholder('Enter your password').fill('sunflower')
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await accountButton(page).click()
+  await expect(page.getByText('Jonas’s iPhone')).toBeVisible()
+  await expect(page.getByText('Anna’s iPhone')).toBeHidden()
+})

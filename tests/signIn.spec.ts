@@ -1,0 +1,112 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+async function fillIn(page: Page, email: string, password: string) {
+  await page.getByPlaceholder('Email Address').fill(email)
+  await page.getByPlaceholder('Enter your password').fill(password)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+}
+
+test('a person signs in, and stays signed in', async ({ page, hub }) => {
+  await page.goto('/devices')
+  await expect(page).toHaveURL(/\/login$/)
+
+  await fillIn(page, 'anna@home.example', 'wrong')
+  await expect(page.getByRole('alert')).toHaveText(/Invalid email or password/)
+  hub.faults.fail('POST /auth/login', 503, '<!doctype html>')
+  await fillIn(page, 'anna@home.example', 'sunflower')
+  await expect(page.getByRole('alert')).toHaveText(/An error occurred/)
+  await expect(page.getByPlaceholder('Email Address')).toHaveValue('anna@home.example')
+
+  await fillIn(page, 'anna@home.example', 'sunflower')
+  await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
+})
+
+test('an account is made from a form that agrees with itself', async ({ page, hub }) => {
+  await page.goto('/login')
+  await page.getByRole('link', { name: 'Sign Up' }).click()
+  await page.getByPlaceholder('Email Address').fill('eva@home.example')
+  await page.getByPlaceholder('Name (optional)').fill('Eva Kos')
+  await page.getByPlaceholder('Password (min 8 characters)').fill('long enough')
+  await page.getByPlaceholder('Confirm Password').fill('long enouhg')
+  await page.getByRole('button', { name: 'Create Account' }).click()
+  await expect(page.getByRole('alert')).toHaveText(/Passwords do not match/)
+  expect(hub.journal.of('POST /auth/register')).toHaveLength(0)
+
+  await page.getByPlaceholder('Confirm Password').fill('long enough')
+  await page.getByRole('button', { name: 'Create Account' }).click()
+  await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
+  expect(hub.journal.of('POST /auth/register').map(({ body }) => body)).toEqual([
+    { username: 'eva@home.example', displayName: 'Eva Kos', password: 'long enough' },
+  ])
+})
+
+test('a link with tokens leaves none in the address, and replaces nobody unasked', async ({
+  page,
+  hub,
+}) => {
+  const login = { email: 'jonas@home.example', password: 'sunflower' }
+  const answer = await page.request.post('/api/auth/login', { data: login })
+  const link = `/auth/callback?${new URLSearchParams(await answer.json())}`
+  const jonas = () => hub.journal.of('GET /users/me').length
+
+  await signIn(page, hub)
+  await page.goto(link)
+  await expect(page).toHaveURL(/\/auth\/callback$/)
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page).not.toHaveURL(/callback/)
+  const before = jonas()
+  await page.goto(link)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await expect(page).not.toHaveURL(/callback/)
+  expect(jonas()).toBeGreaterThan(before)
+})
+
+test('a screen of a build that is gone is fetched from the new one', async ({ page }) => {
+  await page.goto('/login')
+  await page.route('**/assets/Register-*.js', (route) => route.fulfill({ status: 404 }), {
+    times: 1,
+  })
+  await page.getByRole('link', { name: 'Sign Up' }).click()
+  await expect(page.getByPlaceholder('Confirm Password')).toBeVisible()
+})
+
+test.describe('installed', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  test('the client starts without a network, and keeps nothing of the home', async ({
+    page,
+    context,
+  }) => {
+    await page.goto('/login')
+    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    await page.evaluate(() => fetch('/api/users/anna/image.png'))
+    await context.setOffline(true)
+    await page.goto('/rooms/5')
+    await expect(page.getByPlaceholder('Email Address')).toBeVisible()
+    const kept = await page.evaluate(async () => {
+      const caches = await Promise.all(
+        (await window.caches.keys()).map((key) => window.caches.open(key)),
+      )
+      return (await Promise.all(caches.map((cache) => cache.keys()))).flat().map(({ url }) => url)
+    })
+    expect(kept.length).toBeGreaterThan(10)
+    expect(kept.filter((url) => url.includes('/api/'))).toEqual([])
+  })
+  test('after an update the next page is loaded anew', async ({ page }) => {
+    await page.goto('/login')
+    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    const registered = page.waitForEvent('console', (line) => line.text().includes('registered'))
+    await page.reload()
+    await registered
+    await page.evaluate(() => {
+      document.title = 'old build'
+      navigator.serviceWorker.dispatchEvent(new Event('controllerchange'))
+    })
+    await page.getByRole('link', { name: 'Sign Up' }).click()
+    await expect(page.getByPlaceholder('Confirm Password')).toBeVisible()
+    await expect(page).toHaveTitle('Yavo')
+  })
+})
