@@ -1,7 +1,11 @@
+import { agent } from './agent'
 import { auth } from './auth'
+import { cameras } from './cameras'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
+import { mediaPlayers } from './mediaPlayers'
+import { people } from './people'
 import { pictures } from './pictures'
 import { records } from './records'
 import { system } from './system'
@@ -10,4 +14,15 @@ import { system } from './system'
  * Every family of calls that the hub answers; each later one is a file and a line here. The first
  * that knows a path answers: fixed ones below `/devices` stand before `devices`.
  */
-export const families: Family[] = [auth, system, devices, history, pictures, records]
+export const families: Family[] = [
+  auth,
+  system,
+  devices,
+  history,
+  pictures,
+  cameras,
+  records,
+  mediaPlayers,
+  people,
+  agent,
+]

@@ -34,6 +34,8 @@ export interface Hub {
   /** A timer that ends with the hub. */
   every: (ms: number, run: () => void) => void
   after: (ms: number, run: () => void) => void
+  /** For what else has to end with the hub. */
+  onStop: (run: () => void) => void
 }
 
 export type Family = (hub: Hub) => void

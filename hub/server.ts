@@ -51,6 +51,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   const io = new Server(server, { cors: { origin: true }, maxHttpBufferSize: 20e6 })
   const socketHandlers: [string, (payload: never, socket: HubSocket) => void][] = []
   const connectHandlers: ((socket: HubSocket) => void)[] = []
+  const stopHandlers: (() => void)[] = []
   const port = () => (server.address() as AddressInfo).port
 
   const hub: Hub = {
@@ -75,6 +76,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
       }, ms)
       timers.add(timer)
     },
+    onStop: (run) => stopHandlers.push(run),
   }
 
   io.use((socket, next) => {
@@ -162,13 +164,14 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     dropSockets: () => io.sockets.sockets.forEach((socket) => socket.conn.close()),
     async stop() {
       timers.forEach((timer) => clearInterval(timer))
+      stopHandlers.forEach((run) => run())
       await io.close()
       server.closeAllConnections()
     },
   }
 }
 
-const localConfig = (port: number) => ({
+export const localConfig = (port: number) => ({
   mode: 'local',
   local: { apiUrl: '/api', wsUrl: `ws://localhost:${port}` },
   cloud: { apiUrl: `http://localhost:3002/api`, wsUrl: 'ws://localhost:3002' },

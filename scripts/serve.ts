@@ -1,8 +1,12 @@
-import { startHub } from '../hub/server'
+import { startCloud, type RunningCloud } from '../hub/cloud/cloud'
+import { localConfig, startHub } from '../hub/server'
 
 const port = Number(process.argv[2]) || 16161
 
-const hub = await startHub({ port })
+// With --cloud the client works as if away from home: through a cloud account, over a relay.
+let cloud: RunningCloud | undefined
+const hub = await startHub({ port, config: (own) => cloud?.config() ?? localConfig(own) })
+if (process.argv.includes('--cloud')) cloud = await startCloud(hub)
 const admin = hub.home.users.find(({ role }) => role === 'admin')
 
 console.log(`
@@ -13,5 +17,9 @@ console.log(`
 `)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, () => void hub.stop().then(() => process.exit(0)))
+  process.once(signal, async () => {
+    await cloud?.stop()
+    await hub.stop()
+    process.exit(0)
+  })
 }

@@ -34,7 +34,8 @@ export const accountsOf = (home: Home): CloudAccount[] =>
 
 /** The running home, and some that can't be reached just now. */
 export function hubsOf(home: Home, accounts: CloudAccount[]): CloudHub[] {
-  const [owner, ...others] = accounts as [CloudAccount, ...CloudAccount[]]
+  const residents = accounts.filter(({ hubUserId }) => hubUserId)
+  const [owner, ...others] = residents as [CloudAccount, ...CloudAccount[]]
   const neighbour = { name: 'Vera Kos', email: 'vera@kos.example' }
   const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
   const roleOf = ({ hubUserId }: CloudAccount) => {

@@ -37,7 +37,8 @@ export interface RunningCloud {
 /** Starts a stand-in for the cloud service, through which one running hub can be reached. */
 export async function startCloud(hub: RunningHub, port = 0): Promise<RunningCloud> {
   const accounts = accountsOf(hub.home)
-  const hubs = hubsOf(hub.home, accounts)
+  const hubsFor = ({ id }: CloudAccount) =>
+    hubsOf(hub.home, accounts).filter((item) => mayUse(item, id))
   const sessions = new Map<string, RelaySession>()
   const journal = new Journal()
   // Some callers know this service with its prefix, some without.
@@ -96,14 +97,11 @@ export async function startCloud(hub: RunningHub, port = 0): Promise<RunningClou
     return call.redirect(`${hub.url}/auth/callback?${query}`)
   })
 
-  app.get('/hub', (call) => {
-    const { id } = personOf(call, accounts)
-    return call.json(hubs.filter((item) => mayUse(item, id)))
-  })
+  app.get('/hub', (call) => call.json(hubsFor(personOf(call, accounts))))
   app.post('/webrtc/session', async (call) => {
     const account = personOf(call, accounts)
     const hubId = textOf(await bodyOf(call), 'hubId')
-    const wanted = hubs.find((item) => item.hubId === hubId && mayUse(item, account.id))
+    const wanted = hubsFor(account).find((item) => item.hubId === hubId)
     if (!wanted || !account.hubUserId) throw new HubError(404, 'Hub not found')
     if (wanted.status !== 'online') throw new HubError(409, 'This hub is offline')
     const sessionToken = randomUUID()

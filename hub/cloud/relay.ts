@@ -1,6 +1,7 @@
 import { io } from 'socket.io-client'
 import { RTCPeerConnection, type RTCDataChannel } from 'werift'
 import type { RelayRequest, RelayResponse } from '@/core/cloud/relayFrames'
+import { isLocalName, withoutLocalNames } from '../sdp'
 import type { RunningHub } from '../server'
 import { issueToken } from '../sessions'
 
@@ -70,14 +71,6 @@ export async function openRelayEnd(
     },
   }
 }
-
-/** Browsers hide their addresses behind `.local` names, which would have to be asked around for. */
-const isLocalName = (candidate: string) => candidate.includes('.local ')
-const withoutLocalNames = (sdp: string) =>
-  sdp
-    .split('\r\n')
-    .filter((line) => !isLocalName(line))
-    .join('\r\n')
 
 async function answerFrame(
   hub: RunningHub,

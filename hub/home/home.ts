@@ -1,8 +1,10 @@
 import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devices/model/types'
 import type { User } from '@/core/user'
+import type { Camera } from '@/cameras/types'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
 import { createBehaviour } from './behaviour'
+import { cameras } from './cameras'
 import { createDevices, createExtraDevices } from './devices'
 import { accounts, areas, integrations, rooms, scenes } from './places'
 
@@ -46,6 +48,7 @@ export interface Home {
   devices: SentDevice[]
   scenes: SentScene[]
   integrations: SentIntegration[]
+  cameras: Camera[]
   automations: SentAutomation[]
   /** What happened to switched and set values since the hub started, by value id. */
   changes: Map<string, Change[]>
@@ -79,6 +82,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     devices,
     scenes: scenes(),
     integrations: integrations(),
+    cameras: cameras(),
     automations: helpers,
     changes: new Map(),
 

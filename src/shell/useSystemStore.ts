@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { latestWins } from '@/core/async'
-import { onSessionEnd } from '@/core/session'
+import { onSessionEnd, onSessionStart } from '@/core/session'
 import { apiJson } from '@/core/transport'
 
 const DEFAULT_NAME = 'Yavo'
@@ -17,6 +17,9 @@ export const useSystemStore = defineStore('system', () => {
     name.value = DEFAULT_NAME
     imageUrl.value = undefined
   })
+
+  // The frame outlives a change of hub.
+  onSessionStart(() => void load())
 
   async function load() {
     const isLatest = loads()

@@ -12,7 +12,7 @@ let wayBack: (() => void) | null = null
 
 /**
  * Leads this run to a hub of the cloud account and waits until it answers. False when another hub
- * was chosen meanwhile; raises when the hub can't be reached.
+ * was chosen meanwhile; raises when the hub can't be reached, without words when it is silent.
  */
 export async function openCloudHub(hubId: string): Promise<boolean> {
   const isLatest = latest()
@@ -41,7 +41,7 @@ async function openRelay(hubId: string, isLatest: () => boolean): Promise<boolea
   if (!isBusy()) await relay.connectToHub(hubId, useAuthStore().cloudAccessToken ?? '')
   const isOpen = await relay.whenOpen()
   if (!isLatest()) return false
-  if (!isOpen) throw new Error('The hub does not answer')
+  if (!isOpen) throw new Error()
   return true
 }
 

@@ -6,7 +6,7 @@ import { latestWins } from '../async'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
 import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
 import { endSession, onSessionEnd, startSession } from '../session'
-import { apiJson } from '../transport'
+import { apiJson, parseJsonResponse } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import type { User } from '../user'
 import { createExchange, userIdOf, type RelayRequest, type RelayResponse } from './relayFrames'
@@ -74,18 +74,20 @@ export const useWebrtcStore = defineStore('webrtc', () => {
       socket.emit('client:register', { userId: userIdOf(token), sessionToken })
     })
     // Comes again after a drop: the network may be another one, so the peer is made anew.
-    socket.on('client:registered', () => void openPeer(socket, id, iceServers))
+    socket.on('client:registered', () => {
+      openPeer(socket, id, iceServers).catch(signallingFailed)
+    })
     socket.on('webrtc:answer', ({ answer }: { answer: RTCSessionDescriptionInit }) => {
       peer?.takeAnswer(answer).catch(signallingFailed)
     })
     socket.on('webrtc:ice-candidate', ({ candidate }: { candidate?: RTCIceCandidateInit }) => {
-      if (candidate) peer?.addCandidate(candidate).catch(signallingFailed)
+      if (candidate) peer?.addCandidate(candidate).catch(logSignalling)
     })
     socket.on('connect_error', signallingFailed)
   }
 
   function signallingFailed(error: unknown) {
-    console.error('[WebRTC] Signaling error:', error)
+    logSignalling(error)
     connecting.value = false
   }
 
@@ -98,11 +100,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
       onMessage: hear,
     })
     peer = current
-    try {
-      socket.emit('webrtc:offer', { hubId: id, offer: await current.createOffer() })
-    } catch (error) {
-      if (peer === current) signallingFailed(error)
-    }
+    socket.emit('webrtc:offer', { hubId: id, offer: await current.createOffer() })
   }
 
   function follow(current: RelayPeer) {
@@ -208,8 +206,9 @@ async function createSession(hubId: string, token: string): Promise<RelaySession
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
     body: JSON.stringify({ hubId }),
   })
-  if (!response.ok) throw new Error('Failed to create WebRTC session')
-  return (await response.json()) as RelaySession
+  const session = response.ok ? ((await parseJsonResponse(response)) as RelaySession | null) : null
+  if (!session?.sessionToken) throw new Error('Failed to create WebRTC session')
+  return session
 }
 
 /** What the hub reports reaches this client's listeners as if it came over the socket. */
@@ -218,6 +217,8 @@ function hearStatus(message: unknown) {
   const { type, data } = (message ?? {}) as { type?: unknown; data?: unknown }
   if (typeof type === 'string') dispatchHubEvent(type, data)
 }
+
+const logSignalling = (error: unknown) => console.error('[WebRTC] Signaling error:', error)
 
 const announce = (name: string, detail: unknown) =>
   window.dispatchEvent(new CustomEvent(name, { detail }))

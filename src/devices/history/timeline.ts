@@ -105,8 +105,8 @@ type Named = Pick<DeviceValue, 'valueKey' | 'unit' | 'decimalPlaces'>
 
 /** A reading in words, as the strips have it. */
 export function timelineReading({ unit, decimalPlaces }: Named, value: unknown): string {
-  const text = readingText(value, () => decimalPlaces ?? 0)
-  return typeof value === 'number' && value !== 0 && value !== 1 && unit ? `${text} ${unit}` : text
+  const text = readingText(value, unit, () => decimalPlaces ?? 0)
+  return typeof value === 'number' && unit ? `${text} ${unit}` : text
 }
 
 export function timelineSegmentLabel(segment: ActivitySegment, value: Named): string {

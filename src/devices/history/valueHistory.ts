@@ -109,11 +109,18 @@ export function plotted(point: HistoryPoint, loggingType?: string): number | nul
 export const fixed = (value: number, decimals: number): string =>
   value.toFixed(Math.min(20, Math.max(0, Math.trunc(decimals) || 0)))
 
-/** A reading in words; `decimals` says how many a number has. */
-export function readingText(value: unknown, decimals: (value: number) => number): string {
+/**
+ * A reading in words. Some devices report 1 and 0 for on and off; what has a unit is a number all
+ * the same: nobody has "Off" degrees.
+ */
+export function readingText(
+  value: unknown,
+  unit: string | null | undefined,
+  decimals: (value: number) => number,
+): string {
   if (value === undefined || value === null) return '—'
-  if (value === true || value === 1 || value === 'on') return 'On'
-  if (value === false || value === 0 || value === 'off') return 'Off'
+  if (value === true || value === 'on' || (value === 1 && !unit)) return 'On'
+  if (value === false || value === 'off' || (value === 0 && !unit)) return 'Off'
   if (typeof value === 'number') return fixed(value, decimals(value))
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }

@@ -1,20 +1,30 @@
 import type { Component } from 'vue'
+import AlarmWidget from './alarm/AlarmWidget.vue'
+import BinarySensorWidget from './binarySensor/BinarySensorWidget.vue'
+import ClimateWidget from './climate/ClimateWidget.vue'
 import CoverWidget from './cover/CoverWidget.vue'
 import FanWidget from './fan/FanWidget.vue'
 import GenericWidget from './generic/GenericWidget.vue'
 import LightWidget from './light/LightWidget.vue'
 import LockWidget from './lock/LockWidget.vue'
+import SensorWidget from './sensor/SensorWidget.vue'
 import StrikeLockWidget from './lock/StrikeLockWidget.vue'
 import SwitchWidget from './switch/SwitchWidget.vue'
+import ThermostatWidget from './thermostat/ThermostatWidget.vue'
 
 /** The widget of each kind of device; any other kind has the generic one. */
 const widgets: Record<string, Component> = {
   light: LightWidget,
+  switch: SwitchWidget,
   cover: CoverWidget,
   fan: FanWidget,
+  climate: ClimateWidget,
+  thermostat: ThermostatWidget,
+  sensor: SensorWidget,
+  binary_sensor: BinarySensorWidget,
   lock: LockWidget,
   strike_lock: StrikeLockWidget,
-  switch: SwitchWidget,
+  alarm: AlarmWidget,
 }
 
 export const widgetFor = (kind: string): Component =>

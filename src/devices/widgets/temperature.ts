@@ -20,8 +20,7 @@ export const shareOf = (value: number, low: number, high: number) =>
 export const ROOM = { min: 16, max: 24, step: 0.5 }
 
 /** From blue at 16 °C to red at 24 °C. */
-export const roomColor = (target: number) =>
-  blend(blue, red, shareOf(target, ROOM.min, ROOM.max))
+export const roomColor = (target: number) => blend(blue, red, shareOf(target, ROOM.min, ROOM.max))
 
 /** From blue through amber to red, over the range of a device of its own. */
 export const rangeColor = (share: number) =>

@@ -1,23 +1,10 @@
 import type { Device } from '@/devices/model/types'
 import { lampColor } from '../light/lampColor'
+import { rangeColor, roomColor, shareOf } from '../temperature'
 import { isOn, widgetKind } from '../widget'
 
 /** The live value of the first of these keys that is known, else what the device's record says. */
 export type Lookup = (...keys: string[]) => unknown
-
-type Channels = readonly [number, number, number]
-
-const blue: Channels = [59, 130, 246]
-const amber: Channels = [245, 158, 11]
-const red: Channels = [239, 68, 68]
-
-const share = (value: number, low: number, high: number) =>
-  Math.min(1, Math.max(0, (value - low) / (high - low)))
-
-function blend(from: Channels, to: Channels, part: number): string {
-  const channel = (i: 0 | 1 | 2) => Math.round(from[i] + (to[i] - from[i]) * part)
-  return `rgb(${channel(0)}, ${channel(1)}, ${channel(2)})`
-}
 
 const isPowered = (look: Lookup) => isOn(look('power', 'on_off', 'state'))
 
@@ -48,13 +35,11 @@ const accents: Record<string, (look: Lookup, device: Device) => string | false> 
     isAlarming(look)
       ? 'rgb(220, 38, 38)'
       : isOn(look('state', 'power', 'on_off', 'occupancy')) && 'rgb(168, 85, 247)',
-  thermostat: (look) =>
-    blend(blue, red, share(Number(look('target_temperature', 'setpoint') ?? 21), 16, 24)),
+  thermostat: (look) => roomColor(Number(look('target_temperature', 'setpoint') ?? 21)),
   climate(look, { deviceValues }) {
     const range = deviceValues?.find(({ valueKey }) => valueKey === 'target_temperature')
     const target = Number(look('effective_target', 'target_temperature', 'setpoint') ?? 20)
-    const part = share(target, range?.min_value ?? 7, range?.max_value ?? 35)
-    return part <= 0.4 ? blend(blue, amber, part / 0.4) : blend(amber, red, (part - 0.4) / 0.6)
+    return rangeColor(shareOf(target, range?.min_value ?? 7, range?.max_value ?? 35))
   },
 }
 

@@ -1,10 +1,8 @@
-import { computed, ref } from 'vue'
-import { apiPath } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
-import type { DeviceValue, EnumOption } from '@/devices/model/types'
+import { computed } from 'vue'
+import type { DeviceValue } from '@/devices/model/types'
+import { labelOf, useChoices, type Choice } from '../choices'
 import { useWidget } from '../useWidget'
 import { isOn, type WidgetProps } from '../widget'
-import { speedOptions, spinPeriod, type SpeedOption } from './speeds'
 
 /** What a fan reports. Its speed comes in steps, as a percentage, or it is only on or off. */
 export function useFan(props: WidgetProps) {
@@ -24,13 +22,14 @@ export function useFan(props: WidgetProps) {
     model.value === 'steps' ? speed.value > 0 : isOn(read('switch', 'power', 'on_off', 'state')),
   )
 
-  const hubOptions = ref<SpeedOption[]>([])
-  const options = computed(() => speedOptions(hubOptions.value, props.device.deviceValues))
-  void loadOptions(props.device.deviceValues).then((list) => (hubOptions.value = list))
-
-  const speedLabel = computed(
-    () => options.value.find(({ value }) => value === speed.value)?.label ?? 'Off',
+  const { choices, load } = useChoices(
+    () => props.device,
+    'fan_speed',
+    usualSpeeds(props.device.deviceValues),
   )
+  void load()
+
+  const speedLabel = computed(() => labelOf(choices.value, speed.value) || 'Off')
   const status = computed(() => {
     if (!on.value) return 'Off'
     if (model.value === 'steps') return speedLabel.value
@@ -40,7 +39,7 @@ export function useFan(props: WidgetProps) {
   const period = computed(() => {
     if (!on.value) return null
     if (model.value === 'steps') {
-      const top = options.value.length > 1 ? options.value.at(-1)!.value : 3
+      const top = choices.value.length > 1 ? choices.value.at(-1)!.value : 3
       return spinPeriod(speed.value / top)
     }
     return model.value === 'percentage' && percentage.value > 0
@@ -52,22 +51,23 @@ export function useFan(props: WidgetProps) {
     void (model.value === 'steps' ? send('fan_speed', on.value ? 0 : 1) : send('switch', !on.value))
   }
 
-  return { ...widget, model, speed, percentage, on, options, speedLabel, status, period, toggle }
+  return { ...widget, model, speed, percentage, on, choices, speedLabel, status, period, toggle }
 }
 
 export type Fan = ReturnType<typeof useFan>
 
-async function loadOptions(values: DeviceValue[] = []): Promise<SpeedOption[]> {
-  const id = values.find(({ valueKey }) => valueKey === 'fan_speed')?.id
-  if (!id) return []
-  try {
-    const answer = await apiJson<{ enum_options?: EnumOption[] } | null>(
-      apiPath`/devices/values/${id}/options`,
-    )
-    const options = answer?.enum_options
-    if (!Array.isArray(options)) return []
-    return options.map(({ value, label }) => ({ value: Number(value), label: String(label) }))
-  } catch {
-    return []
-  }
+/** The steps that the device has values for, such as `speed_2`; else three. */
+function usualSpeeds(values: DeviceValue[] = []): Choice[] {
+  const speeds = values
+    .map(({ valueKey }) => /^speed_(\d+)$/.exec(valueKey)?.[1])
+    .filter((number) => number !== undefined)
+    .map(Number)
+    .sort((a, b) => a - b)
+  return [
+    { value: 0, label: 'Off' },
+    ...(speeds.length ? speeds : [1, 2, 3]).map((value) => ({ value, label: `Speed ${value}` })),
+  ]
 }
+
+/** How long one turn takes at this share of the full speed, as CSS wants it. */
+const spinPeriod = (share: number) => `${(3 - Math.min(share, 1) * 2.5).toFixed(2)}s`

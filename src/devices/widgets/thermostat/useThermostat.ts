@@ -12,9 +12,7 @@ export function useThermostat(props: WidgetProps) {
   const { live, read } = widget
 
   const current = computed(() => roomTemperature(live, props.device))
-  const target = computed(
-    () => numberOf(read('target_temperature', 'setpoint')) ?? USUAL_TARGET,
-  )
+  const target = computed(() => numberOf(read('target_temperature', 'setpoint')) ?? USUAL_TARGET)
   const output = computed(() => numberOf(read('valve', 'valve_output', 'heating')))
   const heating = computed(() => (output.value ?? 0) > 0)
   const color = computed(() => roomColor(target.value))

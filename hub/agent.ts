@@ -1,0 +1,138 @@
+import { randomUUID } from 'node:crypto'
+import type { AgentMessage } from '@/organiser/assistant/types'
+import { understand } from './home/requests'
+import type { Hub, HubSocket } from './hub'
+import { HubError } from './http'
+import { murmur, toWav } from './media/sound'
+
+const THINK_MS = 900
+/** Speech that is louder than this, for so many frames in a row, passes for the wake word. */
+const LOUD = 0.05
+const WAKE_FRAMES = 3
+const LISTEN_MS = 2500
+const REST_MS = 20_000
+const SPOKEN_KEPT = 20
+
+interface Conversation {
+  id: string
+  userId: string
+  createdAt: string
+  messages: AgentMessage[]
+}
+
+/** It hears that somebody speaks, but not what: then it takes one of these for it. */
+const heard = [
+  'Turn on the living room lights',
+  'What’s the temperature in the bedroom?',
+  'Close the blinds in the living room',
+]
+
+/** The household's assistant. */
+export function agent(hub: Hub) {
+  const { api, files, home } = hub
+  const conversations: Conversation[] = []
+  const spoken = new Map<string, Buffer>()
+  let heardSoFar = 0
+
+  function conversationOf({ data }: HubSocket): Conversation {
+    const userId = data.user?.id ?? data.panelId ?? ''
+    const known = conversations.find((conversation) => conversation.userId === userId)
+    if (known) return known
+    const created = { id: randomUUID(), userId, createdAt: new Date().toISOString(), messages: [] }
+    conversations.push(created)
+    return created
+  }
+
+  const note = (socket: HubSocket, role: AgentMessage['role'], said: Partial<AgentMessage>) => {
+    const timestamp = new Date().toISOString()
+    const message = { id: randomUUID(), role, content: '', timestamp, ...said }
+    conversationOf(socket).messages.push(message)
+    return message
+  }
+
+  /** Its address is all that it takes to hear it, so nobody can guess one. */
+  function speak(socket: HubSocket, text: string) {
+    const id = randomUUID()
+    spoken.set(id, toWav(murmur(text)))
+    if (spoken.size > SPOKEN_KEPT) spoken.delete(spoken.keys().next().value!)
+    socket.emit('agent:tts', { url: `/api/agent/speech/${id}` })
+  }
+
+  function answer(socket: HubSocket, text: string, aloud: boolean, done = () => {}) {
+    socket.emit('agent:typing', { isTyping: true })
+    hub.after(THINK_MS, () => {
+      const message = note(socket, 'assistant', understand(home, text))
+      socket.emit('agent:response', { message })
+      if (aloud) speak(socket, message.content)
+      done()
+    })
+  }
+
+  /** What was said shows in the chat like something typed. */
+  function answerSpeech(socket: HubSocket, done?: () => void) {
+    const content = heard[heardSoFar++ % heard.length]!
+    socket.emit('agent:response', { message: note(socket, 'user', { content }) })
+    answer(socket, content, true, done)
+  }
+
+  hub.onSocket<{ message?: unknown } | null>('agent:message', (payload, socket) => {
+    const text = payload?.message
+    if (typeof text !== 'string' || !text.trim()) {
+      socket.emit('agent:error', { error: 'There was nothing to answer' })
+      return
+    }
+    note(socket, 'user', { content: text })
+    answer(socket, text, true)
+  })
+
+  const recordings = new WeakMap<HubSocket, number>()
+  hub.onSocket('agent:voice:start', (_, socket) => recordings.set(socket, 0))
+  hub.onSocket<Buffer>('agent:voice:audio', (piece, socket) => {
+    recordings.set(socket, (recordings.get(socket) ?? 0) + piece.length)
+  })
+  hub.onSocket('agent:voice:stop', (_, socket) => {
+    const bytes = recordings.get(socket)
+    recordings.delete(socket)
+    if (bytes) answerSpeech(socket)
+    else socket.emit('agent:error', { error: 'I couldn’t hear anything' })
+  })
+
+  const listening = new WeakMap<HubSocket, { loudFrames: number; restUntil: number }>()
+  hub.onSocket<Buffer>('agent:wakeword:audio', (frame, socket) => {
+    const state = listening.get(socket) ?? { loudFrames: 0, restUntil: 0 }
+    listening.set(socket, state)
+    if (Date.now() < state.restUntil) return
+    state.loudFrames = loudness(frame) > LOUD ? state.loudFrames + 1 : 0
+    if (state.loudFrames < WAKE_FRAMES) return
+    state.restUntil = Date.now() + REST_MS
+    state.loudFrames = 0
+    socket.emit('agent:wakeword:detected', {})
+    hub.after(LISTEN_MS, () => {
+      socket.emit('agent:wakeword:processing')
+      answerSpeech(socket, () => socket.emit('agent:wakeword:done'))
+    })
+  })
+
+  files.get('/agent/speech/:id', (call) => {
+    const file = spoken.get(call.req.param('id'))
+    if (!file) throw new HubError(404, 'This answer is no longer kept')
+    return call.body(new Uint8Array(file), 200, { 'Content-Type': 'audio/wav' })
+  })
+  api.get('/agent/conversations', (call) =>
+    call.json(conversations.filter(({ userId }) => userId === call.get('user')?.id)),
+  )
+  api.get('/agent/conversations/:id', (call) => {
+    const conversation = conversations.find(
+      ({ id, userId }) => id === call.req.param('id') && userId === call.get('user')?.id,
+    )
+    if (!conversation) throw new HubError(404, 'Conversation not found')
+    return call.json(conversation)
+  })
+}
+
+/** The root mean square of 16-bit samples, from 0 to 1. */
+function loudness(frame: Buffer): number {
+  let sum = 0
+  for (let at = 0; at + 1 < frame.length; at += 2) sum += (frame.readInt16LE(at) / 32_768) ** 2
+  return Math.sqrt(sum / (frame.length / 2 || 1))
+}

@@ -1,0 +1,90 @@
+import { writeFileSync } from 'node:fs'
+import { launchBrowser } from '../../scripts/browser'
+import { drawView, ROUND_SECONDS, VIEW, viewNames } from '../home/drawings/cameras'
+
+/*
+ * Films what the cameras see, for their live streams:
+ *   npx tsx hub/assets/record.ts
+ * Needed again only when the drawings change. The files are plain VP8 in IVF.
+ */
+
+const FRAMES_A_SECOND = 12
+/** The first frame is all that stands still: it gets its room, and the changes need little. */
+const BITRATE = { start: 3_000_000, open: 38_000, private: 10_000 }
+
+const browser = await launchBrowser()
+const page = await browser.newPage()
+// Encoders are only there for pages from a safe place.
+await page.route('https://recorder.example/', (route) => route.fulfill({ body: '' }))
+await page.goto('https://recorder.example/')
+
+for (const name of viewNames) {
+  for (const isPrivate of [false, true]) {
+    const count = ROUND_SECONDS * FRAMES_A_SECOND
+    const pictures = Array.from({ length: count }, (_, frame) =>
+      drawView(name, frame / count, isPrivate)
+        .toPng()
+        .toString('base64'),
+    )
+    const frames = await page.evaluate(encode, {
+      pictures,
+      config: { codec: 'vp8', ...VIEW, framerate: FRAMES_A_SECOND },
+      bitrates: [BITRATE.start, isPrivate ? BITRATE.private : BITRATE.open],
+    })
+    const file = new URL(`${name}${isPrivate ? '-private' : ''}.ivf`, import.meta.url)
+    const film = toIvf(frames.map((frame) => Buffer.from(frame, 'base64')))
+    writeFileSync(file, film)
+    console.log(file.pathname, film.length)
+  }
+}
+await browser.close()
+
+/** Runs in the page. */
+async function encode({
+  pictures,
+  config,
+  bitrates,
+}: {
+  pictures: string[]
+  config: VideoEncoderConfig & { framerate: number }
+  bitrates: number[]
+}) {
+  const frames: string[] = []
+  const encoder = new VideoEncoder({
+    output(chunk) {
+      const bytes = new Uint8Array(chunk.byteLength)
+      chunk.copyTo(bytes)
+      frames.push(btoa(String.fromCharCode(...bytes)))
+    },
+    error: console.error,
+  })
+  for (const [index, picture] of pictures.entries()) {
+    const bitrate = bitrates[index]
+    if (bitrate) encoder.configure({ ...config, bitrate })
+    const response = await fetch(`data:image/png;base64,${picture}`)
+    const bitmap = await createImageBitmap(await response.blob())
+    const frame = new VideoFrame(bitmap, { timestamp: (index * 1e6) / config.framerate })
+    encoder.encode(frame, { keyFrame: index === 0 })
+    frame.close()
+    if (index === 0) await encoder.flush()
+  }
+  await encoder.flush()
+  return frames
+}
+
+function toIvf(frames: Buffer[]): Buffer {
+  const head = Buffer.alloc(32)
+  head.write('DKIF\0\0\x20\0VP80', 'latin1')
+  head.writeUInt16LE(VIEW.width, 12)
+  head.writeUInt16LE(VIEW.height, 14)
+  head.writeUInt32LE(FRAMES_A_SECOND, 16)
+  head.writeUInt32LE(1, 20)
+  head.writeUInt32LE(frames.length, 24)
+  const parts = frames.map((frame, index) => {
+    const frameHead = Buffer.alloc(12)
+    frameHead.writeUInt32LE(frame.length, 0)
+    frameHead.writeUInt32LE(index, 4)
+    return Buffer.concat([frameHead, frame])
+  })
+  return Buffer.concat([head, ...parts])
+}

@@ -1,0 +1,119 @@
+import type { Camera, CameraOrderEntry, PtzMove } from '@/cameras/types'
+import { cameraStreams } from './cameraStream'
+import { drawSnapshot } from './home/drawings/cameras'
+import type { Hub } from './hub'
+import { allow, bodyOf, HubError, textOf, type Call } from './http'
+
+const SECRET_PIN = '246810'
+const MOTION_EVERY_MS = 20_000
+const MOTION_MS = 6000
+
+export function cameras(hub: Hub) {
+  const { api, home } = hub
+
+  function cameraOf(call: Call): Camera {
+    const camera = home.cameras.find(({ cameraId }) => cameraId === call.req.param('id'))
+    if (!camera || (camera.hidden && !isAdmin(call))) throw new HubError(404, 'Camera not found')
+    return camera
+  }
+
+  function reachedCamera(call: Call): Camera {
+    const camera = cameraOf(call)
+    if (!camera.connected) throw new HubError(503, 'The camera cannot be reached')
+    return camera
+  }
+
+  function change(camera: Camera, changes: Partial<Camera>) {
+    Object.assign(camera, changes)
+    hub.emit('camera:updated', { cameraId: camera.cameraId, ...changes })
+  }
+
+  function blur(camera: Camera, minutes: number) {
+    const end = minutes ? new Date(Date.now() + minutes * 60_000).toISOString() : null
+    Object.assign(camera, { privacyBlurActive: minutes > 0, privacyBlurUntil: end })
+    const { cameraId, privacyBlurActive } = camera
+    hub.emit('camera:privacy_blur', { cameraId, privacyBlurActive, minutes })
+    return { privacyBlurActive, privacyBlurUntil: end }
+  }
+
+  api.get('/cameras', (call) => {
+    const all = call.req.query('includeHidden') === 'true' && isAdmin(call)
+    return call.json(home.cameras.filter(({ hidden }) => all || !hidden))
+  })
+  api.put('/cameras/order', async (call) => {
+    allow(call)
+    const { cameras: entries } = await bodyOf(call)
+    if (!Array.isArray(entries)) throw new HubError(400, 'cameras is a list')
+    for (const { cameraId, displayOrder, secret } of entries as CameraOrderEntry[]) {
+      const camera = home.cameras.find((item) => item.cameraId === cameraId)
+      if (camera) change(camera, { displayOrder: Number(displayOrder), secret: secret === true })
+    }
+    return call.json({})
+  })
+  api.post('/system/secret-pin/verify', async (call) =>
+    call.json({ valid: textOf(await bodyOf(call), 'pin') === SECRET_PIN }),
+  )
+
+  api.post('/cameras/:id/privacy-blur', async (call) => {
+    allow(call)
+    const minutes = (await bodyOf(call)).minutes
+    if (typeof minutes !== 'number' || !(minutes >= 0)) throw new HubError(400, 'minutes is needed')
+    return call.json(blur(cameraOf(call), minutes))
+  })
+  api.get('/cameras/:id/snapshot', (call) => {
+    const { cameraId, privacyBlurActive } = reachedCamera(call)
+    return call.body(new Uint8Array(drawSnapshot(cameraId, privacyBlurActive === true)), 200, {
+      'Content-Type': 'image/png',
+      'Cache-Control': 'no-store',
+    })
+  })
+  api.get('/cameras/:id/recordings', (call) => {
+    cameraOf(call)
+    return call.json([])
+  })
+
+  api.post('/cameras/:id/ptz/move', async (call) => {
+    const move = (await bodyOf(call)) as unknown as PtzMove
+    const isMove = [move.x, move.y, move.zoom].every((part) => Math.abs(part) <= 1)
+    if (!reachedCamera(call).hasPtz || !isMove) throw new HubError(400, 'The camera cannot do this')
+    return call.json({})
+  })
+  api.post('/cameras/:id/ptz/stop', (call) => {
+    reachedCamera(call)
+    return call.json({})
+  })
+
+  const streams = cameraStreams(hub)
+  api.get('/cameras/:id/go2rtc/endpoints', (call) => {
+    const whepUrl = new URL(call.req.url).origin + streams.openTo(cameraOf(call))
+    return call.json({ registered: true, endpoints: { whepUrl, iceServers: [] } })
+  })
+  api.get('/cameras/:id/go2rtc/status', (call) => {
+    const { connected, cameraId } = cameraOf(call)
+    return call.json({
+      registered: true,
+      producers: connected ? [{ url: `rtsp://${cameraId}` }] : [],
+    })
+  })
+  api.post('/cameras/:id/go2rtc/reconnect', (call) => {
+    change(cameraOf(call), { connected: true })
+    return call.json({})
+  })
+
+  hub.every(1000, () => {
+    for (const camera of home.cameras) {
+      const { privacyBlurUntil: end } = camera
+      if (end && Date.parse(end) <= Date.now()) blur(camera, 0)
+    }
+  })
+  if (!hub.drift) return
+  let seen = 0
+  hub.every(MOTION_EVERY_MS, () => {
+    const { connected, deviceId } = home.cameras[seen++ % home.cameras.length]!
+    if (!connected || !deviceId) return
+    home.setValue(deviceId, 'motion_detected', true)
+    hub.after(MOTION_MS, () => home.setValue(deviceId, 'motion_detected', false))
+  })
+}
+
+const isAdmin = (call: Call) => call.get('user')?.role === 'admin'

@@ -1,0 +1,81 @@
+import { readFileSync } from 'node:fs'
+
+/* The cameras' recordings as files that a browser plays: the frames stay, the wrapping is new. */
+
+/** A recording, several times over, as WebM. */
+export function toWebm(name: string, rounds: number): Buffer {
+  const file = readFileSync(new URL(`../assets/${name}.ivf`, import.meta.url))
+  const [width, height] = [file.readUInt16LE(12), file.readUInt16LE(14)]
+  const millisecondsAFrame = (1000 * file.readUInt32LE(20)) / file.readUInt32LE(16)
+  const frames: Buffer[] = []
+  for (let at = 32; at < file.length; at += 12 + file.readUInt32LE(at)) {
+    frames.push(file.subarray(at + 12, at + 12 + file.readUInt32LE(at)))
+  }
+  const roundMs = Math.round(frames.length * millisecondsAFrame)
+
+  const info = element('1549a966', [
+    element('2ad7b1', number(1_000_000)),
+    element('4489', float(roundMs * rounds)),
+    element('4d80', Buffer.from('home')),
+    element('5741', Buffer.from('home')),
+  ])
+  const track = element('ae', [
+    element('d7', number(1)),
+    element('73c5', number(1)),
+    element('83', number(1)),
+    element('86', Buffer.from('V_VP8')),
+    element('e0', [element('b0', number(width)), element('ba', number(height))]),
+  ])
+  const tracks = element('1654ae6b', track)
+  const clusters = Array.from({ length: rounds }, (_, round) =>
+    element('1f43b675', [
+      element('e7', number(round * roundMs)),
+      ...frames.map((frame, index) => {
+        const head = Buffer.from([0x81, 0, 0, index === 0 ? 0x80 : 0])
+        head.writeInt16BE(Math.round(index * millisecondsAFrame), 1)
+        return element('a3', [head, frame])
+      }),
+    ]),
+  )
+
+  // Where each round begins: players jump there.
+  const cuesOf = (start: number) => {
+    let at = start
+    return element(
+      '1c53bb6b',
+      clusters.map((cluster, round) => {
+        const place = [element('f7', number(1)), element('f1', number(at))]
+        at += cluster.length
+        return element('bb', [element('b3', number(round * roundMs)), element('b7', place)])
+      }),
+    )
+  }
+  const start = info.length + tracks.length
+  const cues = cuesOf(start + cuesOf(start).length)
+  const head = element('1a45dfa3', [
+    element('4282', Buffer.from('webm')),
+    element('4287', number(2)),
+    element('4285', number(2)),
+  ])
+  return Buffer.concat([head, element('18538067', [info, tracks, cues, ...clusters])])
+}
+
+function element(id: string, content: Buffer | Buffer[]): Buffer {
+  const body = Array.isArray(content) ? Buffer.concat(content) : content
+  const size = Buffer.alloc(8)
+  size.writeBigUInt64BE(BigInt(body.length) | (1n << 56n))
+  return Buffer.concat([Buffer.from(id, 'hex'), size, body])
+}
+
+/** Always as wide, so that the length of the cues doesn't hang on what stands in them. */
+function number(value: number): Buffer {
+  const bytes = Buffer.alloc(4)
+  bytes.writeUInt32BE(value)
+  return bytes
+}
+
+function float(value: number): Buffer {
+  const bytes = Buffer.alloc(8)
+  bytes.writeDoubleBE(value)
+  return bytes
+}

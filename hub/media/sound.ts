@@ -1,0 +1,92 @@
+/* Sounds made in code: short pieces of music, and the murmur that stands for a spoken answer. */
+
+const SAMPLE_RATE = 16_000
+const A4 = 440
+
+export interface Note {
+  /** Seconds from the beginning. */
+  at: number
+  /** Half tones above or below the a of the tuning fork. */
+  pitch: number
+  /** Seconds until it has faded away. */
+  length: number
+  loudness: number
+}
+
+/** The notes as a file: mono, 16 bit. */
+export function toWav(notes: Note[]): Buffer {
+  const seconds = Math.max(...notes.map(({ at, length }) => at + length))
+  const sound = new Float32Array(Math.ceil(seconds * SAMPLE_RATE))
+  for (const { at, pitch, length, loudness } of notes) {
+    const frequency = A4 * 2 ** (pitch / 12)
+    const start = Math.round(at * SAMPLE_RATE)
+    const count = Math.floor(length * SAMPLE_RATE)
+    for (let index = 0; index < count && start + index < sound.length; index++) {
+      const turn = (2 * Math.PI * frequency * index) / SAMPLE_RATE
+      const swell = Math.min(1, index / 160) * (1 - index / count) ** 2
+      sound[start + index]! +=
+        loudness * swell * (Math.sin(turn) + 0.3 * Math.sin(2 * turn) + 0.1 * Math.sin(3 * turn))
+    }
+  }
+
+  const file = Buffer.alloc(44 + sound.length * 2)
+  file.write('RIFF\0\0\0\0WAVEfmt ', 'latin1')
+  file.writeUInt32LE(file.length - 8, 4)
+  file.writeUInt32LE(16, 16)
+  file.writeUInt16LE(1, 20)
+  file.writeUInt16LE(1, 22)
+  file.writeUInt32LE(SAMPLE_RATE, 24)
+  file.writeUInt32LE(SAMPLE_RATE * 2, 28)
+  file.writeUInt16LE(2, 32)
+  file.writeUInt16LE(16, 34)
+  file.write('data', 36, 'latin1')
+  file.writeUInt32LE(sound.length * 2, 40)
+  sound.forEach((sample, index) => {
+    file.writeInt16LE(Math.round(Math.max(-1, Math.min(1, sample)) * 32_767), 44 + index * 2)
+  })
+  return file
+}
+
+export interface Tune {
+  /** Half tones to the a; minor pieces are the quiet ones. */
+  key: number
+  minor: boolean
+  /** Seconds a beat. */
+  beat: number
+  /** In which order the notes of a chord are played. */
+  figure: number[]
+}
+
+const PROGRESSIONS = { major: [0, 9, 5, 7], minor: [0, 8, 3, 10] }
+
+/** About half a minute of broken chords. */
+export function play({ key, minor, beat, figure }: Tune): Note[] {
+  const roots = minor ? PROGRESSIONS.minor : PROGRESSIONS.major
+  const bar = figure.length * beat
+  const bars = Math.round(32 / bar)
+  return Array.from({ length: bars }, (_, index) => {
+    const root = roots[index % roots.length]!
+    // The chords of a minor key that stand on its third, sixth and seventh note are major ones.
+    const isMinor = minor ? root === 0 : root === 9
+    const chord = [0, isMinor ? 3 : 4, 7, 12]
+    const at = index * bar
+    const lead = figure.map((step, place) => ({
+      at: at + place * beat,
+      pitch: key + root + chord[step]!,
+      length: beat * 3,
+      loudness: place === 0 ? 0.2 : 0.14,
+    }))
+    return [{ at, pitch: key + root - 24, length: bar, loudness: 0.22 }, ...lead]
+  }).flat()
+}
+
+/** A voice without words: a tone for each syllable, falling at the end. */
+export function murmur(text: string): Note[] {
+  const syllables = text.match(/[aeiouy]+/gi) ?? ['']
+  return syllables.slice(0, 40).map((syllable, index, all) => ({
+    at: index * 0.17,
+    pitch: -14 + (syllable.charCodeAt(0) % 5) - (index === all.length - 1 ? 4 : 0),
+    length: 0.22,
+    loudness: 0.25,
+  }))
+}

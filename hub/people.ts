@@ -1,0 +1,229 @@
+import { randomUUID } from 'node:crypto'
+import type { ChatMessage, Conversation, Person } from '@/organiser/people/types'
+import { answers, written } from './home/chats'
+import { drawPerson } from './home/drawings/things'
+import type { Hub, HubSocket } from './hub'
+import { bodyOf, HubError, type Call } from './http'
+
+const READ_AFTER_MS = 700
+const TYPE_AFTER_MS = 1200
+const ANSWER_AFTER_MS = 3000
+const PAGE = 50
+
+interface Chat {
+  id: string
+  type: Conversation['type']
+  name?: string
+  members: string[]
+  messages: ChatMessage[]
+  /** By member: when they last looked. */
+  read: Map<string, string>
+}
+
+/** People who write to each other. Whoever isn't there in person answers all the same. */
+export function people(hub: Hub) {
+  const { api, home, emitTo } = hub
+  const chats = written.map(chatOf)
+  const presence = new Map<string, Partial<Person>>([
+    ['anna', { status: 'online', presenceStatus: { zoneName: 'Home' } }],
+    ['ana-maria', { status: 'away', presenceStatus: { zoneName: 'Office' } }],
+    ['jonas', { status: 'online', presenceStatus: { zoneName: 'Home' } }],
+    ['milena', { status: 'dnd', customMessage: 'Back at two' }],
+  ])
+
+  function chatOf({ members, name, lines, unread = 0 }: (typeof written)[number]): Chat {
+    const id = members.join('-with-')
+    const yesterday = new Date(Date.now() - 24 * 3600_000).toISOString().slice(0, 10)
+    const messages = lines.map(([senderId, time, content], index) =>
+      message(id, senderId, content, `${id}-${index}`, `${yesterday}T${time}:00.000Z`),
+    )
+    const lastRead = messages.at(-1 - unread)?.createdAt ?? ''
+    const read = new Map(members.map((member) => [member, lastRead]))
+    return { id, type: name ? 'group' : 'direct', name, members, messages, read }
+  }
+
+  function message(
+    conversationId: string,
+    senderId: string,
+    content: string,
+    id: string = randomUUID(),
+    createdAt = new Date().toISOString(),
+  ): ChatMessage {
+    const { fullName, username } = describe(senderId)
+    const sender = { fullName, username }
+    return { id, conversationId, senderId, sender, type: 'text', content, createdAt }
+  }
+
+  function describe(userId: string) {
+    const account = home.users.find(({ id }) => id === userId)
+    return {
+      id: userId,
+      username: account?.username ?? userId,
+      fullName: account?.name ?? null,
+      avatarImageId: drawPerson(userId) && `picture-of-${userId}`,
+    }
+  }
+
+  const personOf = (userId: string): Person => ({
+    ...describe(userId),
+    userId,
+    status: 'offline',
+    ...presence.get(userId),
+  })
+
+  const conversationOf = (chat: Chat, reader: string): Conversation => ({
+    id: chat.id,
+    type: chat.type,
+    name: chat.name ?? null,
+    participants: chat.members.map((userId) => ({
+      userId,
+      user: describe(userId),
+      lastReadAt: chat.read.get(userId) ?? null,
+    })),
+    unreadCount: chat.messages.filter(
+      ({ senderId, createdAt }) => senderId !== reader && createdAt > (chat.read.get(reader) ?? ''),
+    ).length,
+    lastMessage: chat.messages.at(-1) ?? null,
+    updatedAt: chat.messages.at(-1)?.createdAt ?? new Date(0).toISOString(),
+  })
+
+  /** A chat of this person's; of all others nobody learns that they exist. */
+  function chatFor(userId: string, id: unknown): Chat {
+    const chat = chats.find((item) => item.id === id && item.members.includes(userId))
+    if (!chat) throw new HubError(404, 'Conversation not found')
+    return chat
+  }
+
+  const tell = ({ members }: Chat, event: string, payload: object, except?: string) =>
+    members.forEach((id) => id !== except && emitTo(`user:${id}`, event, payload))
+
+  function say(chat: Chat, senderId: string, content: string) {
+    const said = message(chat.id, senderId, content)
+    chat.messages.push(said)
+    tell(chat, 'people:message', said)
+  }
+
+  function markRead(chat: Chat, userId: string) {
+    const timestamp = new Date().toISOString()
+    chat.read.set(userId, timestamp)
+    tell(chat, 'people:read', { conversationId: chat.id, userId, timestamp })
+  }
+
+  const isHere = (userId: string) => hub.io.sockets.adapter.rooms.has(`user:${userId}`)
+
+  function answer(chat: Chat, to: string) {
+    const from = chat.members.find((id) => id !== to && !isHere(id))
+    if (!from) return
+    const typing = (isTyping: boolean) =>
+      tell(chat, 'people:typing', { conversationId: chat.id, userId: from, isTyping }, from)
+    hub.after(READ_AFTER_MS, () => markRead(chat, from))
+    hub.after(TYPE_AFTER_MS, () => typing(true))
+    hub.after(ANSWER_AFTER_MS, () => {
+      typing(false)
+      const known = answers[from] ?? ['OK!']
+      const said = chat.messages.filter(({ senderId }) => senderId === from).length
+      say(chat, from, known[said % known.length]!)
+    })
+  }
+
+  api.get('/people', (call) => {
+    me(call)
+    return call.json(home.users.map(({ id }) => personOf(id)))
+  })
+  api.get('/people/conversations', (call) => {
+    const reader = me(call)
+    const own = chats.filter(({ members }) => members.includes(reader))
+    return call.json(
+      own
+        .map((chat) => conversationOf(chat, reader))
+        .sort((one, other) => other.updatedAt.localeCompare(one.updatedAt)),
+    )
+  })
+  api.post('/people/conversations', async (call) => {
+    const reader = me(call)
+    const { type, name, participantId, participantIds } = await bodyOf(call)
+    const others = Array.isArray(participantIds) ? participantIds.map(String) : [participantId]
+    if (others.length === 0 || !others.every((id) => home.users.some((user) => user.id === id))) {
+      throw new HubError(400, 'participantIds names people of this home')
+    }
+    const members = [...new Set([reader, ...(others as string[])])]
+    const isGroup = type === 'group'
+    const known = chats.find(
+      (chat) =>
+        !isGroup &&
+        chat.type === 'direct' &&
+        chat.members.length === members.length &&
+        members.every((id) => chat.members.includes(id)),
+    )
+    if (known) return call.json(conversationOf(known, reader))
+    const chat: Chat = {
+      id: randomUUID(),
+      type: isGroup ? 'group' : 'direct',
+      name: typeof name === 'string' ? name : undefined,
+      members,
+      messages: [],
+      read: new Map(),
+    }
+    chats.push(chat)
+    return call.json(conversationOf(chat, reader), 201)
+  })
+
+  api.get('/people/conversations/:id/messages', (call) => {
+    const { messages } = chatFor(me(call), call.req.param('id'))
+    const { cursor, limit } = call.req.query()
+    const end = cursor ? messages.findIndex(({ id }) => id === cursor) : messages.length
+    const start = Math.max(0, end - (Number(limit) || PAGE))
+    return call.json(messages.slice(start, Math.max(0, end)).reverse())
+  })
+  api.delete('/people/conversations/:id/messages', (call) => {
+    const chat = chatFor(me(call), call.req.param('id'))
+    chat.messages.length = 0
+    tell(chat, 'people:messages:cleared', { conversationId: chat.id })
+    return call.json({ success: true })
+  })
+
+  /** Hears an event about a chat, from those who take part in it. */
+  function hear<P extends { conversationId: string }>(
+    event: string,
+    act: (chat: Chat, userId: string, payload: P) => void,
+  ) {
+    hub.onSocket<P | null>(event, (payload, { data }: HubSocket) => {
+      const userId = data.user?.id
+      const chat = chats.find(({ id }) => id === payload?.conversationId)
+      if (userId && chat?.members.includes(userId)) act(chat, userId, payload!)
+    })
+  }
+  hear<{ conversationId: string; content: unknown }>(
+    'people:chat:message',
+    (chat, userId, { content }) => {
+      if (typeof content !== 'string' || !content.trim()) return
+      say(chat, userId, content)
+      answer(chat, userId)
+    },
+  )
+  hear('people:chat:read', markRead)
+  hear<{ conversationId: string; isTyping: boolean }>(
+    'people:chat:typing',
+    (chat, userId, { isTyping }) =>
+      tell(chat, 'people:typing', { conversationId: chat.id, userId, isTyping }, userId),
+  )
+  hub.onSocket<Partial<Person> | null>('people:status:set', (payload, { data }) => {
+    const userId = data.user?.id
+    const status = (['online', 'away', 'dnd', 'offline'] as const).find(
+      (known) => known === payload?.status,
+    )
+    if (!userId || !status) return
+    const customMessage = payload?.customMessage ?? null
+    const lastActiveAt = new Date().toISOString()
+    const before = presence.get(userId)
+    presence.set(userId, { ...before, status, customMessage, lastActiveAt })
+    hub.emit('people:status', { userId, status, customMessage, lastActiveAt })
+  })
+}
+
+/** Panels have no chats of their own. */
+function me(call: Call): string {
+  const user = call.get('user')
+  if (!user) throw new HubError(403, 'Only people write to each other')
+  return user.id
+}

@@ -1,0 +1,19 @@
+export type SidePanelTab = 'ptz' | 'recordings' | 'events'
+
+export const sidePanelTabs: {
+  value: SidePanelTab
+  icon: string
+  /** On the button that opens it, and as its heading. */
+  label: string
+  title: string
+}[] = [
+  { value: 'ptz', icon: 'control_camera', label: 'PTZ Controls', title: 'PTZ Control' },
+  { value: 'recordings', icon: 'video_library', label: 'Recordings', title: 'Recordings' },
+  { value: 'events', icon: 'sensors', label: 'Motion Events', title: 'Motion Events' },
+]
+
+export interface MotionEvent {
+  id: number
+  active: boolean
+  timestamp: Date
+}

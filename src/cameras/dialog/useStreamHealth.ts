@@ -1,0 +1,49 @@
+import { useIntervalFn } from '@vueuse/core'
+import { readonly, ref } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { apiClient } from '@/core/transport'
+
+export type StreamHealth = 'unknown' | 'ok' | 'no-producer' | 'error'
+
+interface StreamStatus {
+  registered?: boolean
+  producers?: unknown[]
+}
+
+const CHECK_MS = 10_000
+/** The hub needs a moment until the camera's pictures arrive again. */
+const RESTART_MS = 800
+
+/** Whether the hub still receives a camera, asked again and again; and the way to get it back. */
+export function useStreamHealth(cameraId: string | number, reconnectPlayer: () => void) {
+  const health = ref<StreamHealth>('unknown')
+
+  async function check() {
+    try {
+      const answer = await apiClient.get<StreamStatus & { data?: StreamStatus }>(
+        apiPath`/cameras/${cameraId}/go2rtc/status`,
+      )
+      const { registered, producers } = answer.data ?? answer
+      health.value = registered && producers?.length ? 'ok' : 'no-producer'
+    } catch {
+      health.value = 'error'
+    }
+  }
+
+  async function reconnect() {
+    health.value = 'unknown'
+    try {
+      await apiClient.post(apiPath`/cameras/${cameraId}/go2rtc/reconnect`)
+      await new Promise((resolve) => setTimeout(resolve, RESTART_MS))
+      reconnectPlayer()
+      await check()
+    } catch (error) {
+      console.error('[CameraModal] Stream reconnect failed:', error)
+      health.value = 'error'
+    }
+  }
+
+  useIntervalFn(check, CHECK_MS, { immediateCallback: true })
+
+  return { health: readonly(health), reconnect }
+}

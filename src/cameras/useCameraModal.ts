@@ -1,0 +1,38 @@
+import { readonly, ref, shallowRef } from 'vue'
+import { onSessionEnd } from '@/core/session'
+
+export interface CameraModalTarget {
+  cameraId: string | number
+  cameraName: string
+  hasPtz: boolean
+  hasAudio: boolean
+}
+
+/** The dialog keeps its picture while it fades out. */
+const FADE_MS = 300
+
+const isOpen = ref(false)
+const current = shallowRef<CameraModalTarget | null>(null)
+let clearing: ReturnType<typeof setTimeout> | undefined
+
+function open(target: CameraModalTarget) {
+  clearTimeout(clearing)
+  current.value = target
+  isOpen.value = true
+}
+
+function close() {
+  isOpen.value = false
+  clearTimeout(clearing)
+  clearing = setTimeout(() => (current.value = null), FADE_MS)
+}
+
+onSessionEnd(close)
+
+/** The one live camera dialog: any screen opens it by handing it a camera. */
+export const useCameraModal = () => ({
+  isOpen: readonly(isOpen),
+  current: readonly(current),
+  open,
+  close,
+})

@@ -1,0 +1,162 @@
+import { onScopeDispose, readonly, ref } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { apiClient } from '@/core/transport'
+
+/** Where a camera's live stream is to be had. */
+export interface StreamSource {
+  whepUrl: string
+  iceServers?: RTCIceServer[]
+}
+
+interface StreamEndpoints {
+  registered?: boolean
+  endpoints?: Partial<StreamSource>
+}
+
+/** For hubs that name none; at home a stream needs no such help. */
+export const defaultIceServers: RTCIceServer[] = [{ urls: 'stun:stun.cloudflare.com:3478' }]
+
+const GATHERING_MS = 2000
+const PAUSE_MS = 500
+
+export async function findStream(cameraId: string | number): Promise<StreamSource> {
+  const path = apiPath`/cameras/${cameraId}/go2rtc/endpoints`
+  const { registered, endpoints } = await apiClient.get<StreamEndpoints>(path)
+  const whepUrl = endpoints?.whepUrl
+  if (!registered || !whepUrl) throw new Error('Camera not registered with go2rtc')
+  return { whepUrl, iceServers: endpoints.iceServers }
+}
+
+/**
+ * One live stream, received by WHEP: an offer with everything in it goes out, an answer comes back.
+ * Ends with the component that uses it; what arrives after that is ignored.
+ */
+export function useWhepStream(options: {
+  source: () => Promise<StreamSource>
+  /** Hears each track's stream. */
+  onStream: (stream: MediaStream) => void
+  onConnected?: () => void
+  onDisconnected?: () => void
+  onError?: (message: string) => void
+  logTag: string
+}) {
+  const connecting = ref(false)
+  const connected = ref(false)
+  const error = ref<string | null>(null)
+
+  /** What is held for the current attempt. An older attempt finds itself aborted. */
+  let attempt: { peer?: RTCPeerConnection; abort: AbortController } | null = null
+  let pause: ReturnType<typeof setTimeout> | undefined
+
+  function release() {
+    clearTimeout(pause)
+    attempt?.abort.abort()
+    attempt?.peer?.close()
+    attempt = null
+    connecting.value = false
+    connected.value = false
+  }
+
+  function fail(message: string) {
+    release()
+    error.value = message
+    options.onError?.(message)
+  }
+
+  /** Whether the stream was agreed upon; pictures follow a moment later. */
+  async function connect(): Promise<boolean> {
+    if (connecting.value || connected.value) return connected.value
+    release()
+    const mine = { abort: new AbortController() } as NonNullable<typeof attempt>
+    const { signal } = mine.abort
+    attempt = mine
+    connecting.value = true
+    error.value = null
+    try {
+      const { whepUrl, iceServers } = await options.source()
+      signal.throwIfAborted()
+      mine.peer = openPeer(iceServers ?? defaultIceServers)
+      await exchange(mine.peer, whepUrl, signal)
+      return true
+    } catch (reason) {
+      if (signal.aborted) return false
+      console.error(`[${options.logTag}] Connection failed:`, reason)
+      fail((reason as Error).message || 'Connection failed')
+      return false
+    }
+  }
+
+  function openPeer(iceServers: RTCIceServer[]) {
+    const peer = new RTCPeerConnection({ iceServers, iceCandidatePoolSize: 10 })
+    peer.addTransceiver('video', { direction: 'recvonly' })
+    peer.addTransceiver('audio', { direction: 'recvonly' })
+    peer.ontrack = ({ streams: [stream] }) => stream && options.onStream(stream)
+    peer.onconnectionstatechange = () => {
+      const state = peer.connectionState
+      if (state === 'connected') {
+        connected.value = true
+        connecting.value = false
+        error.value = null
+        options.onConnected?.()
+      } else if (state === 'disconnected') {
+        connected.value = false
+        options.onDisconnected?.()
+      } else if (state === 'failed') fail('Connection failed')
+    }
+    return peer
+  }
+
+  function disconnect() {
+    release()
+    error.value = null
+  }
+
+  function reconnect() {
+    disconnect()
+    pause = setTimeout(() => void connect(), PAUSE_MS)
+  }
+
+  onScopeDispose(disconnect)
+
+  return {
+    connecting: readonly(connecting),
+    connected: readonly(connected),
+    error,
+    connect,
+    disconnect,
+    reconnect,
+  }
+}
+
+async function exchange(peer: RTCPeerConnection, whepUrl: string, signal: AbortSignal) {
+  if (!/^https?:\/\//i.test(whepUrl)) throw new Error('The hub named no usable stream address')
+  await peer.setLocalDescription(await peer.createOffer())
+  await gathered(peer, signal)
+  // Straight to the stream server, which gets no credential of the hub's.
+  const response = await fetch(whepUrl, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/sdp' },
+    body: peer.localDescription!.sdp,
+    credentials: 'omit',
+    signal,
+  })
+  if (!response.ok) throw new Error(`WHEP request failed: ${response.status}`)
+  const sdp = await response.text()
+  signal.throwIfAborted()
+  await peer.setRemoteDescription({ type: 'answer', sdp })
+}
+
+/** The offer goes out with the addresses found so far; no later ones are sent. */
+function gathered(peer: RTCPeerConnection, signal: AbortSignal): Promise<void> {
+  if (peer.iceGatheringState === 'complete') return Promise.resolve()
+  return new Promise((resolve) => {
+    const done = () => {
+      clearTimeout(timer)
+      peer.onicegatheringstatechange = null
+      resolve()
+    }
+    const timer = setTimeout(done, GATHERING_MS)
+    signal.addEventListener('abort', done, { once: true })
+    peer.onicegatheringstatechange = () => peer.iceGatheringState === 'complete' && done()
+  })
+}

@@ -1,0 +1,40 @@
+import { computed } from 'vue'
+import { useWidget } from '../useWidget'
+import type { WidgetProps } from '../widget'
+
+const labels: Record<string, string> = {
+  disarmed: 'Disarmed',
+  armed_home: 'Armed Home',
+  armed_away: 'Armed Away',
+  armed_night: 'Armed Night',
+  armed_vacation: 'Armed Vacation',
+  armed_custom_bypass: 'Armed Custom',
+  pending: 'Pending',
+  arming: 'Arming',
+  triggered: 'Triggered!',
+}
+
+/** What an alarm panel reports. */
+export function useAlarm(props: WidgetProps) {
+  const widget = useWidget(props)
+  const { live } = widget
+
+  const state = computed(() => {
+    // Some panels know their state under the longer name only.
+    const key = widget.has('state') ? 'state' : 'alarm_state'
+    const reading = live.get(key)
+    if (typeof reading === 'string') return reading
+    const value = props.device.deviceValues?.find(({ valueKey }) => valueKey === key)
+    return String(value?.currentValue ?? 'disarmed')
+  })
+  const label = computed(() =>
+    Object.hasOwn(labels, state.value) ? labels[state.value]! : state.value,
+  )
+  const armed = computed(() => state.value.startsWith('armed'))
+  const triggered = computed(() => state.value === 'triggered')
+  const icon = computed(() => (triggered.value ? 'crisis_alert' : 'security'))
+
+  return { ...widget, state, label, armed, triggered, icon }
+}
+
+export type Alarm = ReturnType<typeof useAlarm>

@@ -1,0 +1,68 @@
+import { clamp, shareOf } from '../temperature'
+
+/*
+ * The dial is drawn on 240 × 240 units around (120, 120). Angles are in degrees, clockwise from the
+ * right; the scale runs from the lower left over the top to the lower right.
+ */
+
+export interface Range {
+  min: number
+  max: number
+  step: number
+}
+
+const CENTRE = 120
+export const RADIUS = 95
+const START = 135
+const SWEEP = 270
+export const ARC_LENGTH = (SWEEP / 180) * Math.PI * RADIUS
+
+export const angleOf = (share: number) => START + share * SWEEP
+
+export function pointAt(angle: number, radius: number): { x: number; y: number } {
+  const radians = (angle / 180) * Math.PI
+  return { x: CENTRE + radius * Math.cos(radians), y: CENTRE + radius * Math.sin(radians) }
+}
+
+const spot = (angle: number) => {
+  const { x, y } = pointAt(angle, RADIUS)
+  return `${x.toFixed(2)} ${y.toFixed(2)}`
+}
+export const ARC = `M${spot(START)}A${RADIUS} ${RADIUS} 0 1 1 ${spot(START + SWEEP)}`
+
+export interface DialTick {
+  value: number
+  major: boolean
+  angle: number
+}
+
+/** Lines at whole degrees, or at every second one of a wide range; longer at multiples of five. */
+export function dialTicks({ min, max }: Range): DialTick[] {
+  const step = max - min <= 20 ? 1 : 2
+  return Array.from({ length: Math.floor((max - min) / step) + 1 }, (_, place) => {
+    const value = min + place * step
+    return { value, major: value % 5 === 0, angle: angleOf(shareOf(value, min, max)) }
+  })
+}
+
+/** The value under a pointer in the dial's box; the gap at the foot belongs to the nearer end. */
+export function valueAt(
+  { clientX, clientY }: { clientX: number; clientY: number },
+  box: { left: number; top: number; width: number; height: number },
+  { min, max, step }: Range,
+): number {
+  const x = ((clientX - box.left) / box.width - 0.5) * 2
+  const y = ((clientY - box.top) / box.height - 0.5) * 2
+  const angle = (Math.atan2(y, x) * 180) / Math.PI
+  // Straight down is where the scale ends and begins.
+  const fromFoot = (angle - 90 + 360) % 360
+  const share = clamp((fromFoot - (START - 90)) / SWEEP, 0, 1)
+  const steps = Math.round((min + share * (max - min)) / step)
+  return clamp(Number((steps * step).toFixed(4)), min, max)
+}
+
+/** How fast the heating dot blinks, as CSS wants it: the more it heats, the faster. */
+export function blinkPeriod(output: number | null): string | null {
+  if (!output || output <= 0) return null
+  return `${Math.max(0.6, 2 - (output / 100) * 1.4).toFixed(2)}s`
+}

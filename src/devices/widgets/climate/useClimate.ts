@@ -1,0 +1,92 @@
+import { computed } from 'vue'
+import { useSetpoint } from '@/devices/model/useSetpoint'
+import { labelOf, useChoices } from '../choices'
+import { clamp, numberOf, rangeColor, roomTemperature, shareOf } from '../temperature'
+import { useWidget } from '../useWidget'
+import type { WidgetProps } from '../widget'
+import type { Range } from './dial'
+
+const usualRange: Range = { min: 7, max: 35, step: 0.5 }
+const targetKeys = ['effective_target', 'target_temperature', 'setpoint']
+
+const operationModes = ['Auto', 'Comfort', 'Standby', 'Economy', 'Protection'].map(
+  (label, value) => ({ value, label }),
+)
+
+/** What a heating, a cooling or an air conditioner reports. */
+export function useClimate(props: WidgetProps) {
+  const widget = useWidget(props)
+  const { live, has, read } = widget
+
+  const range = computed<Range>(() => {
+    const values = props.device.deviceValues ?? []
+    const value =
+      values.find(({ valueKey }) => valueKey === 'target_temperature') ??
+      values.find(({ valueKey }) => targetKeys.includes(valueKey))
+    const min = numberOf(value?.min_value ?? value?.min) ?? usualRange.min
+    const max = numberOf(value?.max_value ?? value?.max) ?? usualRange.max
+    const step = Math.abs(numberOf(value?.step) ?? 0) || usualRange.step
+    return max > min ? { min, max, step } : usualRange
+  })
+  const shareOfTarget = (target: number | null) =>
+    shareOf(target ?? range.value.min, range.value.min, range.value.max)
+
+  const current = computed(() => roomTemperature(live, props.device))
+  const target = computed(() => numberOf(read(...targetKeys)))
+  const output = computed(() =>
+    numberOf(read('heating_output', 'valve', 'valve_output', 'heating')),
+  )
+  const share = computed(() => shareOfTarget(target.value))
+  const color = computed(() => rangeColor(share.value))
+
+  const active = computed(() => {
+    if ((output.value ?? 0) > 0) return true
+    const key = ['on_off', 'is_active', 'active_state'].find((name) => has(name))
+    return key ? Boolean(live.get(key)) : target.value !== null
+  })
+
+  const modes = useChoices(() => props.device, 'operation_mode', operationModes)
+  if (['button', 'control'].includes(props.mode ?? '')) void modes.load()
+  const mode = computed(() => numberOf(live.get('operation_mode')))
+  const modeLabel = computed(() => labelOf(modes.choices.value, mode.value))
+
+  return {
+    ...widget,
+    range,
+    shareOfTarget,
+    current,
+    target,
+    output,
+    share,
+    color,
+    active,
+    modes: modes.choices,
+    mode,
+    modeLabel,
+  }
+}
+
+export type Climate = ReturnType<typeof useClimate>
+
+const TARGET_WITHOUT_ONE = 21
+
+/** The target under a person's hand. A drag is sent once it rests, a press of a button at once. */
+export function useClimateTarget({ target, range, has, send }: Climate) {
+  let rest = 200
+  const wished = useSetpoint<number | null>({
+    reading: () => target.value,
+    send: (value) =>
+      send(has('effective_target') ? 'effective_target' : 'targetTemperature', value),
+    rest: () => rest,
+  })
+
+  function step(by: 1 | -1) {
+    const { min, max, step } = range.value
+    const next = (wished.value ?? TARGET_WITHOUT_ONE) + by * step
+    rest = 0
+    wished.value = clamp(Math.round(next * 10) / 10, min, max)
+    rest = 200
+  }
+
+  return { wished, step }
+}

@@ -1,0 +1,82 @@
+import { getRuntimeConfig } from '@/core/runtimeConfig'
+import { keptAudioContext } from './context'
+
+/* Announcements and spoken answers: one after another, at one volume. */
+
+interface Entry {
+  url: string
+  settle: { resolve: () => void; reject: (reason: unknown) => void }
+  stop: AbortController
+}
+
+const audioContext = keptAudioContext()
+let playing: Entry | undefined
+let waiting: Entry[] = []
+let volume = 1
+
+export const getAudioVolume = () => volume
+
+/** From 0 to 1. A sound that has begun keeps its volume. */
+export function setAudioVolume(next: number): void {
+  volume = Math.min(1, Math.max(0, next))
+}
+
+/**
+ * Resolves when the sound has been played to its end. An urgent one silences what plays and drops
+ * what waits.
+ */
+export function enqueueAudio(url: string, priority: 'normal' | 'urgent' = 'normal'): Promise<void> {
+  if (priority === 'urgent') interruptAll()
+  return new Promise((resolve, reject) => {
+    waiting.push({ url, settle: { resolve, reject }, stop: new AbortController() })
+    playNext()
+  })
+}
+
+function interruptAll() {
+  const displaced = playing ? [playing, ...waiting] : waiting
+  playing = undefined
+  waiting = []
+  for (const { settle, stop } of displaced) {
+    const reason = new Error('Interrupted by urgent audio')
+    settle.reject(reason)
+    stop.abort(reason)
+  }
+}
+
+function playNext() {
+  if (playing) return
+  const entry = (playing = waiting.shift())
+  if (!entry) return
+  void playToEnd(entry)
+    .then(entry.settle.resolve, entry.settle.reject)
+    .then(() => {
+      if (playing !== entry) return
+      playing = undefined
+      playNext()
+    })
+}
+
+async function playToEnd({ url, stop: { signal } }: Entry): Promise<void> {
+  const context = audioContext()
+  if (context.state !== 'running') await context.resume()
+  // The phone and desktop shells don't get their page from the hub, but their sounds.
+  const hub = new URL(getRuntimeConfig().apiUrl, window.location.href)
+  const response = await fetch(new URL(url, hub), { signal })
+  if (!response.ok) throw new Error(`Audio fetch failed: ${response.status}`)
+  const buffer = await context.decodeAudioData(await response.arrayBuffer())
+  signal.throwIfAborted()
+
+  const gain = context.createGain()
+  gain.gain.value = volume
+  gain.connect(context.destination)
+  const source = context.createBufferSource()
+  source.buffer = buffer
+  source.connect(gain)
+  signal.addEventListener('abort', () => source.stop())
+  await new Promise<void>((resolve) => {
+    source.onended = () => resolve()
+    source.start()
+  })
+  gain.disconnect()
+}

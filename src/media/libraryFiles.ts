@@ -1,0 +1,17 @@
+import { apiPath } from '@/core/apiPath'
+import { getRuntimeConfig } from '@/core/runtimeConfig'
+import { useAuthStore } from '@/core/useAuthStore'
+
+/*
+ * Players load a file by its address alone: they cannot send the header that every other request
+ * carries, so a stream's address holds the token.
+ */
+
+export const libraryThumbnailUrl = (itemId: string) =>
+  getRuntimeConfig().apiUrl + apiPath`/media-library/${itemId}/thumbnail`
+
+/** Complete with its origin, since a player elsewhere in the home may be given it. */
+export function libraryStreamUrl(itemId: string, token = useAuthStore().token ?? ''): string {
+  const path = getRuntimeConfig().apiUrl + apiPath`/media-library/${itemId}/stream?token=${token}`
+  return new URL(path, window.location.origin).href
+}

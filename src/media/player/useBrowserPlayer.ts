@@ -1,0 +1,157 @@
+import { computed, nextTick, ref, shallowRef, watch } from 'vue'
+import { onSessionEnd } from '@/core/session'
+import { readStored, writeStored } from '@/core/storage'
+import { libraryStreamUrl } from '../libraryFiles'
+import type { MediaLibraryItem } from '../types'
+
+/*
+ * Plays one item of the hub's library on this device. The state is the whole program's, and the
+ * elements that sound stand beside the pages: music goes on from screen to screen.
+ */
+
+const VOLUME_KEY = 'player_volume'
+const MUTED_KEY = 'player_muted'
+
+const currentItem = shallowRef<MediaLibraryItem | null>(null)
+const browserSrc = ref('')
+const browserPlaying = ref(false)
+const browserCurrentTime = ref(0)
+const browserDuration = ref(0)
+const browserVolume = ref(storedVolume())
+const browserMuted = ref(readStored(MUTED_KEY) === 'true')
+const showVideoPopup = ref(false)
+
+const audioElement = shallowRef<HTMLMediaElement | null>(null)
+const videoElement = shallowRef<HTMLMediaElement | null>(null)
+const element = computed(() =>
+  currentItem.value?.mediaType === 'video' ? videoElement.value : audioElement.value,
+)
+
+watch([browserVolume, browserMuted], ([volume, muted]) => {
+  writeStored(VOLUME_KEY, String(volume))
+  writeStored(MUTED_KEY, String(muted))
+})
+
+onSessionEnd(stopBrowser)
+
+function storedVolume(): number {
+  const volume = Number.parseFloat(readStored(VOLUME_KEY) ?? '')
+  return volume >= 0 && volume <= 1 ? volume : 0.8
+}
+
+/** Plays an item from its beginning; for the one that is loaded it is the play and pause button. */
+async function playInBrowser(
+  item: MediaLibraryItem,
+  token?: string,
+  nextUpdate: () => Promise<void> = nextTick,
+): Promise<void> {
+  if (currentItem.value?.id === item.id) return toggleBrowserPlay()
+  currentItem.value = item
+  browserSrc.value = ''
+  browserCurrentTime.value = 0
+  browserDuration.value = 0
+  browserPlaying.value = false
+  showVideoPopup.value = item.mediaType === 'video'
+  // First the element for this kind of item has to be there, then its new source.
+  await nextUpdate()
+  if (currentItem.value !== item) return
+  browserSrc.value = libraryStreamUrl(item.id, token)
+  await nextUpdate()
+  await nextUpdate()
+  try {
+    await element.value?.play()
+  } catch (error) {
+    console.warn('[BrowserPlayer] play() blocked:', error)
+  }
+}
+
+function toggleBrowserPlay() {
+  if (browserPlaying.value) element.value?.pause()
+  else element.value?.play().catch(() => {})
+}
+
+function seekTo(seconds: number) {
+  if (!element.value) return
+  element.value.currentTime = seconds
+  browserCurrentTime.value = seconds
+}
+const seekRelative = (seconds: number) =>
+  seekTo(Math.max(0, Math.min(browserCurrentTime.value + seconds, browserDuration.value)))
+
+function onVolumeInput(volume: number) {
+  browserVolume.value = volume
+  browserMuted.value = volume === 0
+  applyVolume()
+}
+
+function applyVolume() {
+  if (!element.value) return
+  element.value.volume = browserVolume.value
+  element.value.muted = browserMuted.value
+}
+
+function stopBrowser() {
+  element.value?.pause()
+  browserSrc.value = ''
+  currentItem.value = null
+  browserPlaying.value = false
+  browserCurrentTime.value = 0
+  showVideoPopup.value = false
+}
+
+function registerAudioEl(audio?: HTMLMediaElement | null) {
+  audioElement.value = audio ?? null
+}
+function registerVideoEl(video?: HTMLMediaElement | null) {
+  videoElement.value = video ?? null
+  // An element that is taken away no longer tells that it has stopped.
+  if (!video) browserPlaying.value = false
+}
+
+const onTimeUpdate = () => {
+  browserCurrentTime.value = element.value?.currentTime ?? 0
+}
+
+function onMetadata() {
+  // A film goes on where its window was closed.
+  if (browserCurrentTime.value > 0) seekTo(browserCurrentTime.value)
+  const duration = element.value?.duration ?? 0
+  // Recordings that were never finished properly don't know their own length.
+  browserDuration.value = Number.isFinite(duration) ? duration : (currentItem.value?.duration ?? 0)
+  applyVolume()
+}
+
+function onEnded() {
+  browserPlaying.value = false
+  browserCurrentTime.value = 0
+}
+
+/** 3:07, and 0:00 for what has no length. */
+export function formatPlayerTime(seconds?: number | null): string {
+  const whole = seconds && Number.isFinite(seconds) ? Math.floor(seconds) : 0
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
+
+export const useBrowserPlayer = () => ({
+  currentItem,
+  browserSrc,
+  browserPlaying,
+  browserCurrentTime,
+  browserDuration,
+  browserVolume,
+  browserMuted,
+  showVideoPopup,
+  playInBrowser,
+  toggleBrowserPlay,
+  seekTo,
+  seekRelative,
+  onVolumeInput,
+  applyVolume,
+  stopBrowser,
+  registerAudioEl,
+  registerVideoEl,
+  onTimeUpdate,
+  onMetadata,
+  onEnded,
+  formatPlayerTime,
+})

@@ -1,0 +1,138 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
+import { onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { useSocketStore } from '@/core/useSocketStore'
+import { enqueueAudio } from '@/media/audio/audioQueue'
+import type { AgentConversation, AgentMessage } from './types'
+
+const ANSWER_TIMEOUT_MS = 45_000
+/** A wall tablet stays open for months. */
+const MESSAGES_KEPT = 200
+
+/** What is typed to the assistant, and what it answers. */
+export function agentChat() {
+  const messages = shallowRef<AgentMessage[]>([])
+  const currentConversation = shallowRef<AgentConversation | null>(null)
+  const isProcessing = ref(false)
+  const hasMessages = computed(() => messages.value.length > 0)
+  const lastMessage = computed(() => messages.value.at(-1) ?? null)
+
+  const conversationReads = latestWins()
+  let answerTimeout: ReturnType<typeof setTimeout> | undefined
+  let lastId = 0
+
+  function addMessage(message: AgentMessage) {
+    messages.value = [...messages.value, message].slice(-MESSAGES_KEPT)
+  }
+
+  function say(role: AgentMessage['role'], content: string) {
+    lastId = Math.max(Date.now(), lastId + 1)
+    addMessage({ id: `msg_${lastId}`, role, content, timestamp: new Date() })
+  }
+
+  /** False when it could not be sent; the chat then says so. */
+  function sendMessage(text: string): boolean {
+    if (!useSocketStore().emit('agent:message', { message: text })) {
+      console.error('[AgentStore] Socket not connected')
+      isProcessing.value = false
+      say('assistant', 'Not connected to server. Please refresh the page.')
+      return false
+    }
+    say('user', text)
+    isProcessing.value = true
+    clearTimeout(answerTimeout)
+    answerTimeout = setTimeout(() => {
+      console.warn('[AgentStore] Message timeout - resetting processing state')
+      isProcessing.value = false
+      say('assistant', 'Request timed out. Please try again.')
+    }, ANSWER_TIMEOUT_MS)
+    return true
+  }
+
+  // However it ended: the time that is left belongs to no later request.
+  watch(isProcessing, (processing) => processing || clearTimeout(answerTimeout), { flush: 'sync' })
+
+  function sendVoiceInput(audio: unknown) {
+    if (useSocketStore().emit('agent:voice', { audio })) isProcessing.value = true
+    else console.error('[AgentStore] Socket not connected')
+  }
+
+  function resetProcessing() {
+    isProcessing.value = false
+    console.log('[AgentStore] Processing state manually reset')
+  }
+
+  function clearConversation() {
+    conversationReads.drop()
+    show(null)
+    isProcessing.value = false
+  }
+
+  function show(conversation: AgentConversation | null) {
+    currentConversation.value = conversation
+    messages.value = conversation?.messages ?? []
+  }
+
+  async function loadHistory(): Promise<AgentConversation[]> {
+    try {
+      return (await apiJson<AgentConversation[] | null>('/agent/conversations')) ?? []
+    } catch (error) {
+      console.error('[AgentStore] Error loading history:', error)
+      return []
+    }
+  }
+
+  async function loadConversation(id: string) {
+    const isLatest = conversationReads()
+    try {
+      const conversation = await apiJson<AgentConversation>(apiPath`/agent/conversations/${id}`)
+      if (isLatest()) show(conversation)
+    } catch (error) {
+      console.error('[AgentStore] Error loading conversation:', error)
+    }
+  }
+
+  onHubEvent<{ message?: AgentMessage } | null>('agent:response', (response) => {
+    if (!response?.message) {
+      console.warn('[AgentStore] Invalid response format:', response)
+      return
+    }
+    addMessage(response.message)
+    isProcessing.value = false
+  })
+  onHubEvent<{ isTyping: boolean }>('agent:typing', ({ isTyping }) => {
+    isProcessing.value = isTyping
+  })
+  onHubEvent<{ error: string }>('agent:error', ({ error }) => {
+    isProcessing.value = false
+    say('assistant', `Error: ${error}`)
+  })
+  onHubEvent<{ conversation: AgentConversation }>('agent:conversation', ({ conversation }) =>
+    show(conversation),
+  )
+  onHubEvent<{ url: string }>('agent:tts', ({ url }) => {
+    enqueueAudio(url).catch((error: unknown) =>
+      console.warn('[AgentStore] TTS playback error:', error),
+    )
+  })
+
+  onSessionEnd(clearConversation)
+
+  return {
+    messages,
+    currentConversation,
+    isProcessing,
+    hasMessages,
+    lastMessage,
+    addMessage,
+    sendMessage,
+    sendVoiceInput,
+    resetProcessing,
+    clearConversation,
+    loadHistory,
+    loadConversation,
+  }
+}

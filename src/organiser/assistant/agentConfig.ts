@@ -1,0 +1,43 @@
+import { ref } from 'vue'
+import { readStored, writeStored } from '@/core/storage'
+import type { AgentLocalConfig } from './types'
+
+const STORAGE_KEY = 'agentConfig'
+
+const defaults: AgentLocalConfig = {
+  enabled: true,
+  wakeWord: 'ok nabu',
+  language: 'en',
+  voice: 'en_US-lessac-medium',
+  autoListen: false,
+  confirmActions: true,
+}
+
+/** The assistant's settings as this device remembers them. */
+export function agentConfig() {
+  const config = ref({ ...defaults })
+
+  function loadConfig() {
+    try {
+      merge(JSON.parse(readStored(STORAGE_KEY) ?? '{}') as Partial<AgentLocalConfig>)
+    } catch (error) {
+      console.error('[AgentStore] Error loading config:', error)
+    }
+  }
+
+  function updateConfig(changes: Partial<AgentLocalConfig>) {
+    merge(changes)
+    writeStored(STORAGE_KEY, JSON.stringify(config.value))
+  }
+
+  /** Takes the known fields only: older records hold a provider's key, which has no place here. */
+  function merge(changes: Partial<AgentLocalConfig>) {
+    const known = Object.entries(changes).filter(
+      ([name, value]) => typeof value === typeof defaults[name as keyof AgentLocalConfig],
+    )
+    config.value = { ...config.value, ...Object.fromEntries(known) }
+  }
+
+  loadConfig()
+  return { config, loadConfig, updateConfig }
+}

@@ -1,0 +1,50 @@
+import { ref, watch, type Ref } from 'vue'
+import { onSessionEnd } from '@/core/session'
+import { useSocketStore } from '@/core/useSocketStore'
+
+const BREATH_MS = 500
+const AFTER_ANSWER_MS = 1500
+const LONGEST_REQUEST_MS = 8000
+
+interface Speech {
+  isListening: Ref<boolean>
+  isProcessing: Ref<boolean>
+  startListening: () => Promise<void>
+  stopListening: () => Promise<void>
+  cancelRecording: () => void
+}
+
+/** One spoken request after another, without a tap between them. */
+export function alwaysListening(speech: Speech) {
+  const { isListening, isProcessing } = speech
+  const alwaysListening = ref(false)
+  const socket = useSocketStore()
+  let start: ReturnType<typeof setTimeout> | undefined
+  let stop: ReturnType<typeof setTimeout> | undefined
+
+  function schedule(delay: number) {
+    clearTimeout(start)
+    start = setTimeout(async () => {
+      if (!alwaysListening.value || isListening.value || isProcessing.value) return
+      if (!socket.connected) return
+      await speech.startListening()
+      if (isListening.value) stop = setTimeout(speech.stopListening, LONGEST_REQUEST_MS)
+    }, delay)
+  }
+
+  watch([alwaysListening, () => socket.connected], ([on]) => on && schedule(BREATH_MS))
+  watch(isProcessing, (processing) => {
+    if (!processing && alwaysListening.value && !isListening.value) schedule(AFTER_ANSWER_MS)
+  })
+  watch(isListening, (listening) => listening || clearTimeout(stop))
+
+  function disableAlwaysListening() {
+    alwaysListening.value = false
+    clearTimeout(start)
+    clearTimeout(stop)
+    if (isListening.value) speech.cancelRecording()
+  }
+  onSessionEnd(disableAlwaysListening)
+
+  return { alwaysListening, disableAlwaysListening }
+}

@@ -1,0 +1,100 @@
+import { ref, type Ref } from 'vue'
+import { onSessionEnd } from '@/core/session'
+import { useSocketStore } from '@/core/useSocketStore'
+import { AudioRecorder } from './voice/AudioRecorder'
+
+/** People let go of the button with the last syllable. */
+const LAST_SYLLABLE_MS = 200
+
+/** A spoken request: the hub is sent the recording while it grows. */
+export function pushToTalk(isProcessing: Ref<boolean>) {
+  const isListening = ref(false)
+  const recordingError = ref<string | null>(null)
+  let recorder: AudioRecorder | null = null
+  /** The microphone is being opened, or what it heard last is still on its way. */
+  let changing = false
+  let session = 0
+
+  const emit = (event: string, ...payload: ArrayBuffer[]) =>
+    useSocketStore().emit(event, ...payload)
+
+  function fail(text: string) {
+    recordingError.value = text
+    isListening.value = false
+  }
+
+  function createRecorder() {
+    const created = new AudioRecorder({ sampleRate: 16_000, channelCount: 1 })
+    created.on('audio-chunk', ({ data }) => {
+      if (!emit('agent:voice:audio', data)) {
+        console.warn('[AgentStore] Socket not connected, chunk not sent')
+      }
+    })
+    created.on('error', (error) => fail(error.message || 'Failed to start recording'))
+    created.on('permission-denied', () =>
+      fail('Microphone permission denied. Please allow microphone access.'),
+    )
+    return created
+  }
+
+  async function startListening() {
+    if (isListening.value || changing) {
+      console.warn('[AgentStore] Already listening')
+      return
+    }
+    if (!useSocketStore().connected) return fail('Not connected to server')
+    if (!AudioRecorder.isSupported()) return fail('Audio recording not supported in this browser')
+    recordingError.value = null
+    recorder ??= createRecorder()
+    const mine = session
+    changing = true
+    try {
+      await recorder.startRecording()
+      if (mine !== session) return recorder.cancelRecording()
+      isListening.value = true
+      emit('agent:voice:start')
+    } catch {
+      // The recorder has told why.
+    } finally {
+      changing = false
+    }
+  }
+
+  async function stopListening() {
+    if (!recorder) {
+      console.warn('[AgentStore] No audio recorder instance')
+      isListening.value = false
+      return
+    }
+    if (!isListening.value) {
+      console.warn('[AgentStore] Not currently listening')
+      return
+    }
+    isListening.value = false
+    changing = true
+    await new Promise((resolve) => setTimeout(resolve, LAST_SYLLABLE_MS))
+    await recorder.stopRecording()
+    changing = false
+    if (emit('agent:voice:stop')) return
+    fail('Connection lost. Please try again.')
+    isProcessing.value = false
+  }
+
+  function cancelRecording() {
+    console.log('[AgentStore] Force cancelling recording')
+    recorder?.cancelRecording()
+    isListening.value = false
+    isProcessing.value = false
+    recordingError.value = null
+    emit('agent:voice:stop')
+  }
+
+  onSessionEnd(() => {
+    session++
+    recorder?.cancelRecording()
+    isListening.value = false
+    recordingError.value = null
+  })
+
+  return { isListening, recordingError, startListening, stopListening, cancelRecording }
+}

@@ -1,0 +1,21 @@
+import { defineStore } from 'pinia'
+import { agentChat } from './agentChat'
+import { agentConfig } from './agentConfig'
+import { alwaysListening } from './alwaysListening'
+import { pushToTalk } from './pushToTalk'
+import { wakeWord } from './wakeWord'
+
+/** The household's assistant: it runs on the hub, and is typed or spoken to from here. */
+export const useAgentStore = defineStore('agent', () => {
+  const chat = agentChat()
+  const settings = agentConfig()
+  const speech = pushToTalk(chat.isProcessing)
+  const cycle = alwaysListening({ ...speech, isProcessing: chat.isProcessing })
+
+  function enableAlwaysListening() {
+    cycle.alwaysListening.value = true
+    settings.config.value.wakeWord = 'hey yavo'
+  }
+
+  return { ...chat, ...settings, ...speech, ...cycle, enableAlwaysListening, ...wakeWord() }
+})

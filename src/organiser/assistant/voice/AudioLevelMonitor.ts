@@ -1,0 +1,43 @@
+import { openAudioContext } from '@/media/audio/context'
+
+/** How loud an open microphone is, once a frame, from 0 to 100. */
+export class AudioLevelMonitor {
+  private readonly context = openAudioContext()
+  private readonly analyser = this.context.createAnalyser()
+  private readonly source: MediaStreamAudioSourceNode
+  private readonly loudness: Uint8Array<ArrayBuffer>
+  private frame: number | undefined
+
+  constructor(stream: MediaStream) {
+    this.analyser.fftSize = 256
+    this.loudness = new Uint8Array(this.analyser.frequencyBinCount)
+    this.source = this.context.createMediaStreamSource(stream)
+    this.source.connect(this.analyser)
+  }
+
+  getLevel(): number {
+    this.analyser.getByteFrequencyData(this.loudness)
+    const sum = this.loudness.reduce((total, level) => total + level, 0)
+    return Math.round((sum / this.loudness.length / 255) * 100)
+  }
+
+  startMonitoring(hear: (level: number) => void): void {
+    this.stopMonitoring()
+    const measure = () => {
+      hear(this.getLevel())
+      this.frame = requestAnimationFrame(measure)
+    }
+    measure()
+  }
+
+  stopMonitoring(): void {
+    if (this.frame !== undefined) cancelAnimationFrame(this.frame)
+    this.frame = undefined
+  }
+
+  destroy(): void {
+    this.stopMonitoring()
+    this.source.disconnect()
+    void this.context.close().catch(() => {})
+  }
+}

@@ -1,0 +1,124 @@
+import { ref, watch } from 'vue'
+import { onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { readStored, writeStored } from '@/core/storage'
+import { useSocketStore } from '@/core/useSocketStore'
+import { wakeWordStreamer } from './voice/WakeWordStreamer'
+
+const STORAGE_KEY = 'wakeWordEnabled'
+const GREETING_MS = 2000
+/** The page is out of reach while a request is heard: it must not stay so if the hub falls silent. */
+const REQUEST_TIMEOUT_MS = 45_000
+
+/** The microphone stays open and the hub waits for its name. */
+export function wakeWord() {
+  const wakeWordEnabled = ref(readStored(STORAGE_KEY) === 'true')
+  const wakeWordActive = ref(false)
+  const wakeWordDetected = ref(false)
+  const wakeWordListening = ref(false)
+  const wakeWordProcessing = ref(false)
+  const wakeWordAudioLevel = ref(0)
+  const socket = useSocketStore()
+  let greeting: ReturnType<typeof setTimeout> | undefined
+  let requestTimeout: ReturnType<typeof setTimeout> | undefined
+
+  function enable(enabled: boolean) {
+    wakeWordEnabled.value = enabled
+    writeStored(STORAGE_KEY, String(enabled))
+  }
+  async function enableWakeWord() {
+    enable(true)
+    await startStream()
+  }
+  async function disableWakeWord() {
+    enable(false)
+    await stopStream()
+  }
+
+  async function startStream() {
+    if (wakeWordActive.value) return
+    if (!socket.connected) {
+      console.warn('[AgentStore] Cannot start wake word — socket not connected')
+      return
+    }
+    wakeWordStreamer.removeAllListeners()
+    wakeWordStreamer.on('level-change', (level) => {
+      wakeWordAudioLevel.value = level
+    })
+    wakeWordStreamer.on('error', (text) => {
+      console.error('[AgentStore] Wake word mic error:', text)
+      wakeWordActive.value = false
+    })
+    wakeWordStreamer.on('permission-denied', () => {
+      console.warn('[AgentStore] Wake word mic permission denied')
+      enable(false)
+      wakeWordActive.value = false
+    })
+    await wakeWordStreamer.start()
+    wakeWordActive.value = wakeWordStreamer.active
+  }
+
+  async function stopStream() {
+    wakeWordActive.value = false
+    endRequest()
+    await wakeWordStreamer.stop()
+  }
+
+  function endRequest() {
+    clearTimeout(greeting)
+    clearTimeout(requestTimeout)
+    wakeWordDetected.value = false
+    wakeWordListening.value = false
+    wakeWordProcessing.value = false
+  }
+
+  function follow(phase: 'listening' | 'processing' | 'idle') {
+    wakeWordListening.value = phase === 'listening'
+    wakeWordProcessing.value = phase === 'processing'
+    clearTimeout(requestTimeout)
+    if (phase !== 'idle') requestTimeout = setTimeout(endRequest, REQUEST_TIMEOUT_MS)
+  }
+
+  onHubEvent('agent:wakeword:detected', () => {
+    wakeWordDetected.value = true
+    follow('listening')
+    clearTimeout(greeting)
+    greeting = setTimeout(() => {
+      wakeWordDetected.value = false
+    }, GREETING_MS)
+  })
+  onHubEvent('agent:wakeword:processing', () => follow('processing'))
+  onHubEvent('agent:wakeword:done', () => follow('idle'))
+  onHubEvent<{ error?: string } | undefined>('agent:wakeword:error', (payload) => {
+    console.warn('[AgentStore] Wake word error:', payload?.error)
+    follow('idle')
+  })
+
+  watch(
+    () => socket.socket,
+    (connection) => wakeWordStreamer.setSocket(connection),
+    { immediate: true, flush: 'sync' },
+  )
+  watch(
+    () => socket.connected,
+    (connected) => {
+      if (!connected) endRequest()
+      else if (wakeWordEnabled.value) void startStream()
+    },
+    { immediate: true },
+  )
+
+  // With nobody signed in nobody is listened to; the device's own setting stays.
+  onSessionEnd(() => void stopStream())
+
+  return {
+    wakeWordEnabled,
+    wakeWordActive,
+    wakeWordDetected,
+    wakeWordListening,
+    wakeWordProcessing,
+    wakeWordAudioLevel,
+    enableWakeWord,
+    disableWakeWord,
+  }
+}

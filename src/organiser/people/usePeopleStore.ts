@@ -1,0 +1,322 @@
+import { defineStore } from 'pinia'
+import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import { apiPath, withQuery } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
+import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import type { ChatMessage, Conversation, Person } from './types'
+
+const PAGE = 50
+/** Of a chat that goes on for months, so much stays in memory. */
+const MESSAGES_KEPT = 500
+
+interface StatusWish {
+  status: Person['status']
+  customMessage?: string | null
+}
+
+/**
+ * The people of the household and what they write to each other. It listens for as long as somebody
+ * is signed in, so that unread counts are right on every screen.
+ */
+export const usePeopleStore = defineStore('people', () => {
+  const people = shallowRef<Person[]>([])
+  const conversations = shallowRef<Conversation[]>([])
+  const activeConversationId = ref<string | null>(null)
+  const messages = shallowReactive(new Map<string, ChatMessage[]>())
+  const typingUsers = reactive(new Map<string, Set<string>>())
+  /** By person: what has been typed and not yet sent. */
+  const drafts = reactive(new Map<string, string>())
+  const error = ref<string | null>(null)
+  const myStatus = ref<Person['status']>('online')
+
+  const running = reactive({ people: false, conversations: false })
+  const loading = computed(() => running.people || running.conversations)
+  const reads = { people: latestWins(), conversations: latestWins() }
+  /** The conversation that is on screen at this moment: nothing in it is unread. */
+  let joinedId: string | null = null
+  let statusToTell: StatusWish | null = null
+  let session = 0
+
+  const myId = () => useAuthStore().user?.id
+  const emit = (event: string, payload: object) => useSocketStore().emit(event, payload)
+  const conversationOf = (id: string | null) => conversations.value.find((item) => item.id === id)
+
+  const activeConversation = computed(() => conversationOf(activeConversationId.value) ?? null)
+  const activeMessages = computed(() => messages.get(activeConversationId.value ?? '') ?? [])
+  const unreadTotal = computed(() =>
+    conversations.value.reduce((sum, { unreadCount }) => sum + (unreadCount ?? 0), 0),
+  )
+  const typingInActive = computed(() =>
+    [...(typingUsers.get(activeConversationId.value ?? '') ?? [])].filter((id) => id !== myId()),
+  )
+
+  function report(what: string, reason: unknown) {
+    error.value = (reason as Error).message || `Failed to ${what}`
+    console.error(`[PeopleStore] Failed to ${what}:`, reason)
+  }
+
+  async function readList<T>(kind: 'people' | 'conversations', path: string): Promise<T[] | null> {
+    const isLatest = reads[kind]()
+    running[kind] = true
+    error.value = null
+    try {
+      const answer = await apiJson<T[]>(path)
+      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+      return isLatest() ? answer : null
+    } catch (reason) {
+      if (isLatest()) report(`fetch ${kind}`, reason)
+      return null
+    } finally {
+      if (isLatest()) running[kind] = false
+    }
+  }
+
+  async function fetchPeople(): Promise<void> {
+    people.value = (await readList<Person>('people', '/people')) ?? people.value
+  }
+
+  async function fetchConversations(): Promise<void> {
+    const list = await readList<Conversation>('conversations', '/people/conversations')
+    conversations.value = list ?? conversations.value
+  }
+
+  /** The newest messages, or those before a cursor. Answers them oldest first, as they are kept. */
+  async function fetchMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
+    const mine = session
+    const before = new Set(messages.get(id))
+    try {
+      const answer = await apiJson<ChatMessage[] | null>(
+        withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE }),
+      )
+      if (mine !== session) return []
+      const page = Array.isArray(answer) ? answer.reverse() : []
+      const held = messages.get(id) ?? []
+      const known = new Set(page.map((message) => message.id))
+      // What arrived while the page was on its way may be missing from it.
+      const added = held.filter(
+        (message) => (cursor || !before.has(message)) && !known.has(message.id),
+      )
+      messages.set(id, [...page, ...added])
+      return page
+    } catch (reason) {
+      if (mine === session) report('fetch messages', reason)
+      return []
+    }
+  }
+
+  /** The hub answers with the conversation that two people already have, if there is one. */
+  async function createConversation(
+    type: Conversation['type'],
+    fields: object,
+  ): Promise<Conversation | null> {
+    const mine = session
+    try {
+      const conversation = await apiJson<Conversation>('/people/conversations', {
+        method: 'POST',
+        body: JSON.stringify({ type, ...fields }),
+      })
+      if (mine !== session) return null
+      if (!conversationOf(conversation.id)) {
+        conversations.value = [conversation, ...conversations.value]
+      }
+      return conversation
+    } catch (reason) {
+      if (mine === session) report('create conversation', reason)
+      return null
+    }
+  }
+
+  /** False when it could not be sent. It shows in the chat once the hub has it. */
+  const sendMessage = (
+    conversationId: string,
+    content: string,
+    type: ChatMessage['type'] = 'text',
+    replyToId?: string,
+  ): boolean => emit('people:chat:message', { conversationId, content, type, replyToId })
+
+  function markAsRead(conversationId: string) {
+    emit('people:chat:read', { conversationId })
+    changeConversation(conversationId, { unreadCount: 0 })
+  }
+
+  function joinConversation(conversationId: string) {
+    emit('people:chat:join', { conversationId })
+    joinedId = activeConversationId.value = conversationId
+    markAsRead(conversationId)
+  }
+
+  function leaveConversation(conversationId: string) {
+    emit('people:chat:leave', { conversationId })
+    if (joinedId === conversationId) joinedId = null
+  }
+
+  const typing = (isTyping: boolean) => (conversationId: string) => {
+    emit('people:chat:typing', { conversationId, isTyping })
+  }
+
+  function setMyStatus(status: Person['status'], customMessage?: string | null) {
+    myStatus.value = status
+    const wish = { status, customMessage }
+    statusToTell = emit('people:status:set', wish) ? null : wish
+  }
+
+  /** Deletes them for everyone. Answers whether the hub did. */
+  async function clearMessages(conversationId: string): Promise<boolean> {
+    const mine = session
+    try {
+      await apiJson(apiPath`/people/conversations/${conversationId}/messages`, { method: 'DELETE' })
+      if (mine === session) forgetMessages(conversationId)
+      return true
+    } catch (reason) {
+      console.error('[PeopleStore] Error clearing messages:', reason)
+      return false
+    }
+  }
+
+  function forgetMessages(conversationId: string) {
+    messages.set(conversationId, [])
+    changeConversation(conversationId, { lastMessage: null, unreadCount: 0 })
+  }
+
+  function changeConversation(id: string, changes: Partial<Conversation>) {
+    conversations.value = conversations.value.map((conversation) =>
+      conversation.id === id ? { ...conversation, ...changes } : conversation,
+    )
+  }
+
+  function changeMessage(
+    conversationId: string,
+    messageId: string,
+    change: (message: ChatMessage) => ChatMessage,
+  ) {
+    const held = messages.get(conversationId)
+    if (!held) return
+    messages.set(
+      conversationId,
+      held.map((message) => (message.id === messageId ? change(message) : message)),
+    )
+  }
+
+  onHubEvent<ChatMessage>('people:message', (message) => {
+    const { conversationId, senderId, createdAt } = message
+    const held = messages.get(conversationId) ?? []
+    if (held.some(({ id }) => id === message.id)) return
+    messages.set(conversationId, [...held, message].slice(-MESSAGES_KEPT))
+
+    const conversation = conversationOf(conversationId)
+    // Somebody has begun a new one: only the hub knows who takes part.
+    if (!conversation) return void fetchConversations()
+    const isNews = conversationId !== joinedId && senderId !== myId()
+    const unreadCount = (conversation.unreadCount ?? 0) + (isNews ? 1 : 0)
+    changeConversation(conversationId, { lastMessage: message, updatedAt: createdAt, unreadCount })
+    conversations.value = [...conversations.value].sort(
+      (one, other) => Date.parse(other.updatedAt) - Date.parse(one.updatedAt),
+    )
+  })
+
+  onHubEvent<{ conversationId: string; userId: string; isTyping: boolean }>(
+    'people:typing',
+    ({ conversationId, userId, isTyping }) => {
+      if (!typingUsers.has(conversationId)) typingUsers.set(conversationId, new Set())
+      const users = typingUsers.get(conversationId)!
+      if (isTyping) users.add(userId)
+      else users.delete(userId)
+    },
+  )
+
+  onHubEvent<{ conversationId: string; userId: string; timestamp: string }>(
+    'people:read',
+    ({ conversationId, userId, timestamp }) => {
+      const participants = conversationOf(conversationId)?.participants.map((participant) =>
+        participant.userId === userId ? { ...participant, lastReadAt: timestamp } : participant,
+      )
+      if (participants) changeConversation(conversationId, { participants })
+    },
+  )
+
+  onHubEvent<Pick<Person, 'userId' | 'status' | 'customMessage' | 'lastActiveAt'>>(
+    'people:status',
+    ({ userId, status, customMessage, lastActiveAt }) => {
+      people.value = people.value.map((person) =>
+        person.userId === userId
+          ? { ...person, status, customMessage: customMessage || null, lastActiveAt }
+          : person,
+      )
+    },
+  )
+
+  onHubEvent<ChatMessage>('people:message:edited', (edited) =>
+    changeMessage(edited.conversationId, edited.id, () => edited),
+  )
+  onHubEvent<{ conversationId: string; messageId: string }>(
+    'people:message:deleted',
+    ({ conversationId, messageId }) =>
+      changeMessage(conversationId, messageId, (message) => ({
+        ...message,
+        deletedAt: new Date().toISOString(),
+        content: null,
+      })),
+  )
+  onHubEvent<{ conversationId: string }>('people:messages:cleared', ({ conversationId }) =>
+    forgetMessages(conversationId),
+  )
+
+  /** What happened while no events came is only known to the hub, and what was said meanwhile only here. */
+  function catchUp() {
+    typingUsers.clear()
+    if (statusToTell) setMyStatus(statusToTell.status, statusToTell.customMessage)
+    if (joinedId) joinConversation(joinedId)
+    void fetchConversations()
+    if (people.value.length > 0) void fetchPeople()
+  }
+  onHubConnect(catchUp)
+  if (hubOnline.value) catchUp()
+
+  onSessionEnd(() => {
+    session++
+    reads.people.drop()
+    reads.conversations.drop()
+    running.people = running.conversations = false
+    people.value = []
+    conversations.value = []
+    messages.clear()
+    typingUsers.clear()
+    drafts.clear()
+    activeConversationId.value = joinedId = null
+    error.value = null
+    myStatus.value = 'online'
+    statusToTell = null
+  })
+
+  return {
+    people,
+    conversations,
+    activeConversationId,
+    messages,
+    typingUsers,
+    drafts,
+    loading,
+    error,
+    myStatus,
+    activeConversation,
+    activeMessages,
+    unreadTotal,
+    typingInActive,
+    fetchPeople,
+    fetchConversations,
+    fetchMessages,
+    createConversation,
+    sendMessage,
+    markAsRead,
+    startTyping: typing(true),
+    stopTyping: typing(false),
+    setMyStatus,
+    joinConversation,
+    leaveConversation,
+    clearMessages,
+  }
+})

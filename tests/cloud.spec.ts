@@ -1,0 +1,84 @@
+import { test as base, expect, type Page } from '@playwright/test'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+import { startCloud, type RunningCloud } from '../hub/cloud/cloud'
+import { startHub, type RunningHub } from '../hub/server'
+import type { Client } from './relayPage'
+
+declare const client: Client
+
+/** A hub that is reached through a cloud account, and the client set to that. */
+const test = base.extend<object, { away: { hub: RunningHub; cloud: RunningCloud } }>({
+  away: [
+    // eslint-disable-next-line no-empty-pattern
+    async ({}, use) => {
+      const hub = await startHub({ drift: false, config: () => cloud.config() })
+      const cloud = await startCloud(hub)
+      await use({ hub, cloud })
+      await cloud.stop()
+      await hub.stop()
+    },
+    { scope: 'worker' },
+  ],
+  baseURL: ({ away }, use) => use(away.hub.url),
+})
+
+test('a person signs in to the cloud account and opens a home from afar', async ({ page }) => {
+  await page.goto('/')
+  await page.getByPlaceholder('Email Address').fill('anna@home.example')
+  await page.getByPlaceholder('Enter your password').fill('sunflower')
+  await page.getByRole('button', { name: 'Sign In' }).click()
+
+  await expect(page.getByRole('button', { name: 'Offline' })).toHaveCount(2)
+  await page.getByRole('button', { name: 'Connect' }).click()
+  const home = page.getByRole('link', { name: 'Linden House' })
+  await expect(page).toHaveURL(/\/h\/hub-linden-house\//)
+  await expect(home).toBeVisible()
+  await page.reload()
+  await expect(home).toBeVisible()
+
+  await page.goto('/h/hub-lake-cabin/rooms')
+  await expect(page).toHaveURL(/\/cloud$/)
+})
+
+test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {
+  await openClientWithoutScreens(page)
+  await page.evaluate(async () => {
+    await client.auth().loginToCloud('anna@home.example', 'sunflower')
+    await client.openCloudHub('hub-linden-house')
+    await client.home().initialize()
+  })
+  const isLit = () =>
+    page.evaluate(() => {
+      const values = client.home().getDevice('living-ceiling')?.deviceValues
+      return values?.find(({ valueKey }) => valueKey === 'on_off')?.currentValue
+    })
+  await expect.poll(isLit).toBeDefined()
+  const wish = !(await isLit())
+  await page.evaluate((value) => {
+    const lamp = client.home().getDevice('living-ceiling')!
+    return client.control().setProperty(lamp, 'on_off', value)
+  }, wish)
+  await expect.poll(isLit).toBe(wish)
+
+  await away.cloud.dropRelays()
+  await expect.poll(() => page.evaluate(() => client.isOnline())).toBe(false)
+  const failure = await page.evaluate(() => client.apiJson('/rooms').catch(String))
+  expect(failure).toContain('Your hub is not connected')
+})
+
+async function openClientWithoutScreens(page: Page) {
+  const bundle = await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: 'silent',
+    resolve: { alias: { '@': pathOf('../src') } },
+    build: { write: false, rollupOptions: { input: pathOf('relayPage.ts') } },
+  })
+  if (!('output' in bundle)) throw new Error('The client was not built in one piece')
+  await page.goto('/config.json')
+  await page.addScriptTag({ type: 'module', content: bundle.output[0].code })
+  await page.waitForFunction(() => 'client' in window)
+}
+
+const pathOf = (file: string) => fileURLToPath(new URL(file, import.meta.url))
