@@ -85,6 +85,7 @@ export function agent(hub: Hub) {
     answer(socket, text, true)
   })
 
+  hub.onSocket('agent:voice', (_, socket) => answerSpeech(socket))
   const recordings = new WeakMap<HubSocket, number>()
   hub.onSocket('agent:voice:start', (_, socket) => recordings.set(socket, 0))
   hub.onSocket<Buffer>('agent:voice:audio', (piece, socket) => {

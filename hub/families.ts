@@ -1,6 +1,7 @@
 import { agent } from './agent'
 import { auth } from './auth'
 import { cameras } from './cameras'
+import { dashboards } from './dashboards'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
@@ -9,6 +10,7 @@ import { people } from './people'
 import { pictures } from './pictures'
 import { records } from './records'
 import { system } from './system'
+import { weather } from './weather'
 
 /**
  * Every family of calls that the hub answers; each later one is a file and a line here. The first
@@ -25,4 +27,6 @@ export const families: Family[] = [
   mediaPlayers,
   people,
   agent,
+  dashboards,
+  weather,
 ]

@@ -22,8 +22,9 @@ interface Chat {
 
 /** People who write to each other. Whoever isn't there in person answers all the same. */
 export function people(hub: Hub) {
-  const { api, home, emitTo } = hub
+  const { api, files, home, emitTo } = hub
   const chats = written.map(chatOf)
+  const attachments = new Map<string, File>()
   const presence = new Map<string, Partial<Person>>([
     ['anna', { status: 'online', presenceStatus: { zoneName: 'Home' } }],
     ['ana-maria', { status: 'away', presenceStatus: { zoneName: 'Office' } }],
@@ -97,10 +98,11 @@ export function people(hub: Hub) {
   const tell = ({ members }: Chat, event: string, payload: object, except?: string) =>
     members.forEach((id) => id !== except && emitTo(`user:${id}`, event, payload))
 
-  function say(chat: Chat, senderId: string, content: string) {
-    const said = message(chat.id, senderId, content)
+  function say(chat: Chat, senderId: string, content: string, more: Partial<ChatMessage> = {}) {
+    const said = { ...message(chat.id, senderId, content), ...more }
     chat.messages.push(said)
     tell(chat, 'people:message', said)
+    return said
   }
 
   function markRead(chat: Chat, userId: string) {
@@ -180,6 +182,41 @@ export function people(hub: Hub) {
     chat.messages.length = 0
     tell(chat, 'people:messages:cleared', { conversationId: chat.id })
     return call.json({ success: true })
+  })
+
+  api.post('/people/conversations/:id/attachments', async (call) => {
+    const sender = me(call)
+    const chat = chatFor(sender, call.req.param('id'))
+    const form = await call.req.parseBody()
+    const { file, content } = form
+    if (!(file instanceof File)) throw new HubError(400, 'file is required')
+    const storageKey = randomUUID()
+    attachments.set(storageKey, file)
+    const caption = typeof content === 'string' ? content : file.name
+    const sent = say(chat, sender, caption, {
+      type: file.type.startsWith('image/') ? 'image' : 'file',
+      metadata: { storageKey, fileName: file.name, fileSize: file.size },
+    })
+    return call.json(sent, 201)
+  })
+  api.get('/people/attachments/:messageId', (call) => {
+    const reader = me(call)
+    const { metadata } =
+      chats
+        .filter(({ members }) => members.includes(reader))
+        .flatMap(({ messages }) => messages)
+        .find(({ id }) => id === call.req.param('messageId')) ?? {}
+    if (!metadata?.storageKey) throw new HubError(404, 'Attachment not found')
+    return call.json({ url: `/api/people/files/${metadata.storageKey}` })
+  })
+  /** Its address is all that it takes to see a file, so nobody can guess one. */
+  files.get('/people/files/:key', async (call) => {
+    const file = attachments.get(call.req.param('key'))
+    if (!file) throw new HubError(404, 'File not found')
+    return call.body(await file.arrayBuffer(), 200, {
+      'Content-Type': file.type || 'application/octet-stream',
+      'Content-Security-Policy': 'sandbox',
+    })
   })
 
   /** Hears an event about a chat, from those who take part in it. */

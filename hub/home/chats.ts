@@ -18,7 +18,7 @@ export const written: Written[] = [
       ['ana-maria', '16:10', 'Yes, he comes on Thursday at nine.'],
       ['anna', '16:11', 'Perfect, I’ll let Milena know.'],
       ['ana-maria', '17:40', 'Can you open the garage for the delivery? I’m stuck in traffic.'],
-      ['ana-maria', '17:41', 'It’s the new bookshelf for Mia 📚'],
+      ['ana-maria', '17:41', 'It’s the new bookshelf for Mia'],
     ],
   },
   {
@@ -41,7 +41,7 @@ export const written: Written[] = [
 ]
 
 export const answers: Record<string, string[]> = {
-  'ana-maria': ['On my way, twenty minutes.', 'Sounds good!', 'Ask Mia, she had it last 😄'],
+  'ana-maria': ['On my way, twenty minutes.', 'Sounds good!', 'Ask Mia, she had it last'],
   milena: ['All right, I’ll see to it.', 'Done already.', 'I have written it on the list.'],
   jonas: ['Thanks, that helps a lot!', 'Found it, thank you.', 'Shall I bring anything?'],
   tomaz: ['I can have a look on Friday.', 'Please send me a picture of it.'],

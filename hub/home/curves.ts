@@ -55,7 +55,7 @@ function wander(seed: string, time: number, hours: number): number {
 
 const between = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
-const clouds = (time: number) => between(0.5 + 0.7 * wander('clouds', time, 9), 0, 1)
+export const clouds = (time: number) => between(0.5 + 0.7 * wander('clouds', time, 9), 0, 1)
 
 /** 1 while most of the household is up and about. */
 const bustle = (time: number) => {
@@ -75,7 +75,7 @@ function programme(seed: string, time: number, hours: number, often: number): nu
 
 type Curve = (time: number, seed: string) => number
 
-const outdoors: Curve = (time) =>
+export const outdoors = (time: number) =>
   10.5 +
   10 * season(time) +
   (2 + 2 * daylight(time)) * daily(time, 15) +

@@ -142,10 +142,12 @@ export const withValues = (owner: SentDevice, drafts: Draft[]): SentDevice => ({
       modeSettable: true,
       loggingType: 'None' as const,
       metadata: null,
-      references: [],
       source: 'device',
       lastUpdated: LONG_AGO,
       ...dated,
+      // What can be set leads to a datapoint of its integration.
+      references:
+        value.modeSettable === false ? [] : [{ propertyId: `${owner.id}/${value.valueKey}` }],
       ...value,
     })),
   ],

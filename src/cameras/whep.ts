@@ -27,6 +27,12 @@ export async function findStream(cameraId: string | number): Promise<StreamSourc
   return { whepUrl, iceServers: endpoints.iceServers }
 }
 
+/** What is held for one try at a stream. */
+interface Attempt {
+  peer?: RTCPeerConnection
+  abort: AbortController
+}
+
 /**
  * One live stream, received by WHEP: an offer with everything in it goes out, an answer comes back.
  * Ends with the component that uses it; what arrives after that is ignored.
@@ -44,8 +50,8 @@ export function useWhepStream(options: {
   const connected = ref(false)
   const error = ref<string | null>(null)
 
-  /** What is held for the current attempt. An older attempt finds itself aborted. */
-  let attempt: { peer?: RTCPeerConnection; abort: AbortController } | null = null
+  /** An older attempt finds itself aborted. */
+  let attempt: Attempt | null = null
   let pause: ReturnType<typeof setTimeout> | undefined
 
   function release() {
@@ -67,7 +73,7 @@ export function useWhepStream(options: {
   async function connect(): Promise<boolean> {
     if (connecting.value || connected.value) return connected.value
     release()
-    const mine = { abort: new AbortController() } as NonNullable<typeof attempt>
+    const mine: Attempt = { abort: new AbortController() }
     const { signal } = mine.abort
     attempt = mine
     connecting.value = true

@@ -163,19 +163,11 @@ function rememberPage(path: string) {
 const inHome = ({ params }: Target, path: string) =>
   typeof params.hubId === 'string' ? scopedPath(params.hubId, path) : path
 
-interface DashboardStore {
-  dashboards: { id: string }[]
-  loadDashboards: () => Promise<void>
-}
-/** Fetched when it is first needed. */
-const dashboardStore = import.meta.glob<{ useDashboardStore: () => DashboardStore }>(
-  '../dashboards/useDashboardStore.ts',
-)
-
 async function dashboardStep(to: Target): Promise<Verdict> {
-  const [load] = Object.values(dashboardStore)
-  if (!load || !to.path.endsWith('/dashboards/_redirect')) return null
-  const store = (await load()).useDashboardStore()
+  if (!to.path.endsWith('/dashboards/_redirect')) return null
+  // Fetched when it is first needed.
+  const { useDashboardStore } = await import('@/dashboards/useDashboardStore')
+  const store = useDashboardStore()
   if (store.dashboards.length === 0) await store.loadDashboards()
   const last = readStored('lastViewedDashboard')
   const { id } = store.dashboards.find((board) => board.id === last) ?? store.dashboards[0] ?? {}

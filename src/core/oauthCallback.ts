@@ -1,7 +1,5 @@
-import { apiPath } from './apiPath'
 import { desktopBridge } from './shells'
 import { readStored, writeStored } from './storage'
-import { apiJson } from './transport'
 
 /*
  * Two outside services send people back to this client: the cloud, which signs them in, and the
@@ -28,10 +26,8 @@ export async function connectMusicAccount(code: string): Promise<void> {
   if (!integrationId) {
     throw new Error('No integration ID in session. Please try connecting Spotify again.')
   }
-  await apiJson(apiPath`/integrations/${integrationId}/spotify/callback`, {
-    method: 'POST',
-    body: JSON.stringify({ code }),
-  })
+  const { useMediaPlayersStore } = await import('@/media/useMediaPlayersStore')
+  await useMediaPlayersStore().completeSpotifyAuth(integrationId, code)
   writeStored(INTEGRATION_KEY, null, tab)
 }
 

@@ -25,6 +25,7 @@ import {
 } from './runtimeConfig'
 import { endSession, startSession } from './session'
 import { readStored, writeStored } from './storage'
+import { isPageLeaving } from './pageLeaving'
 import { ApiError } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
@@ -198,7 +199,7 @@ export const useAuthStore = defineStore('auth', () => {
       const person = await confirmedPerson(access)
       if (mine === session) user.value = person
     } catch (error) {
-      if (mine === session) {
+      if (mine === session && !isPageLeaving()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
         logout()
       }

@@ -26,8 +26,10 @@ export interface PlaybackState {
   duration?: number | null
 }
 
+export type PlayerButton = 'play' | 'pause' | 'stop' | 'next' | 'previous' | 'mute' | 'unmute'
+
 export type PlayerCommand =
-  | { command: 'play' | 'pause' | 'stop' | 'next' | 'previous' | 'mute' | 'unmute' }
+  | { command: PlayerButton }
   | { command: 'set_volume'; value: number }
   | { command: 'cast'; uri: string; contentType?: string; title: string }
 

@@ -27,6 +27,5 @@ Chart.register(
   Tooltip,
 )
 Chart.defaults.animation = false
-Chart.defaults.font.family = 'inherit'
 
 export { Chart }

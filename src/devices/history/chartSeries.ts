@@ -7,11 +7,12 @@ export interface SeriesLook {
   label?: string
   /** `#rrggbb` or `rgb(r, g, b)`; blue if there is none. */
   color?: string | null
-  /** Each point has a dot. */
+  /** Each point has a dot, unless there are so many that they would run together. */
   dots?: boolean
 }
 
-export const BLUE = 'rgb(59, 130, 246)'
+const BLUE = 'rgb(59, 130, 246)'
+const MOST_DOTS = 120
 /** Carries the lower edge of the band between minimum and maximum; nobody is told of it. */
 export const LOWER_EDGE = 'Min'
 
@@ -21,10 +22,11 @@ export const isBars = ({ loggingType }: ValueHistory) => loggingType === 'Counte
 export function chartSeries(
   history: ValueHistory,
   end: number,
-  { label, color, dots }: SeriesLook = {},
+  { label, color, dots: wantsDots }: SeriesLook = {},
 ): ChartDataset<'line' | 'bar', Point[]>[] {
   const { loggingType } = history
   const points = pointsOf(history)
+  const dots = wantsDots && points.length <= MOST_DOTS
   const line = color || BLUE
   const fill = (opacity: number) =>
     `rgba(${(channelsOf(line) ?? [59, 130, 246]).join(', ')}, ${opacity})`

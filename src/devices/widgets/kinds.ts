@@ -1,12 +1,14 @@
 import type { Component } from 'vue'
 import AlarmWidget from './alarm/AlarmWidget.vue'
 import BinarySensorWidget from './binarySensor/BinarySensorWidget.vue'
+import CameraDeviceWidget from './camera/CameraDeviceWidget.vue'
 import ClimateWidget from './climate/ClimateWidget.vue'
 import CoverWidget from './cover/CoverWidget.vue'
 import FanWidget from './fan/FanWidget.vue'
 import GenericWidget from './generic/GenericWidget.vue'
 import LightWidget from './light/LightWidget.vue'
 import LockWidget from './lock/LockWidget.vue'
+import MediaPlayerWidget from './media/MediaPlayerWidget.vue'
 import SensorWidget from './sensor/SensorWidget.vue'
 import StrikeLockWidget from './lock/StrikeLockWidget.vue'
 import SwitchWidget from './switch/SwitchWidget.vue'
@@ -25,6 +27,8 @@ const widgets: Record<string, Component> = {
   lock: LockWidget,
   strike_lock: StrikeLockWidget,
   alarm: AlarmWidget,
+  camera: CameraDeviceWidget,
+  media: MediaPlayerWidget,
 }
 
 export const widgetFor = (kind: string): Component =>

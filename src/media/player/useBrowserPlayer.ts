@@ -104,8 +104,12 @@ function registerAudioEl(audio?: HTMLMediaElement | null) {
 }
 function registerVideoEl(video?: HTMLMediaElement | null) {
   videoElement.value = video ?? null
-  // An element that is taken away no longer tells that it has stopped.
-  if (!video) browserPlaying.value = false
+  onPlayingChange()
+}
+
+/** An element that was taken away still reports that it stopped: only the active one counts. */
+function onPlayingChange() {
+  browserPlaying.value = element.value ? !element.value.paused : false
 }
 
 const onTimeUpdate = () => {
@@ -150,6 +154,7 @@ export const useBrowserPlayer = () => ({
   stopBrowser,
   registerAudioEl,
   registerVideoEl,
+  onPlayingChange,
   onTimeUpdate,
   onMetadata,
   onEnded,

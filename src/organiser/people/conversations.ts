@@ -1,21 +1,41 @@
-import type { ChatMessage, Conversation } from './types'
+import type { ChatMessage, Conversation, Participant, Person } from './types'
 
-/**
- * By person: the conversation that one has with them alone. All of one's conversations hold oneself,
- * so the one with oneself is that which holds nobody else.
- */
+export const nameOf = ({ fullName, username }: Pick<Person, 'fullName' | 'username'>): string =>
+  fullName || username
+
+const othersIn = ({ participants }: Conversation, myId: string | undefined): Participant[] =>
+  participants.filter(({ userId }) => userId !== myId)
+
+export const isWithSelf = (conversation: Conversation, myId: string | undefined): boolean =>
+  myId !== undefined && othersIn(conversation, myId).length === 0
+
+/** With whom one speaks in a direct conversation: oneself, where there is nobody else. */
+export const partnerIn = (conversation: Conversation, myId: string | undefined) =>
+  othersIn(conversation, myId)[0] ?? conversation.participants[0]
+
+/** By person: the conversation that one has with them alone. */
 export function directConversations(
   conversations: Conversation[],
   myId: string | undefined,
 ): Map<string, Conversation> {
   const direct = new Map<string, Conversation>()
   for (const conversation of conversations) {
-    if (conversation.type !== 'direct') continue
-    const ids = conversation.participants.map(({ userId }) => userId)
-    const partner = ids.find((id) => id !== myId) ?? myId
+    const partner = conversation.type === 'direct' && partnerIn(conversation, myId)?.userId
     if (partner && !direct.has(partner)) direct.set(partner, conversation)
   }
   return direct
+}
+
+export function titleOf(conversation: Conversation, me: { id: string; name: string } | null) {
+  const { type, name, participants } = conversation
+  if (type === 'group' && name) return name
+  if (!me) return name || 'Chat'
+  const others = othersIn(conversation, me.id)
+  if (others.length === 0) {
+    const self = participants[0]?.user
+    return (self && nameOf(self)) || me.name || 'Me'
+  }
+  return others.map(({ user }) => (user && nameOf(user)) || 'Unknown').join(', ')
 }
 
 /** What there is to read of a message: a file that came without words has its name. */

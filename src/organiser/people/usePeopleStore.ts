@@ -1,44 +1,35 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
-import type { ChatMessage, Conversation, Person } from './types'
+import { household } from './household'
+import { listReads } from './listReads'
+import type { ChatMessage, Conversation } from './types'
+import { typing } from './typing'
 
 const PAGE = 50
 /** Of a chat that goes on for months, so much stays in memory. */
 const MESSAGES_KEPT = 500
-
-interface StatusWish {
-  status: Person['status']
-  customMessage?: string | null
-}
 
 /**
  * The people of the household and what they write to each other. It listens for as long as somebody
  * is signed in, so that unread counts are right on every screen.
  */
 export const usePeopleStore = defineStore('people', () => {
-  const people = shallowRef<Person[]>([])
+  const reads = listReads()
+  const presence = household(reads)
+  const { typingUsers, ...signals } = typing()
   const conversations = shallowRef<Conversation[]>([])
   const activeConversationId = ref<string | null>(null)
   const messages = shallowReactive(new Map<string, ChatMessage[]>())
-  const typingUsers = reactive(new Map<string, Set<string>>())
   /** By person: what has been typed and not yet sent. */
   const drafts = reactive(new Map<string, string>())
-  const error = ref<string | null>(null)
-  const myStatus = ref<Person['status']>('online')
-
-  const running = reactive({ people: false, conversations: false })
-  const loading = computed(() => running.people || running.conversations)
-  const reads = { people: latestWins(), conversations: latestWins() }
   /** The conversation that is on screen at this moment: nothing in it is unread. */
   let joinedId: string | null = null
-  let statusToTell: StatusWish | null = null
   let session = 0
 
   const myId = () => useAuthStore().user?.id
@@ -54,33 +45,8 @@ export const usePeopleStore = defineStore('people', () => {
     [...(typingUsers.get(activeConversationId.value ?? '') ?? [])].filter((id) => id !== myId()),
   )
 
-  function report(what: string, reason: unknown) {
-    error.value = (reason as Error).message || `Failed to ${what}`
-    console.error(`[PeopleStore] Failed to ${what}:`, reason)
-  }
-
-  async function readList<T>(kind: 'people' | 'conversations', path: string): Promise<T[] | null> {
-    const isLatest = reads[kind]()
-    running[kind] = true
-    error.value = null
-    try {
-      const answer = await apiJson<T[]>(path)
-      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-      return isLatest() ? answer : null
-    } catch (reason) {
-      if (isLatest()) report(`fetch ${kind}`, reason)
-      return null
-    } finally {
-      if (isLatest()) running[kind] = false
-    }
-  }
-
-  async function fetchPeople(): Promise<void> {
-    people.value = (await readList<Person>('people', '/people')) ?? people.value
-  }
-
   async function fetchConversations(): Promise<void> {
-    const list = await readList<Conversation>('conversations', '/people/conversations')
+    const list = await reads.readList<Conversation>('conversations', '/people/conversations')
     conversations.value = list ?? conversations.value
   }
 
@@ -103,7 +69,7 @@ export const usePeopleStore = defineStore('people', () => {
       messages.set(id, [...page, ...added])
       return page
     } catch (reason) {
-      if (mine === session) report('fetch messages', reason)
+      if (mine === session) reads.report('fetch messages', reason)
       return []
     }
   }
@@ -125,7 +91,7 @@ export const usePeopleStore = defineStore('people', () => {
       }
       return conversation
     } catch (reason) {
-      if (mine === session) report('create conversation', reason)
+      if (mine === session) reads.report('create conversation', reason)
       return null
     }
   }
@@ -152,16 +118,6 @@ export const usePeopleStore = defineStore('people', () => {
   function leaveConversation(conversationId: string) {
     emit('people:chat:leave', { conversationId })
     if (joinedId === conversationId) joinedId = null
-  }
-
-  const typing = (isTyping: boolean) => (conversationId: string) => {
-    emit('people:chat:typing', { conversationId, isTyping })
-  }
-
-  function setMyStatus(status: Person['status'], customMessage?: string | null) {
-    myStatus.value = status
-    const wish = { status, customMessage }
-    statusToTell = emit('people:status:set', wish) ? null : wish
   }
 
   /** Deletes them for everyone. Answers whether the hub did. */
@@ -193,6 +149,8 @@ export const usePeopleStore = defineStore('people', () => {
     messageId: string,
     change: (message: ChatMessage) => ChatMessage,
   ) {
+    const last = conversationOf(conversationId)?.lastMessage
+    if (last?.id === messageId) changeConversation(conversationId, { lastMessage: change(last) })
     const held = messages.get(conversationId)
     if (!held) return
     messages.set(
@@ -218,16 +176,6 @@ export const usePeopleStore = defineStore('people', () => {
     )
   })
 
-  onHubEvent<{ conversationId: string; userId: string; isTyping: boolean }>(
-    'people:typing',
-    ({ conversationId, userId, isTyping }) => {
-      if (!typingUsers.has(conversationId)) typingUsers.set(conversationId, new Set())
-      const users = typingUsers.get(conversationId)!
-      if (isTyping) users.add(userId)
-      else users.delete(userId)
-    },
-  )
-
   onHubEvent<{ conversationId: string; userId: string; timestamp: string }>(
     'people:read',
     ({ conversationId, userId, timestamp }) => {
@@ -235,17 +183,6 @@ export const usePeopleStore = defineStore('people', () => {
         participant.userId === userId ? { ...participant, lastReadAt: timestamp } : participant,
       )
       if (participants) changeConversation(conversationId, { participants })
-    },
-  )
-
-  onHubEvent<Pick<Person, 'userId' | 'status' | 'customMessage' | 'lastActiveAt'>>(
-    'people:status',
-    ({ userId, status, customMessage, lastActiveAt }) => {
-      people.value = people.value.map((person) =>
-        person.userId === userId
-          ? { ...person, status, customMessage: customMessage || null, lastActiveAt }
-          : person,
-      )
     },
   )
 
@@ -265,56 +202,41 @@ export const usePeopleStore = defineStore('people', () => {
     forgetMessages(conversationId),
   )
 
-  /** What happened while no events came is only known to the hub, and what was said meanwhile only here. */
+  /** What happened while no events came is only known to the hub. */
   function catchUp() {
-    typingUsers.clear()
-    if (statusToTell) setMyStatus(statusToTell.status, statusToTell.customMessage)
     if (joinedId) joinConversation(joinedId)
     void fetchConversations()
-    if (people.value.length > 0) void fetchPeople()
   }
   onHubConnect(catchUp)
   if (hubOnline.value) catchUp()
 
   onSessionEnd(() => {
     session++
-    reads.people.drop()
-    reads.conversations.drop()
-    running.people = running.conversations = false
-    people.value = []
     conversations.value = []
     messages.clear()
-    typingUsers.clear()
     drafts.clear()
     activeConversationId.value = joinedId = null
-    error.value = null
-    myStatus.value = 'online'
-    statusToTell = null
   })
 
   return {
-    people,
+    ...presence,
     conversations,
     activeConversationId,
     messages,
-    typingUsers,
     drafts,
-    loading,
-    error,
-    myStatus,
+    loading: reads.loading,
+    error: reads.error,
     activeConversation,
     activeMessages,
     unreadTotal,
+    typingUsers,
     typingInActive,
-    fetchPeople,
+    ...signals,
     fetchConversations,
     fetchMessages,
     createConversation,
     sendMessage,
     markAsRead,
-    startTyping: typing(true),
-    stopTyping: typing(false),
-    setMyStatus,
     joinConversation,
     leaveConversation,
     clearMessages,

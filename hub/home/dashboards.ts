@@ -1,0 +1,154 @@
+import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { dated } from './make'
+
+/** A record as it travels: dates as text. */
+export type Sent<T> = {
+  [K in keyof T as K extends 'createdAt' | 'updatedAt' | 'widgets' ? never : K]: T[K]
+} & { createdAt: string; updatedAt: string }
+
+type Place = [col: number, row: number, colSpan?: number, rowSpan?: number]
+type Draft = [type: string, config: Record<string, unknown>, place: Place]
+
+const board = (
+  id: string,
+  name: string,
+  icon: string,
+  layoutType: string,
+  layoutConfig: Record<string, unknown>,
+  drafts: Draft[],
+  more: Partial<DashboardRecord> = {},
+) => ({
+  id,
+  name,
+  icon,
+  layoutType,
+  layoutConfig,
+  isDefault: false,
+  isTemplate: false,
+  sortOrder: 0,
+  ...more,
+  ...dated,
+  widgets: drafts.map(
+    (
+      [widgetType, config, [col, row, colSpan = 1, rowSpan = 1]],
+      index,
+    ): Sent<DashboardWidgetRecord> => ({
+      id: `${id}-${index + 1}`,
+      dashboardId: id,
+      widgetType,
+      widgetConfig:
+        layoutType === 'grid'
+          ? { ...config, col, row, colSpan, rowSpan }
+          : { ...config, order: index },
+      positionX: col,
+      positionY: row,
+      colSpan,
+      rowSpan,
+      sortOrder: index,
+      ...dated,
+    }),
+  ),
+})
+
+const button = (id: string, ...place: Place): Draft => ['device-button', { id }, place]
+const control = (id: string, ...place: Place): Draft => ['device-control', { id }, place]
+
+export const boards = () =>
+  [
+    board(
+      'home',
+      'Home',
+      'home',
+      'grid',
+      { columns: 6, rows: 4, gap: 12 },
+      [
+        ['time', {}, [1, 1, 2, 1]],
+        ['weather', { compactMode: true }, [1, 2, 2, 1]],
+        control('living-heating', 3, 1, 2, 2),
+        button('floor-lamp', 5, 1),
+        button('living-ceiling', 6, 1),
+        button('bookshelf', 5, 2),
+        button('christmas-tree', 6, 2),
+        button('kitchen-ceiling', 1, 3),
+        button('worktop', 2, 3),
+        button('coffee-machine', 3, 3),
+        button('dining-pendant', 4, 3),
+        button('living-blinds', 5, 3),
+        button('front-door', 6, 3),
+        button('hall-light', 1, 4),
+        button('garage-door', 2, 4),
+        button('washing-machine', 3, 4),
+        button('house-alarm', 4, 4),
+        button('terrace-lights', 5, 4),
+        button('path-lights', 6, 4),
+      ],
+      { isDefault: true },
+    ),
+    board('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
+      button('bedroom-ceiling', 1, 1),
+      button('reading-lamp', 2, 1),
+      button('bedroom-shutter', 3, 1),
+      button('ceiling-fan', 4, 1),
+      control('bedroom-ac', 5, 1, 2, 2),
+      button('night-light', 1, 2),
+      button('nursery-heating', 2, 2),
+      button('nursery-air', 3, 2),
+      button('nursery-window', 4, 2),
+      button('bathroom-mirror', 1, 3),
+      button('bathroom-floor', 2, 3),
+      button('bathroom-fan', 3, 3),
+      button('landing-light', 4, 3),
+      button('desk-lamp', 5, 3),
+      button('roof-window', 6, 3),
+    ]),
+    board('air', 'Climate', 'thermostat', 'column', { columns: 3 }, [
+      control('living-heating', 1, 1),
+      control('bathroom-floor', 1, 2),
+      control('living-air', 1, 3),
+      control('bedroom-ac', 1, 4),
+      control('weather-station', 1, 5),
+      ['weather', { title: 'Outside' }, [1, 6]],
+    ]),
+    board('garden', 'Garden', 'yard', 'grid', { columns: 6, rows: 2, gap: 12 }, [
+      ['weather', { compactMode: true }, [1, 1, 2, 1]],
+      button('terrace-lights', 3, 1),
+      button('path-lights', 4, 1),
+      button('awning', 5, 1),
+      button('lawn-sprinklers', 6, 1),
+      button('garden-gate', 1, 2),
+      button('pool-pump', 2, 2),
+      button('pool-water', 3, 2),
+      button('driveway-motion', 4, 2),
+      button('car-charger', 5, 2),
+      ['status', { showIntegrations: false }, [6, 2]],
+    ]),
+  ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
+
+export const templates = () => [
+  board(
+    'template-home',
+    'Home Overview',
+    'home',
+    'grid',
+    { columns: 6, rows: 4 },
+    [
+      ['time', {}, [1, 1, 2, 1]],
+      ['weather', {}, [3, 1, 2, 2]],
+      ['status', {}, [5, 1, 2, 2]],
+    ],
+    { isTemplate: true },
+  ),
+  board(
+    'template-rooms',
+    'Rooms & Devices',
+    'meeting_room',
+    'column',
+    { columns: 3 },
+    [
+      ['weather', { compactMode: true }, [1, 1]],
+      ['status', {}, [1, 2]],
+      ['time', {}, [1, 3]],
+    ],
+    { isTemplate: true },
+  ),
+]

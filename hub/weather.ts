@@ -1,0 +1,61 @@
+import type { DayEntry, HourEntry, WeatherReport } from '@/dashboards/weather/weather'
+import { chance, clouds, daylight, outdoors } from './home/curves'
+import type { Hub } from './hub'
+
+const HOUR = 3_600_000
+
+/** The weather over the house: the same curves that its own sensors follow. */
+export function weather({ api }: Hub) {
+  api.get('/weather', (call) => call.json(reportAt(Date.now())))
+}
+
+function reportAt(now: number): WeatherReport {
+  const sky = skyAt(now)
+  const temperature = outdoors(now)
+  const thisHour = Math.floor(now / HOUR) * HOUR
+  return {
+    current: {
+      temperature,
+      feelsLike: temperature - sky.windSpeed * 0.4,
+      humidity: Math.round(60 + 30 * clouds(now)),
+      windSpeed: sky.windSpeed,
+      description: sky.description,
+      icon: sky.icon,
+    },
+    hourly: Array.from({ length: 24 }, (_, hour): HourEntry => {
+      const time = thisHour + (hour + 1) * HOUR
+      return { dt: time / 1000, temp: outdoors(time), ...skyAt(time) }
+    }),
+    daily: Array.from({ length: 7 }, (_, day): DayEntry => {
+      const noon = new Date(now).setHours(12, 0, 0, 0) + day * 24 * HOUR
+      const hours = Array.from({ length: 12 }, (_, step) => outdoors(noon + (step * 2 - 12) * HOUR))
+      return {
+        dt: noon / 1000,
+        ...skyAt(noon),
+        humidity: Math.round(60 + 30 * clouds(noon)),
+        tempMax: Math.max(...hours),
+        tempMin: Math.min(...hours),
+      }
+    }),
+    alerts: [],
+    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+  }
+}
+
+function skyAt(time: number) {
+  const cover = clouds(time)
+  const isCold = outdoors(time) < 1
+  const part = daylight(time) > 0 ? 'd' : 'n'
+  const windSpeed = 1 + 5 * chance(`wind/${Math.floor(time / (3 * HOUR))}`)
+  const pop = Math.max(0, (cover - 0.6) * 2)
+  const sky = (icon: string, description: string) => ({
+    icon: icon + part,
+    description,
+    pop,
+    windSpeed,
+  })
+  if (cover > 0.85) return isCold ? sky('13', 'light snow') : sky('10', 'light rain')
+  if (cover > 0.6) return sky('04', 'overcast clouds')
+  if (cover > 0.3) return sky('02', 'few clouds')
+  return sky('01', 'clear sky')
+}

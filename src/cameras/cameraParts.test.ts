@@ -1,0 +1,116 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { apiClient } from '@/core/transport'
+import CameraWidget from './CameraWidget.vue'
+import PTZJoystick from './dialog/PTZJoystick.vue'
+import { usePtz } from './dialog/usePtz'
+import type { PtzMove } from './types'
+import { useCameraModal } from './useCameraModal'
+import { useCamerasStore } from './useCamerasStore'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('a tile tells of motion at its own camera', async () => {
+  const tile = mount(CameraWidget, { props: { cameraId: 7, cameraName: 'Gate' } })
+  // The list arrives after the tile.
+  useCamerasStore().addCamera({ cameraId: '7', cameraName: 'Gate', deviceId: 'gate-device' })
+  const shows = async (value: unknown, deviceId = 'gate-device', valueKey = 'motion_detected') => {
+    dispatchHubEvent('device_value_changed', { deviceId, valueKey, value })
+    await tile.vm.$nextTick()
+    return tile.text().includes('MOTION')
+  }
+  expect(await shows(true, 'other-device')).toBe(false)
+  expect(await shows(true, 'gate-device', 'occupancy')).toBe(false)
+  expect(await shows('true')).toBe(true)
+  expect(await shows(1)).toBe(false)
+  expect(await shows(true)).toBe(true)
+  expect(await shows('false')).toBe(false)
+})
+
+test('a tile hands its camera to the dialog, unless it is private', async () => {
+  const modal = useCameraModal()
+  const heard = vi.fn(() => modal.isOpen.value)
+  const props = { cameraId: 'gate', hasPtz: false }
+  const tile = mount(CameraWidget, { props, attrs: { onClick: heard } })
+  await tile.setProps({ privacyBlurActive: true })
+  await tile.trigger('click')
+  expect(modal.isOpen.value).toBe(false)
+
+  await tile.setProps({ privacyBlurActive: false })
+  await tile.trigger('click')
+  expect(heard).toHaveLastReturnedWith(true)
+  const target = { cameraId: 'gate', cameraName: 'Camera', hasPtz: false, hasAudio: false }
+  expect(modal.current.value).toEqual(target)
+
+  useCamerasStore().addCamera({
+    cameraId: 'gate',
+    cameraName: 'Gate',
+    ptzServiceUrl: 'http://gate/ptz',
+    has_audio: true,
+  })
+  await tile.trigger('click')
+  expect(modal.current.value).toMatchObject({ hasPtz: true, hasAudio: true })
+})
+
+test('the joystick turns a finger into a direction', async () => {
+  const joystick = mount(PTZJoystick, { attachTo: document.body })
+  const box = { left: 100, top: 100, width: 100, height: 100 } as DOMRect
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(box)
+  const last = () => joystick.emitted('update')?.at(-1)?.[0]
+  const point = (type: string, x: number, y: number, target: EventTarget = window) => {
+    const at = { clientX: 150 + x, clientY: 150 + y, pointerId: 1, bubbles: true }
+    target.dispatchEvent(new PointerEvent(type, at))
+  }
+
+  const pad = joystick.get('[aria-label="Pan and tilt"]').element
+  point('pointerdown', 100, 0, pad)
+  expect(last()).toEqual({ x: 1, y: 0, zoom: 0 })
+  point('pointermove', 0, -20)
+  expect(last()).toEqual({ x: 0, y: 0.5, zoom: 0 })
+  point('pointermove', 30, 30)
+  expect(last()).toEqual({ x: 0.71, y: -0.71, zoom: 0 })
+  point('pointerup', 30, 30)
+  expect(last()).toEqual({ x: 0, y: 0, zoom: 0 })
+
+  const slider = joystick.get('[data-zoom]').element
+  point('pointerdown', 0, -24, slider)
+  expect(last()).toEqual({ x: 0, y: 0, zoom: 0.5 })
+  point('pointermove', 0, 60)
+  expect(last()).toEqual({ x: 0, y: 0, zoom: -1 })
+  point('pointerup', 0, 60)
+
+  const sent = joystick.emitted('update')!.length
+  point('pointerup', 0, 0)
+  point('pointermove', 9, 9)
+  expect(joystick.emitted('update')).toHaveLength(sent)
+})
+
+test('a camera hears of its joystick now and then, and of its end at once', () => {
+  vi.useFakeTimers()
+  const post = vi.spyOn(apiClient, 'post').mockResolvedValue({})
+  const sent = () =>
+    post.mock.calls.splice(0).map(([path, move]) => (move as PtzMove)?.x ?? path.split('/').at(-1))
+  const scope = effectScope()
+  const { steer } = scope.run(() => usePtz('gate'))!
+  const move = (x: number) => steer({ x, y: 0, zoom: 0 })
+
+  for (const x of [0.1, 0.2, 0.3]) move(x)
+  expect(sent()).toEqual([0.1])
+  vi.advanceTimersByTime(200)
+  expect(sent()).toEqual([0.3])
+  vi.advanceTimersByTime(1000)
+  move(0.4)
+  move(0.5)
+  move(0)
+  vi.advanceTimersByTime(1000)
+  expect(sent()).toEqual([0.4, 'stop'])
+
+  move(0.6)
+  vi.advanceTimersByTime(1000)
+  scope.stop()
+  expect(sent()).toEqual([0.6, 'stop'])
+  vi.useRealTimers()
+})

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { apiClient } from '@/core/transport'
+import { useCameraSnapshot } from './snapshots'
+
+const kept = new Set<string>()
+const get = vi.spyOn(apiClient, 'get')
+const asked = () => get.mock.calls.splice(0).map(([path]) => path.split('/')[2])
+
+let hidden = false
+let type = 'image/jpeg'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  let count = 0
+  URL.createObjectURL = () => {
+    const address = `blob:${++count}`
+    kept.add(address)
+    return address
+  }
+  URL.revokeObjectURL = (address) => kept.delete(address)
+  vi.spyOn(document, 'hidden', 'get').mockImplementation(() => hidden)
+  get.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return { data: new Blob(['picture'], { type }) }
+  })
+})
+afterEach(() => vi.useRealTimers())
+
+test('pictures are fetched once for all, only for eyes that see them, and released', async () => {
+  const id = ref('gate')
+  const scopes = [effectScope(), effectScope()]
+  const [one, other] = scopes.map((scope) => scope.run(() => useCameraSnapshot(() => id.value))!)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(asked()).toEqual(['gate'])
+  expect(one!.snapshot.value).toBeTruthy()
+  expect(other!.snapshot.value).toBeTruthy()
+
+  hidden = true
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(asked()).toEqual([])
+  hidden = false
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(asked()).toEqual(['gate'])
+  expect(kept.size).toBe(2)
+
+  // What is no picture leaves the last one standing.
+  const before = one!.snapshot.value
+  type = 'application/json'
+  await vi.advanceTimersByTimeAsync(31_000)
+  expect(one!.snapshot.value).toBe(before)
+
+  // The answer for the camera before is late, and lands nowhere.
+  type = 'image/jpeg'
+  void one!.refresh()
+  id.value = 'garden'
+  await nextTick()
+  scopes.forEach((scope) => scope.stop())
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(kept.size).toBe(0)
+})

@@ -1,0 +1,123 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import { startHub, type RunningHub } from '../../hub/server'
+import { useCameraModal } from './useCameraModal'
+import { useCamerasStore } from './useCamerasStore'
+
+/* What a person gets to see of the cameras, against a hub. */
+
+let hub: RunningHub
+let cameras: ReturnType<typeof useCamerasStore>
+
+beforeAll(async () => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  hub = await startHub({ drift: false })
+  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('location', new URL(hub.url))
+  await loadRuntimeConfig()
+  setActiveHub('localhost', hub.port)
+})
+beforeEach(() => {
+  setActivePinia(createPinia())
+  cameras = useCamerasStore()
+})
+afterEach(() => {
+  useAuthStore().logout()
+  hub.faults.clear()
+  hub.journal.clear()
+  recordOf('garage-camera').hidden = false
+})
+afterAll(() => hub.stop())
+
+const recordOf = (id: string) => hub.home.cameras.find(({ cameraId }) => cameraId === id)!
+const seen = () => cameras.visibleCameras.map(({ cameraName }) => cameraName)
+
+async function signIn(email = 'anna@home.example') {
+  expect(await useAuthStore().login(email, 'sunflower')).toBe(true)
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+  await Promise.all([cameras.initialize(), cameras.initialize()])
+}
+
+test('hidden cameras are for administrators', async () => {
+  recordOf('garage-camera').hidden = true
+  await signIn('jonas@home.example')
+  expect(seen()).toEqual(['Front Door', 'Garden'])
+  useAuthStore().logout()
+
+  await signIn()
+  expect(seen()).toEqual(['Front Door', 'Garden', 'Garage'])
+  expect(hub.journal.of('GET /cameras').map(({ path }) => path)).toEqual([
+    '/api/cameras',
+    '/api/cameras?includeHidden=true',
+  ])
+})
+
+test('secret cameras show after the PIN, and only to the one who gave it', async () => {
+  await signIn()
+  expect(cameras.hasSecretCameras).toBe(true)
+  expect(await cameras.verifySecretPin('000000')).toBe(false)
+  expect(seen()).not.toContain('Nursery')
+  expect(await cameras.verifySecretPin('246810')).toBe(true)
+  expect(seen()).toContain('Nursery')
+  const modal = useCameraModal()
+  modal.open({ cameraId: 'nursery-camera', cameraName: 'Nursery', hasPtz: false, hasAudio: true })
+
+  useAuthStore().logout()
+  expect(cameras.cameras).toEqual([])
+  expect(modal.isOpen.value).toBe(false)
+  await signIn()
+  expect(seen()).not.toContain('Nursery')
+})
+
+test('a PIN that is confirmed after its person left unlocks nothing', async () => {
+  await signIn()
+  hub.faults.delay('POST /system/secret-pin/verify', 100)
+  const verified = cameras.verifySecretPin('246810')
+  useAuthStore().logout()
+  await signIn()
+  expect(await verified).toBe(false)
+  expect(cameras.secretUnlocked).toBe(false)
+})
+
+test('privacy, order and changes arrive as events, also on a later connection', async () => {
+  await signIn()
+  hub.dropSockets()
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(false))
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true), 5000)
+
+  await cameras.setPrivacyBlur('front-door-camera', 15)
+  const door = () => cameras.getCamera('front-door-camera')!
+  await vi.waitFor(() => {
+    const left = Date.parse(door().privacyBlurUntil!) - Date.now()
+    expect(left / 60_000).toBeCloseTo(15, 1)
+  })
+  hub.hub.emit('camera:privacy_blur', { cameraId: 'front-door-camera', privacyBlurActive: false })
+  await vi.waitFor(() => expect(door()).toMatchObject({ privacyBlurUntil: null, hasPtz: true }))
+
+  await cameras.updateCameraOrder([
+    { cameraId: 'front-door-camera', displayOrder: 9, secret: false },
+    { cameraId: 'garage-camera', displayOrder: 0, secret: false },
+  ])
+  expect(seen()).toEqual(['Garage', 'Garden', 'Front Door'])
+
+  hub.hub.emit('camera:created', { cameraId: 'gate', cameraName: 'Gate' })
+  hub.hub.emit('camera:created', { cameraId: 'gate', cameraName: 'Gate again' })
+  hub.hub.emit('camera:deleted', { cameraId: 'garden-camera' })
+  await vi.waitFor(() => expect(seen()).toEqual(['Garage', 'Gate', 'Front Door']))
+})
+
+test('a failed load says why, and the next one tries again', async () => {
+  hub.faults.fail('GET /cameras', 503, { error: 'The cameras are starting' })
+  await signIn()
+  expect(cameras.error).toBe('The cameras are starting')
+  await cameras.initialize()
+  expect(cameras.loaded).toBe(true)
+  hub.faults.fail('GET /cameras', 200, '{"unexpected":true}')
+  await cameras.refresh()
+  expect(cameras.error).toBeTruthy()
+  expect(seen()).toContain('Garage')
+})

@@ -1,0 +1,68 @@
+import { shallowRef } from 'vue'
+import { onHubEvent } from '@/core/hubEvents'
+import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import type { ActiveEditor } from './types'
+
+interface Person {
+  id: string
+  username?: string
+}
+interface WidgetEvent extends Person {
+  widgetId: string
+}
+
+interface Target {
+  patchWidget: (id: string, changes: Partial<DashboardWidgetRecord>) => void
+  dropWidget: (id: string) => void
+  patchDashboard: (id: string, changes: Partial<DashboardRecord>) => void
+}
+
+/** What others do on the dashboard that is open here; the answer tells who is at which widget. */
+export function followEditors({ patchWidget, dropWidget, patchDashboard }: Target) {
+  const editors = shallowRef(new Map<string, ActiveEditor[]>())
+
+  function leave(userId: string, widgetId?: string) {
+    const next = new Map<string, ActiveEditor[]>()
+    for (const [id, list] of editors.value) {
+      const rest =
+        widgetId === undefined || widgetId === id ? list.filter((item) => item.id !== userId) : list
+      if (rest.length > 0) next.set(id, rest)
+    }
+    editors.value = next
+  }
+
+  onHubEvent<Person>('dashboard:user:joined', ({ username }) =>
+    console.log(`User ${username} joined dashboard`),
+  )
+  onHubEvent<Person>('dashboard:user:left', ({ id }) => leave(id))
+  onHubEvent<WidgetEvent>('dashboard:widget:editing:stop', ({ id, widgetId }) =>
+    leave(id, widgetId),
+  )
+  onHubEvent<WidgetEvent>('dashboard:widget:editing:start', ({ id, widgetId, username = '' }) => {
+    leave(id, widgetId)
+    const entry = { id, username, widgetId, timestamp: Date.now() }
+    const list = [...(editors.value.get(widgetId) ?? []), entry]
+    editors.value = new Map(editors.value).set(widgetId, list)
+  })
+
+  const follow = (event: string, ...keys: (keyof DashboardWidgetRecord)[]) =>
+    onHubEvent<WidgetEvent & Partial<DashboardWidgetRecord>>(event, (payload) => {
+      const told = keys.filter((key) => payload[key] !== undefined)
+      patchWidget(payload.widgetId, Object.fromEntries(told.map((key) => [key, payload[key]])))
+    })
+  follow('dashboard:widget:move', 'positionX', 'positionY')
+  follow('dashboard:widget:resize', 'colSpan', 'rowSpan')
+  follow('dashboard:widget:update', 'widgetConfig')
+  onHubEvent<WidgetEvent>('dashboard:widget:delete', ({ widgetId }) => dropWidget(widgetId))
+
+  onHubEvent<{ dashboardId: string } & Pick<DashboardRecord, 'layoutType' | 'layoutConfig'>>(
+    'dashboard:layout:change',
+    ({ dashboardId, layoutType, layoutConfig }) =>
+      patchDashboard(dashboardId, {
+        ...(layoutType && { layoutType }),
+        ...(layoutConfig && { layoutConfig }),
+      }),
+  )
+
+  return editors
+}

@@ -1,0 +1,15 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+export const routes: RouteRecordRaw[] = [
+  {
+    path: '/dashboard',
+    name: 'Dashboard',
+    component: () => import('./screens/Dashboard.vue'),
+  },
+  { path: '/dashboards', redirect: '/dashboards/_redirect' },
+  {
+    path: '/dashboards/:id',
+    name: 'DashboardNew',
+    component: () => import('./screens/DashboardNew.vue'),
+  },
+]

@@ -1,0 +1,360 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { readStored, writeStored } from '@/core/storage'
+import { apiJson } from '@/core/transport'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import {
+  normalizeDashboard,
+  normalizeDashboardWidget,
+  normalizeList,
+} from '@/devices/model/normalizers'
+import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { followEditors } from './collaboration'
+import type { WidgetConfig, ZoomState } from './types'
+import { getWidgetSizeConstraints } from './widgetTypes'
+
+const LAST_VIEWED_KEY = 'lastViewedDashboard'
+
+export type DashboardChanges = Partial<
+  Pick<
+    DashboardRecord,
+    | 'name'
+    | 'icon'
+    | 'layoutType'
+    | 'layoutConfig'
+    | 'cameraBackgroundId'
+    | 'backgroundStreamType'
+    | 'sortOrder'
+  >
+>
+
+const changeable = [
+  'name',
+  'icon',
+  'layoutType',
+  'layoutConfig',
+  'cameraBackgroundId',
+  'backgroundStreamType',
+  'sortOrder',
+] as const
+
+const firstLayout: Record<string, Record<string, unknown>> = {
+  grid: { columns: 12, rows: 4 },
+  column: { columns: 3 },
+}
+
+/** The hub's dashboards, and the widgets of the one that is open. */
+export const useDashboardStore = defineStore('dashboard', () => {
+  const dashboards = shallowRef<DashboardRecord[]>([])
+  const activeDashboardId = ref<string | null>(null)
+  const widgets = shallowRef<DashboardWidgetRecord[]>([])
+  const editMode = ref(false)
+  /** Why the last load brought nothing; loads themselves never raise. */
+  const error = ref<string | null>(null)
+  const zoomStates = new Map<string, ZoomState>()
+
+  const activeDashboard = computed(
+    () => dashboards.value.find(({ id }) => id === activeDashboardId.value) ?? null,
+  )
+  const listLoads = latestWins()
+  const widgetLoads = latestWins()
+
+  function patchDashboard(id: string, changes: Partial<DashboardRecord>) {
+    dashboards.value = dashboards.value.map((dashboard) =>
+      dashboard.id === id ? { ...dashboard, ...changes } : dashboard,
+    )
+  }
+
+  function patchWidget(id: string, changes: Partial<DashboardWidgetRecord>) {
+    widgets.value = widgets.value.map((widget) =>
+      widget.id === id ? { ...widget, ...changes } : widget,
+    )
+  }
+
+  const dropWidget = (id: string) => {
+    widgets.value = widgets.value.filter((widget) => widget.id !== id)
+  }
+
+  const activeEditors = followEditors({ patchWidget, dropWidget, patchDashboard })
+
+  async function loadDashboards(): Promise<void> {
+    const isLatest = listLoads()
+    error.value = null
+    try {
+      const list = normalizeList(await apiJson('/dashboards'), normalizeDashboard)
+      if (!isLatest()) return
+      dashboards.value = list
+      if (activeDashboardId.value === null) {
+        const last = readStored(LAST_VIEWED_KEY)
+        const first =
+          list.find(({ id }) => id === last) ?? list.find(({ isDefault }) => isDefault) ?? list[0]
+        activeDashboardId.value = first?.id ?? null
+      }
+    } catch (reason) {
+      if (!isLatest()) return
+      console.error('Error loading dashboards:', reason)
+      error.value = 'Failed to load dashboards'
+    }
+  }
+
+  async function loadWidgets(dashboardId: string): Promise<void> {
+    const isLatest = widgetLoads()
+    error.value = null
+    try {
+      const path = apiPath`/dashboards/${dashboardId}`
+      const answer = await apiJson<{ widgets?: unknown[] } | null>(path)
+      if (!isLatest()) return
+      widgets.value = normalizeList(answer?.widgets ?? [], normalizeDashboardWidget)
+    } catch (reason) {
+      if (!isLatest()) return
+      console.error('Error loading widgets:', reason)
+      error.value = 'Failed to load dashboard'
+    }
+  }
+
+  async function setActiveDashboard(dashboardId: string): Promise<void> {
+    // Nobody is to tap on a widget of the dashboard that he has just left.
+    if (dashboardId !== activeDashboardId.value) widgets.value = []
+    activeDashboardId.value = dashboardId
+    activeEditors.value = new Map()
+    writeStored(LAST_VIEWED_KEY, dashboardId)
+    await loadWidgets(dashboardId)
+    if (activeDashboardId.value === dashboardId) join(dashboardId)
+  }
+
+  function join(dashboardId: string) {
+    useSocketStore().emit('dashboard:join', { dashboardId, ...me(true) })
+  }
+
+  // What others changed while the line was broken was not heard.
+  onHubConnect(() => {
+    if (!activeDashboardId.value || widgets.value.length === 0) return
+    join(activeDashboardId.value)
+    void loadWidgets(activeDashboardId.value)
+  })
+
+  async function createDashboard(
+    name: string,
+    layoutType = 'grid',
+    icon?: string | null,
+    layoutConfig: Record<string, unknown> = firstLayout[layoutType] ?? {},
+  ): Promise<DashboardRecord> {
+    return told('Error creating dashboard:', () =>
+      open('/dashboards', { name, layoutType, layoutConfig, icon: icon ?? null }),
+    )
+  }
+
+  async function cloneFromTemplate(templateId: string, name?: string): Promise<DashboardRecord> {
+    return told('Error cloning template:', () =>
+      open(apiPath`/dashboards/from-template/${templateId}`, { name }),
+    )
+  }
+
+  async function open(path: string, body: object): Promise<DashboardRecord> {
+    const answer = await send<object>('POST', path, body)
+    const dashboard = normalizeDashboard(answer)
+    dashboards.value = [...dashboards.value, dashboard]
+    await setActiveDashboard(dashboard.id)
+    return dashboard
+  }
+
+  async function updateDashboard(dashboardId: string, changes: DashboardChanges): Promise<void> {
+    const body = Object.fromEntries(
+      changeable.filter((key) => key in changes).map((key) => [key, changes[key]]),
+    )
+    await told('Error updating dashboard:', async () => {
+      const answer = await send<object | null>('PUT', apiPath`/dashboards/${dashboardId}`, body)
+      patchDashboard(dashboardId, answer ? normalizeDashboard(answer) : changes)
+    })
+    const { layoutType, layoutConfig } = changes
+    if (!layoutType && !layoutConfig) return
+    useSocketStore().emit('dashboard:layout:change', {
+      dashboardId,
+      layoutType,
+      layoutConfig,
+      ...me(),
+    })
+  }
+
+  async function deleteDashboard(dashboardId: string): Promise<void> {
+    await told('Error deleting dashboard:', () =>
+      send('DELETE', apiPath`/dashboards/${dashboardId}`),
+    )
+    dashboards.value = dashboards.value.filter(({ id }) => id !== dashboardId)
+    if (activeDashboardId.value !== dashboardId) return
+    widgets.value = []
+    activeDashboardId.value = dashboards.value[0]?.id ?? null
+    if (activeDashboardId.value) await loadWidgets(activeDashboardId.value)
+  }
+
+  async function reorderDashboards(ids: readonly string[]): Promise<void> {
+    dashboards.value = ids.flatMap((id, index) => {
+      const dashboard = dashboards.value.find((item) => item.id === id)
+      return dashboard ? [{ ...dashboard, sortOrder: index + 1 }] : []
+    })
+    for (const [index, id] of ids.entries()) {
+      try {
+        await updateDashboard(id, { sortOrder: index + 1 })
+      } catch (reason) {
+        console.error('Failed to update sort order for dashboard', id, reason)
+      }
+    }
+  }
+
+  async function addWidget(
+    widgetType: string,
+    config: WidgetConfig,
+    position: { x: number; y: number },
+    size: { colSpan: number; rowSpan: number },
+  ): Promise<DashboardWidgetRecord | undefined> {
+    const dashboardId = activeDashboardId.value
+    if (dashboardId === null) return undefined
+    return told('Error adding widget:', async () => {
+      // The hub takes this one record in its own spelling.
+      const answer = await send<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
+        widget_type: widgetType,
+        widget_config: { ...config, ...firstPlace(widgetType, config, position) },
+        position_x: position.x,
+        position_y: position.y,
+        col_span: size.colSpan,
+        row_span: size.rowSpan,
+      })
+      const widget = normalizeDashboardWidget(answer)
+      if (activeDashboardId.value === dashboardId) widgets.value = [...widgets.value, widget]
+      return widget
+    })
+  }
+
+  function firstPlace(type: string, config: WidgetConfig, position: { x: number; y: number }) {
+    if (activeDashboard.value?.layoutType !== 'floorplan')
+      return { col: position.x, row: position.y }
+    const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? []
+    return { x: config.x ?? 960, y: config.y ?? 540, w: config.w ?? w, h: config.h ?? h }
+  }
+
+  async function updateWidget(
+    widgetId: string,
+    changes: Partial<DashboardWidgetRecord>,
+  ): Promise<void> {
+    await told('Error updating widget:', () =>
+      send('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes),
+    )
+    patchWidget(widgetId, changes)
+    const { widgetConfig } = changes
+    if (widgetConfig) tell('dashboard:widget:update', { widgetId, widgetConfig })
+  }
+
+  let resizing = Promise.resolve()
+
+  /** Each step of a drag is one call; they go out in their order. */
+  function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
+    const widget = widgets.value.find(({ id }) => id === widgetId)
+    if (!widget) return Promise.resolve()
+    const changes: Partial<DashboardWidgetRecord> = { colSpan, rowSpan }
+    // A size in the settings is the one that the grid draws.
+    if (
+      widget.widgetConfig &&
+      ('colSpan' in widget.widgetConfig || 'rowSpan' in widget.widgetConfig)
+    ) {
+      changes.widgetConfig = { ...widget.widgetConfig, colSpan, rowSpan }
+    }
+    patchWidget(widgetId, changes)
+    tell('dashboard:widget:resize', { widgetId, colSpan, rowSpan })
+    resizing = resizing.then(async () => {
+      try {
+        const path = apiPath`/dashboards/widgets/${widgetId}`
+        await send('PUT', path, { colSpan, rowSpan })
+        if (changes.widgetConfig) {
+          await send('PUT', path, { widgetConfig: changes.widgetConfig })
+          tell('dashboard:widget:update', { widgetId, widgetConfig: changes.widgetConfig })
+        }
+      } catch (reason) {
+        console.error('Error resizing widget:', reason)
+      }
+    })
+    return resizing
+  }
+
+  async function deleteWidget(widgetId: string): Promise<void> {
+    await told('Error deleting widget:', () =>
+      send('DELETE', apiPath`/dashboards/widgets/${widgetId}`),
+    )
+    dropWidget(widgetId)
+    tell('dashboard:widget:delete', { widgetId })
+  }
+
+  const startEditingWidget = (widgetId: string) =>
+    tell('dashboard:widget:editing:start', { widgetId, ...me(true) })
+  const stopEditingWidget = (widgetId: string) =>
+    tell('dashboard:widget:editing:stop', { widgetId })
+
+  /** Lets the others who have this dashboard open know. */
+  function tell(event: string, details: object) {
+    const dashboardId = activeDashboardId.value
+    if (dashboardId) useSocketStore().emit(event, { dashboardId, ...details, ...me() })
+  }
+
+  onSessionEnd(() => {
+    listLoads.drop()
+    widgetLoads.drop()
+    dashboards.value = []
+    widgets.value = []
+    activeDashboardId.value = null
+    activeEditors.value = new Map()
+    editMode.value = false
+    error.value = null
+    zoomStates.clear()
+  })
+
+  return {
+    dashboards,
+    activeDashboardId,
+    activeDashboard,
+    widgets,
+    editMode,
+    activeEditors,
+    error,
+    dashboardData: { datapoints: {} as Record<string, unknown[]> },
+    loadDashboards,
+    loadWidgets,
+    setActiveDashboard,
+    createDashboard,
+    cloneFromTemplate,
+    updateDashboard,
+    deleteDashboard,
+    reorderDashboards,
+    addWidget,
+    updateWidget,
+    resizeWidget,
+    deleteWidget,
+    startEditingWidget,
+    stopEditingWidget,
+    getZoomState: (dashboardId: string) => zoomStates.get(dashboardId) ?? null,
+    setZoomState: (dashboardId: string, state: ZoomState) =>
+      void zoomStates.set(dashboardId, state),
+  }
+})
+
+const send = <T>(method: string, path: string, body?: object): Promise<T> =>
+  apiJson<T>(path, { method, body: body && JSON.stringify(body) })
+
+/** Logs a failure and leaves it to the caller, who still holds what was typed. */
+async function told<T>(message: string, run: () => Promise<T>): Promise<T> {
+  try {
+    return await run()
+  } catch (reason) {
+    console.error(message, reason)
+    throw reason
+  }
+}
+
+function me(withName = false) {
+  const { user } = useAuthStore()
+  if (!user) return {}
+  return withName ? { id: user.id, username: user.name } : { id: user.id }
+}

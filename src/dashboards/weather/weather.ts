@@ -1,0 +1,69 @@
+import { format, isSameDay, isToday, isTomorrow } from 'date-fns'
+
+export interface CurrentConditions {
+  temperature: number
+  feelsLike: number
+  humidity: number
+  windSpeed: number
+  description: string
+  icon: string
+}
+
+interface Entry {
+  /** Unix time in seconds. */
+  dt: number
+  icon: string
+  description: string
+  /** Probability of precipitation, 0 to 1. */
+  pop: number
+  windSpeed: number
+}
+
+export interface HourEntry extends Entry {
+  temp: number
+}
+
+export interface DayEntry extends Entry {
+  humidity: number
+  tempMax: number
+  tempMin: number
+}
+
+export interface WeatherAlert {
+  event: string
+  start: number
+  end: number
+  description: string
+}
+
+export interface WeatherReport {
+  current?: CurrentConditions
+  hourly?: HourEntry[]
+  daily?: DayEntry[]
+  alerts?: WeatherAlert[]
+  timezone?: string
+}
+
+const timeOf = (seconds: number) => new Date(seconds * 1000)
+
+/** Halves go up, and a little below zero is zero. */
+export const whole = (value: number) => String(Math.round(value) + 0)
+export const percent = (share: number) => whole(share * 100)
+
+export function hourLabel(seconds: number, now = new Date()): string {
+  const time = timeOf(seconds)
+  return format(time, isSameDay(time, now) ? 'HH:mm' : 'EEE HH:mm')
+}
+
+export function dayLabel(seconds: number): string {
+  const time = timeOf(seconds)
+  if (isToday(time)) return 'Today'
+  return isTomorrow(time) ? 'Tomorrow' : format(time, 'EEEE')
+}
+
+export const alertTime = (seconds: number) => format(timeOf(seconds), 'MMM d, HH:mm')
+
+const ALERT_LENGTH = 150
+
+export const shortened = (text: string) =>
+  text.length > ALERT_LENGTH ? `${text.slice(0, ALERT_LENGTH)}...` : text

@@ -1,0 +1,153 @@
+import { groupRecords, UNASSIGNED } from '@/devices/model/records'
+import { compareDeviceTypes } from '@/devices/model/sorting'
+import type { Area, Device, Integration, Room } from '@/devices/model/types'
+
+/* How pages that list devices search and group them. */
+
+export interface Places {
+  rooms: ReadonlyMap<string, Room>
+  areas: ReadonlyMap<string, Area>
+  integrations: ReadonlyMap<string, Integration>
+}
+
+export const NO_AREA = 'no-area'
+export const NO_TYPE = 'no-type'
+
+const byId = <T extends { id: string }>(records: readonly T[]) =>
+  new Map(records.map((record) => [record.id, record]))
+
+export const placesOf = (
+  rooms: readonly Room[],
+  areas: readonly Area[],
+  integrations: readonly Integration[],
+): Places => ({ rooms: byId(rooms), areas: byId(areas), integrations: byId(integrations) })
+
+export const integrationNameOf = (device: Device, { integrations }: Places) =>
+  integrations.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
+
+/** The devices in whose name, kind, room or integration the text occurs. */
+export function searchDevices(
+  devices: readonly Device[],
+  search: string,
+  places: Places,
+): readonly Device[] {
+  const text = search.trim().toLowerCase()
+  if (!text) return devices
+  return devices.filter((device) => {
+    const { deviceName, deviceControl, deviceType, roomId } = device
+    const room = roomId ? (places.rooms.get(roomId)?.roomName ?? 'Unknown Room') : 'No Room'
+    const texts = [deviceName, deviceControl, deviceType, room, integrationNameOf(device, places)]
+    return texts.some((item) => item?.toLowerCase().includes(text))
+  })
+}
+
+export interface RoomGroup {
+  room: Room
+  devices: Device[]
+}
+
+export interface AreaGroup {
+  id: string
+  area?: Area
+  /** Devices that stand in no room; only the last group has them. */
+  unassigned: Device[]
+  rooms: RoomGroup[]
+}
+
+export function groupByRooms(devices: readonly Device[], places: Places): AreaGroup[] {
+  const sorted = devices.toSorted((one, other) => (one.sortOrder || 0) - (other.sortOrder || 0))
+  const byRoom = groupRecords(sorted, ({ roomId }) => roomId)
+  const rooms = [...places.rooms.values()]
+    .filter(({ id }) => byRoom.has(id))
+    .sort(
+      (one, other) => one.sortOrder - other.sortOrder || one.roomName.localeCompare(other.roomName),
+    )
+
+  const groups = new Map<string, AreaGroup>()
+  function groupOf(id: string) {
+    let group = groups.get(id)
+    if (!group) {
+      group = { id, area: places.areas.get(id), unassigned: [], rooms: [] }
+      groups.set(id, group)
+    }
+    return group
+  }
+  for (const room of rooms) {
+    groupOf(room.areaId || NO_AREA).rooms.push({ room, devices: byRoom.get(room.id)! })
+  }
+  const unassigned = byRoom.get(UNASSIGNED)
+  if (unassigned) groupOf(NO_AREA).unassigned = unassigned
+
+  return [...groups.values()].sort(
+    (one, other) =>
+      Number(one.id === NO_AREA) - Number(other.id === NO_AREA) ||
+      compareAreas(one.area, other.area),
+  )
+}
+
+/** Without two records there is nothing to compare: the order of appearance stays. */
+function compareAreas(one?: Area, other?: Area): number {
+  if (!one || !other) return 0
+  return one.sortOrder - other.sortOrder || one.areaName.localeCompare(other.areaName)
+}
+
+export interface TypeGroup {
+  type: string
+  devices: Device[]
+}
+
+const typeOf = ({ deviceControl }: Device) =>
+  !deviceControl || ['other', 'none'].includes(deviceControl) ? NO_TYPE : deviceControl
+
+/** By kind; within a kind the devices follow their areas and rooms. */
+export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
+  const placed = devices.map((device) => {
+    const room = places.rooms.get(device.roomId ?? '')
+    return { device, room, area: places.areas.get(room?.areaId ?? '') }
+  })
+  placed.sort(
+    (one, other) =>
+      Number(!one.room?.areaId) - Number(!other.room?.areaId) ||
+      compareAreas(one.area, other.area) ||
+      Number(!one.device.roomId) - Number(!other.device.roomId) ||
+      compareRooms(one.room, other.room),
+  )
+  const groups = groupRecords(placed, ({ device }) => typeOf(device))
+  return [...groups]
+    .map(([type, items]) => ({ type, devices: items.map(({ device }) => device) }))
+    .sort((one, other) => compareDeviceTypes(one.type, other.type))
+}
+
+function compareRooms(one?: Room, other?: Room): number {
+  if (!one || !other) return 0
+  return one.sortOrder - other.sortOrder || one.roomName.localeCompare(other.roomName)
+}
+
+const typeIcons: Record<string, string> = {
+  light: 'lightbulb',
+  switch: 'toggle_on',
+  sensor: 'sensors',
+  cover: 'blinds',
+  thermostat: 'thermostat',
+  camera: 'videocam',
+  lock: 'lock',
+  fan: 'mode_fan',
+  outlet: 'power',
+  climate: 'thermostat',
+  binary_sensor: 'sensors',
+  media_player: 'tv',
+  alarm: 'notifications_active',
+}
+
+export function typeIcon(type: string): string {
+  if (type === NO_TYPE) return 'help_outline'
+  const key = type.toLowerCase()
+  return Object.hasOwn(typeIcons, key) ? typeIcons[key]! : 'devices'
+}
+
+/** `binary_sensor` reads "Binary Sensor". */
+export const typeTitle = (type: string) =>
+  type
+    .split('_')
+    .map((part) => part.charAt(0).toUpperCase() + part.slice(1).toLowerCase())
+    .join(' ')

@@ -1,0 +1,128 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadRuntimeConfig } from '@/core/runtimeConfig'
+import { enqueueAudio, getAudioVolume, setAudioVolume } from './audioQueue'
+import { playBroadcastChunk, startBroadcastPlayback, stopBroadcastPlayback } from './broadcast'
+import { startRingbackTone, startRingTone, stopCallTone } from './callTones'
+import { floatTo16BitPcm } from './microphone'
+
+class Source extends EventTarget {
+  buffer: { url?: string; duration: number } | null = null
+  onended: (() => void) | null = null
+  startedAt = 0
+  connect() {}
+  start(at = 0) {
+    this.startedAt = at
+    sources.push(this)
+  }
+  stop() {
+    this.onended?.()
+  }
+}
+
+let now = 0
+let sources: Source[] = []
+let oscillators = 0
+const param = () => ({ value: 0, setValueAtTime() {}, linearRampToValueAtTime() {} })
+
+class FakeAudioContext extends EventTarget {
+  state = 'running'
+  destination = {}
+  get currentTime() {
+    return now
+  }
+  createGain = () => ({ gain: param(), connect() {}, disconnect() {} })
+  createBufferSource = () => new Source()
+  createOscillator() {
+    oscillators++
+    return { frequency: param(), connect() {}, start() {}, stop() {} }
+  }
+  createBuffer = (_: number, frames: number, rate: number) => {
+    if (!frames) throw new RangeError('An empty buffer')
+    return { duration: frames / rate, copyToChannel() {} }
+  }
+  decodeAudioData = async (bytes: ArrayBuffer) => ({ url: new TextDecoder().decode(bytes) })
+}
+
+const heard = () => sources.map(({ buffer }) => buffer?.url)
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  await loadRuntimeConfig()
+  vi.stubGlobal('AudioContext', FakeAudioContext)
+  vi.stubGlobal('fetch', async (url: URL) =>
+    url.pathname === '/gone' ? new Response('', { status: 404 }) : new Response(url.pathname),
+  )
+})
+beforeEach(() => {
+  now = 0
+  sources = []
+})
+
+test('sounds follow one another, past those that cannot be had', async () => {
+  const first = enqueueAudio('/first')
+  const gone = enqueueAudio('/gone')
+  const last = enqueueAudio('/last')
+  await vi.waitFor(() => expect(heard()).toEqual(['/first']))
+  sources[0]!.stop()
+  await first
+  await expect(gone).rejects.toThrow('Audio fetch failed: 404')
+  await vi.waitFor(() => expect(heard()).toEqual(['/first', '/last']))
+  sources[1]!.stop()
+  await last
+})
+
+test('an urgent sound displaces what plays and what waits', async () => {
+  const displaced = [enqueueAudio('/one'), enqueueAudio('/two')]
+  await vi.waitFor(() => expect(heard()).toEqual(['/one']))
+  // The second urgent one comes while the first is still being fetched.
+  displaced.push(enqueueAudio('/urgent', 'urgent'), enqueueAudio('/later'))
+  const urgent = enqueueAudio('/most-urgent', 'urgent')
+  for (const result of await Promise.allSettled(displaced)) {
+    expect(result).toMatchObject({ reason: { message: 'Interrupted by urgent audio' } })
+  }
+  await vi.waitFor(() => expect(heard()).toEqual(['/one', '/most-urgent']))
+  sources[1]!.stop()
+  await urgent
+})
+
+test('the volume stays within its limits', () => {
+  setAudioVolume(1.5)
+  expect(getAudioVolume()).toBe(1)
+  setAudioVolume(-1)
+  expect(getAudioVolume()).toBe(0)
+})
+
+test('one call tone at a time, round after round until it is stopped', () => {
+  vi.useFakeTimers()
+  oscillators = 0
+  startRingTone()
+  startRingTone()
+  startRingbackTone()
+  expect(oscillators).toBe(8)
+  vi.advanceTimersByTime(3850)
+  expect(oscillators).toBe(16)
+  stopCallTone()
+  vi.advanceTimersByTime(10_000)
+  expect(oscillators).toBe(16)
+  vi.useRealTimers()
+})
+
+test('an announcement plays without gaps; a late part of it plays at once', () => {
+  const chunk = new Int16Array(4096).buffer
+  playBroadcastChunk(chunk)
+  startBroadcastPlayback()
+  playBroadcastChunk(chunk)
+  playBroadcastChunk(new ArrayBuffer(3))
+  playBroadcastChunk(chunk)
+  now = 2
+  playBroadcastChunk(chunk)
+  stopBroadcastPlayback()
+  playBroadcastChunk(chunk)
+  expect(sources.map(({ startedAt }) => startedAt)).toEqual([0.1, 0.1 + 0.256, 2.01])
+})
+
+test('samples become whole numbers, cut off at the loudest', () => {
+  const samples = new Float32Array([-1.5, -1, -0.5, 0, 0.5, 1, 1.5])
+  expect([...floatTo16BitPcm(samples)]).toEqual([-32768, -32768, -16384, 0, 16383, 32767, 32767])
+})

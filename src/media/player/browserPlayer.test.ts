@@ -1,0 +1,88 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { loadRuntimeConfig } from '@/core/runtimeConfig'
+import type { MediaLibraryItem } from '../types'
+import BrowserPlayer from './BrowserPlayer.vue'
+import { formatPlayerTime, useBrowserPlayer } from './useBrowserPlayer'
+
+const song: MediaLibraryItem = { id: 'a song', title: 'Late Ferry', mediaType: 'audio' }
+const film: MediaLibraryItem = { id: 'film', title: 'Hedgehog', mediaType: 'video' }
+const player = useBrowserPlayer()
+const playing = new WeakSet<object>()
+let host: ReturnType<typeof mount>
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  setActivePinia(createPinia())
+  await loadRuntimeConfig()
+  const media = HTMLMediaElement.prototype
+  vi.spyOn(media, 'paused', 'get').mockImplementation(function (this: object) {
+    return !playing.has(this)
+  })
+  vi.spyOn(media, 'play').mockImplementation(async function (this: HTMLMediaElement) {
+    playing.add(this)
+    this.dispatchEvent(new Event('play'))
+  })
+  vi.spyOn(media, 'pause').mockImplementation(function (this: HTMLMediaElement) {
+    playing.delete(this)
+    this.dispatchEvent(new Event('pause'))
+  })
+  host = mount(BrowserPlayer)
+})
+afterEach(() => {
+  player.stopBrowser()
+  host.unmount()
+  vi.restoreAllMocks()
+})
+
+test('a film follows a song, whatever the song’s element still reports', async () => {
+  await player.playInBrowser(song, 'a&b')
+  const audio = host.get('audio').element as HTMLAudioElement
+  expect(audio.src).toMatch(/\/api\/media-library\/a%20song\/stream\?token=a%26b$/)
+  expect(player.browserPlaying.value).toBe(true)
+
+  await player.playInBrowser(film, 't')
+  audio.pause()
+  expect(player.browserPlaying.value).toBe(true)
+  expect(host.find('audio').exists()).toBe(false)
+
+  await player.playInBrowser(film, 't')
+  expect(player.browserPlaying.value).toBe(false)
+
+  player.toggleBrowserPlay()
+  player.showVideoPopup.value = false
+  await nextTick()
+  expect([player.browserPlaying.value, player.currentItem.value?.id]).toEqual([false, 'film'])
+})
+
+test('jumps stay within the song, and the volume is remembered', async () => {
+  await player.playInBrowser(song, 't')
+  const audio = host.get('audio')
+  Object.defineProperty(audio.element, 'duration', { value: 100 })
+  await audio.trigger('loadedmetadata')
+  player.seekTo(95)
+  player.seekRelative(10)
+  expect(player.browserCurrentTime.value).toBe(100)
+  player.seekTo(3)
+  player.seekRelative(-10)
+  expect(player.browserCurrentTime.value).toBe(0)
+
+  player.onVolumeInput(0)
+  expect((audio.element as HTMLAudioElement).muted).toBe(true)
+  player.onVolumeInput(0.4)
+  await nextTick()
+  expect([localStorage.player_volume, localStorage.player_muted]).toEqual(['0.4', 'false'])
+})
+
+test.each([
+  [undefined, '0:00'],
+  [Number.NaN, '0:00'],
+  [59.9, '0:59'],
+  [61, '1:01'],
+  [3600, '60:00'],
+])('%s seconds read %s', (seconds, text) => {
+  expect(formatPlayerTime(seconds)).toBe(text)
+})

@@ -1,0 +1,85 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import { startHub, type RunningHub } from '../../hub/server'
+import { useMediaPlayersStore } from './useMediaPlayersStore'
+
+let hub: RunningHub
+let media: ReturnType<typeof useMediaPlayersStore>
+
+const SPEAKER = 'living-speaker-player'
+const RADIO = 'kitchen-radio-player'
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.stubGlobal('window', globalThis)
+  hub = await startHub({ drift: false })
+  vi.stubGlobal('location', new URL(hub.url))
+  setActivePinia(createPinia())
+  await loadRuntimeConfig()
+  setActiveHub('localhost', hub.port)
+  media = useMediaPlayersStore()
+})
+beforeEach(async () => {
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+})
+afterEach(() => {
+  useAuthStore().logout()
+  hub.faults.clear()
+  hub.journal.clear()
+})
+afterAll(() => hub.stop())
+
+test('players load once, and again after a failure', async () => {
+  hub.faults.fail('GET /media-players', 500)
+  await media.initialize()
+  expect([media.loaded, media.error]).toEqual([false, 'Failed to load media players'])
+
+  await Promise.all([media.initialize(), media.initialize()])
+  await media.initialize()
+  expect(hub.journal.of('GET /media-players')).toHaveLength(2)
+  expect(media.connectedPlayers.map(({ id }) => id)).toEqual([SPEAKER, RADIO])
+
+  useAuthStore().logout()
+  expect([media.players, media.loaded]).toEqual([[], false])
+})
+
+test('the player that plays becomes the active one, unless there is one', async () => {
+  await media.initialize()
+  await media.sendCommand(RADIO, { command: 'play' })
+  await vi.waitFor(() => expect(media.activePlaybackState?.title).toBe('Lamplight'))
+
+  hub.hub.emit('playback_state_changed', { playerId: SPEAKER, state: { isPlaying: true } })
+  await vi.waitFor(() => expect(media.playbackStates.get(SPEAKER)?.isPlaying).toBe(true))
+  expect(media.activePlayer?.id).toBe(RADIO)
+
+  await media.sendCommand(SPEAKER, { command: 'stop' })
+  expect(media.activePlayerId).toBe(RADIO)
+  hub.faults.fail(`POST /media-players/${SPEAKER}/command`, 503, { error: 'Out of reach' })
+  await expect(media.sendCommand(SPEAKER, { command: 'play' })).rejects.toThrow('Out of reach')
+  expect(media.activePlayerId).toBe(RADIO)
+
+  hub.hub.emit('media_player:deleted', { id: RADIO })
+  await vi.waitFor(() => expect(media.activePlayerId).toBeNull())
+  expect(media.getPlayer(RADIO)).toBeUndefined()
+})
+
+test('the library comes as a list or wrapped, and only what was chosen is asked for', async () => {
+  await media.loadLibrary({ mediaType: 'video', search: '', offset: 0 })
+  expect(hub.journal.entries.at(-1)?.path).toBe('/api/media-library?mediaType=video&offset=0')
+  expect(media.videoItems).toHaveLength(2)
+  expect(media.audioItems).toEqual([])
+
+  hub.faults.fail('GET /media-library', 200, [{ id: 'only', mediaType: 'audio' }])
+  await media.loadLibrary()
+  expect(media.libraryItems.map(({ id }) => id)).toEqual(['only'])
+
+  hub.faults.fail('GET /media-library', 500)
+  await expect(media.loadLibrary({ search: 'rain' })).rejects.toThrow('Failure')
+  expect(media.libraryItems).toHaveLength(1)
+})

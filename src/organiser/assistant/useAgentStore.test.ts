@@ -1,0 +1,110 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { loadRuntimeConfig } from '@/core/runtimeConfig'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { endSession } from '@/core/session'
+import { useSocketStore } from '@/core/useSocketStore'
+import { useAgentStore } from './useAgentStore'
+import { wakeWordStreamer } from './voice/WakeWordStreamer'
+
+let online: boolean
+let sent: string[]
+let agent: ReturnType<typeof useAgentStore>
+
+const said = () => agent.messages.map(({ content }) => content)
+const answer = (content: string) =>
+  dispatchHubEvent('agent:response', { message: { id: content, role: 'assistant', content } })
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers()
+  localStorage.clear()
+  setActivePinia(createPinia())
+  await loadRuntimeConfig()
+  online = true
+  sent = []
+  const socket = useSocketStore()
+  socket.emit = (event: string) => {
+    if (online) sent.push(event)
+    return online
+  }
+  agent = useAgentStore()
+})
+afterEach(() => {
+  endSession()
+  agent.$dispose()
+  vi.useRealTimers()
+})
+
+test('a request that is never answered ends after 45 s, and ends no other', async () => {
+  agent.sendMessage('Is the door locked?')
+  await vi.advanceTimersByTimeAsync(40_000)
+  dispatchHubEvent('agent:response', {})
+  expect(agent.isProcessing).toBe(true)
+  answer('Yes.')
+  expect(agent.isProcessing).toBe(false)
+
+  agent.sendMessage('And the garage?')
+  await vi.advanceTimersByTimeAsync(44_000)
+  expect(agent.isProcessing).toBe(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(agent.isProcessing).toBe(false)
+  expect(said()).toEqual([
+    'Is the door locked?',
+    'Yes.',
+    'And the garage?',
+    'Request timed out. Please try again.',
+  ])
+})
+
+test('without a connection nothing is taken, and the chat says so', () => {
+  online = false
+  expect(agent.sendMessage('Lights off')).toBe(false)
+  expect(said()).toEqual(['Not connected to server. Please refresh the page.'])
+  expect(agent.isProcessing).toBe(false)
+})
+
+test('the hub’s errors and conversations show, and leave with the person', () => {
+  dispatchHubEvent('agent:typing', { isTyping: true })
+  dispatchHubEvent('agent:error', { error: 'No model' })
+  expect([said(), agent.isProcessing]).toEqual([['Error: No model'], false])
+  const conversation = { id: 'c', messages: [{ id: 'm', role: 'user', content: 'Earlier' }] }
+  dispatchHubEvent('agent:conversation', { conversation })
+  expect(said()).toEqual(['Earlier'])
+  endSession()
+  expect([agent.hasMessages, agent.currentConversation]).toEqual([false, null])
+})
+
+test('the provider’s key is neither read from an old record nor written back', () => {
+  localStorage.agentConfig = JSON.stringify({ geminiApiKey: 'secret', language: 'sl', enabled: 1 })
+  agent.loadConfig()
+  agent.updateConfig({ autoListen: true })
+  expect(agent.config).toMatchObject({ language: 'sl', enabled: true, autoListen: true })
+  expect(localStorage.agentConfig).not.toContain('secret')
+})
+
+test('the page is not locked for good by a spoken request that the hub forgets', async () => {
+  dispatchHubEvent('agent:wakeword:detected', {})
+  expect([agent.wakeWordDetected, agent.wakeWordListening]).toEqual([true, true])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([agent.wakeWordDetected, agent.wakeWordListening]).toEqual([false, true])
+  dispatchHubEvent('agent:wakeword:processing')
+  expect([agent.wakeWordListening, agent.wakeWordProcessing]).toEqual([false, true])
+  await vi.advanceTimersByTimeAsync(45_000)
+  expect(agent.wakeWordProcessing).toBe(false)
+})
+
+test('a wake word that was wanted without a connection begins with it; a refusal turns it off', async () => {
+  const start = vi.spyOn(wakeWordStreamer, 'start').mockImplementation(async () => {
+    wakeWordStreamer.emit('permission-denied')
+  })
+  await agent.enableWakeWord()
+  expect([start.mock.calls.length, localStorage.wakeWordEnabled]).toEqual([0, 'true'])
+  useSocketStore().connected = true
+  await vi.advanceTimersByTimeAsync(0)
+  expect(start).toHaveBeenCalledOnce()
+  expect([agent.wakeWordEnabled, agent.wakeWordActive]).toEqual([false, false])
+  expect(localStorage.wakeWordEnabled).toBe('false')
+})

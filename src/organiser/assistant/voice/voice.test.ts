@@ -1,0 +1,122 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AudioRecorder } from './AudioRecorder'
+import { WakeWordStreamer } from './WakeWordStreamer'
+
+let opened: { stopped: boolean }[] = []
+let allow: (() => void) | undefined
+
+function openStream() {
+  const track = { stopped: false, label: 'Microphone', stop: () => (track.stopped = true) }
+  opened.push(track)
+  return { getTracks: () => [track], getAudioTracks: () => [track] }
+}
+
+class FakeRecorder extends EventTarget {
+  static current: FakeRecorder
+  static isTypeSupported = (type: string) => type === 'audio/mp4'
+  state = 'inactive'
+  ondataavailable: ((event: { data: object }) => void) | null = null
+  onstop: (() => void) | null = null
+  start() {
+    this.state = 'recording'
+    FakeRecorder.current = this
+  }
+  /** A piece whose bytes take so long to read. */
+  hear(text: string, delay: number) {
+    const data = new Blob([text])
+    const bytes = new TextEncoder().encode(text).buffer
+    data.arrayBuffer = () => new Promise((resolve) => setTimeout(() => resolve(bytes), delay))
+    this.ondataavailable?.({ data })
+  }
+  stop() {
+    this.state = 'inactive'
+    this.hear('last', 5)
+    this.dispatchEvent(new Event('stop'))
+  }
+}
+
+class FakeAudioContext extends EventTarget {
+  state = 'running'
+  destination = {}
+  createMediaStreamSource = () => ({ connect() {} })
+  createScriptProcessor = () => (processor = { onaudioprocess: null, connect() {} })
+  close = async () => {}
+}
+let processor: { onaudioprocess: ((event: object) => void) | null; connect(): void }
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  opened = []
+  allow = undefined
+  vi.stubGlobal('MediaRecorder', FakeRecorder)
+  vi.stubGlobal('AudioContext', FakeAudioContext)
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: async () => openStream() } })
+})
+
+function listenedRecorder() {
+  const recorder = new AudioRecorder()
+  const pieces: string[] = []
+  recorder.on('audio-chunk', ({ data }) => pieces.push(new TextDecoder().decode(data)))
+  return { recorder, pieces }
+}
+
+test('a recording is handed out in its order, and whole before it ends', async () => {
+  const { recorder, pieces } = listenedRecorder()
+  expect(recorder.config.mimeType).toBe('audio/mp4')
+  expect(recorder.createAudioLevelMonitor()).toBeNull()
+  expect(await recorder.stopRecording()).toBeNull()
+
+  await recorder.startRecording()
+  await recorder.startRecording()
+  FakeRecorder.current.hear('large', 20)
+  FakeRecorder.current.hear('small', 1)
+  const file = await recorder.stopRecording()
+  expect(pieces).toEqual(['large', 'small', 'last'])
+  expect(file?.size).toBe('largesmalllast'.length)
+  expect(opened).toEqual([expect.objectContaining({ stopped: true })])
+})
+
+test('of a cancelled recording nothing more is handed out', async () => {
+  const { recorder, pieces } = listenedRecorder()
+  await recorder.startRecording()
+  FakeRecorder.current.hear('secret', 5)
+  recorder.cancelRecording()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(pieces).toEqual([])
+  expect(opened[0]?.stopped).toBe(true)
+})
+
+test('the home hears frames while it is connected, and the level tells how loud', async () => {
+  const streamer = new WakeWordStreamer()
+  const socket = { connected: false, emit: vi.fn() }
+  streamer.setSocket(socket as never)
+  const levels: number[] = []
+  streamer.on('level-change', (level) => levels.push(level))
+  await streamer.start()
+  const hear = (loudness: number) =>
+    processor.onaudioprocess?.({
+      inputBuffer: { getChannelData: () => new Float32Array(4096).fill(loudness) },
+    })
+  hear(0)
+  socket.connected = true
+  hear(0.3)
+  await streamer.stop()
+  expect(levels).toEqual([0, 1, 0])
+  expect(socket.emit.mock.calls.map(([event]) => event)).toEqual([
+    'agent:wakeword:audio',
+    'agent:wakeword:stop',
+  ])
+  expect((socket.emit.mock.calls[0]![1] as ArrayBuffer).byteLength).toBe(8192)
+})
+
+test('turned off while the browser still asks, the microphone does not stay open', async () => {
+  navigator.mediaDevices.getUserMedia = () =>
+    new Promise((resolve) => (allow = () => resolve(openStream() as never)))
+  const streamer = new WakeWordStreamer()
+  const starting = streamer.start()
+  await streamer.stop()
+  allow!()
+  await starting
+  expect([streamer.active, opened[0]?.stopped]).toEqual([false, true])
+})

@@ -1,0 +1,63 @@
+import { reactive, watch } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { eachLimited } from '@/core/async'
+import { getRuntimeConfig } from '@/core/runtimeConfig'
+import { apiJson } from '@/core/transport'
+import type { ChatMessage } from './types'
+
+export const hasFile = ({ type, metadata, deletedAt }: ChatMessage): boolean =>
+  type !== 'text' && Boolean(metadata?.storageKey) && !deletedAt
+
+/** By message: where its file is. Each is asked for once; one that failed, when the messages change. */
+export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, string> {
+  const links = reactive(new Map<string, string>())
+  const asked = new Set<string>()
+
+  async function find({ id }: ChatMessage) {
+    try {
+      const answer = await apiJson<{ url?: string } | null>(apiPath`/people/attachments/${id}`)
+      const address = answer?.url && fileAddress(answer.url)
+      if (address) links.set(id, address)
+    } catch (error) {
+      console.error('[People] Failed to fetch attachment URL for', id, error)
+      asked.delete(id)
+    }
+  }
+
+  watch(
+    messages,
+    (list) => {
+      const missing = list.filter((message) => hasFile(message) && !asked.has(message.id))
+      missing.forEach(({ id }) => asked.add(id))
+      void eachLimited(missing, 4, find)
+    },
+    { immediate: true },
+  )
+  return links
+}
+
+/** A path is the hub's. Anything that isn't the address of a file leads nowhere. */
+function fileAddress(url: string): string | null {
+  try {
+    const address = new URL(url, new URL(getRuntimeConfig().apiUrl, window.location.href))
+    return /^https?:$/.test(address.protocol) ? address.href : null
+  } catch {
+    return null
+  }
+}
+
+export async function sendFile(conversationId: string, file: File, caption: string): Promise<void> {
+  const form = new FormData()
+  form.set('file', file)
+  if (caption) form.set('content', caption)
+  await apiJson(apiPath`/people/conversations/${conversationId}/attachments`, {
+    method: 'POST',
+    body: form,
+  })
+}
+
+export function sizeLabel(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`
+  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(1)} KB`
+  return `${(bytes / 1024 ** 2).toFixed(1)} MB`
+}

@@ -1,0 +1,50 @@
+import { ref, shallowRef } from 'vue'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { useSocketStore } from '@/core/useSocketStore'
+import type { listReads } from './listReads'
+import type { Person } from './types'
+
+type Presence = Pick<Person, 'status' | 'customMessage'>
+
+/** Who lives here, and whether they can be reached. */
+export function household({ readList }: ReturnType<typeof listReads>) {
+  const people = shallowRef<Person[]>([])
+  const myStatus = ref<Person['status']>('online')
+  let untold: Presence | null = null
+
+  async function fetchPeople(): Promise<void> {
+    people.value = (await readList<Person>('people', '/people')) ?? people.value
+  }
+
+  /** Without a connection the hub hears of it with the next one. */
+  function setMyStatus(status: Person['status'], customMessage?: string | null) {
+    myStatus.value = status
+    const presence = { status, customMessage }
+    untold = useSocketStore().emit('people:status:set', presence) ? null : presence
+  }
+
+  onHubEvent<Presence & Pick<Person, 'userId' | 'lastActiveAt'>>(
+    'people:status',
+    ({ userId, status, customMessage, lastActiveAt }) => {
+      people.value = people.value.map((person) =>
+        person.userId === userId
+          ? { ...person, status, customMessage: customMessage || null, lastActiveAt }
+          : person,
+      )
+    },
+  )
+
+  onHubConnect(() => {
+    if (untold) setMyStatus(untold.status, untold.customMessage)
+    if (people.value.length > 0) void fetchPeople()
+  })
+
+  onSessionEnd(() => {
+    people.value = []
+    myStatus.value = 'online'
+    untold = null
+  })
+
+  return { people, myStatus, fetchPeople, setMyStatus }
+}

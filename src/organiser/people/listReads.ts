@@ -1,0 +1,43 @@
+import { computed, reactive, ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+
+/** Reads whole lists from the hub. Never fails outward: `error` tells, and the caller keeps its list. */
+export function listReads() {
+  const error = ref<string | null>(null)
+  const running = reactive(new Set<string>())
+  const reads = new Map<string, ReturnType<typeof latestWins>>()
+
+  function report(what: string, reason: unknown) {
+    error.value = (reason as Error).message || `Failed to ${what}`
+    console.error(`[PeopleStore] Failed to ${what}:`, reason)
+  }
+
+  /** Null when there is no new list: the hub failed, or a later read has the say. */
+  async function readList<T>(name: string, path: string): Promise<T[] | null> {
+    const latest = reads.get(name) ?? latestWins()
+    reads.set(name, latest)
+    const isLatest = latest()
+    running.add(name)
+    error.value = null
+    try {
+      const answer = await apiJson<T[]>(path)
+      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+      return isLatest() ? answer : null
+    } catch (reason) {
+      if (isLatest()) report(`fetch ${name}`, reason)
+      return null
+    } finally {
+      if (isLatest()) running.delete(name)
+    }
+  }
+
+  onSessionEnd(() => {
+    reads.forEach((latest) => latest.drop())
+    running.clear()
+    error.value = null
+  })
+
+  return { error, loading: computed(() => running.size > 0), report, readList }
+}

@@ -1,0 +1,28 @@
+import { reactive } from 'vue'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { useSocketStore } from '@/core/useSocketStore'
+
+/** Who is typing, by conversation. */
+export function typing() {
+  const typingUsers = reactive(new Map<string, Set<string>>())
+
+  const tell = (isTyping: boolean) => (conversationId: string) => {
+    useSocketStore().emit('people:chat:typing', { conversationId, isTyping })
+  }
+
+  onHubEvent<{ conversationId: string; userId: string; isTyping: boolean }>(
+    'people:typing',
+    ({ conversationId, userId, isTyping }) => {
+      if (!typingUsers.has(conversationId)) typingUsers.set(conversationId, new Set())
+      const users = typingUsers.get(conversationId)!
+      if (isTyping) users.add(userId)
+      else users.delete(userId)
+    },
+  )
+  // Who stopped while the connection was away was not heard to stop.
+  onHubConnect(() => typingUsers.clear())
+  onSessionEnd(() => typingUsers.clear())
+
+  return { typingUsers, startTyping: tell(true), stopTyping: tell(false) }
+}

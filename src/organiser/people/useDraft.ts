@@ -1,0 +1,26 @@
+import { computed, ref } from 'vue'
+import { usePeopleStore } from './usePeopleStore'
+
+/**
+ * What is being written to somebody, the same in the drawer and on the page. It stays in its field
+ * until `deliver` answers that it has arrived.
+ */
+export function useDraft(recipientId: string, deliver: (text: string) => Promise<boolean>) {
+  const store = usePeopleStore()
+  const isSending = ref(false)
+  const failure = ref<string | null>(null)
+  const draft = computed({
+    get: () => store.drafts.get(recipientId) ?? '',
+    set: (text) => store.drafts.set(recipientId, text),
+  })
+
+  async function send(text: string) {
+    failure.value = null
+    isSending.value = true
+    if (await deliver(text)) draft.value = ''
+    else failure.value = 'Not sent. Your message is still here: try again once you are connected.'
+    isSending.value = false
+  }
+
+  return { draft, isSending, failure, send }
+}

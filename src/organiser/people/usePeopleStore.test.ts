@@ -1,0 +1,148 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import { startHub, type RunningHub } from '../../../hub/server'
+import { directConversations } from './conversations'
+import { usePeopleStore } from './usePeopleStore'
+
+let hub: RunningHub
+let people: ReturnType<typeof usePeopleStore>
+let count = 0
+
+const ANA = 'anna-with-ana-maria'
+const JONAS = 'anna-with-jonas'
+
+const push = (senderId: string, conversationId: string, more = {}) =>
+  hub.hub.emit('people:message', {
+    id: `pushed-${++count}`,
+    conversationId,
+    senderId,
+    type: 'text',
+    content: 'Hello',
+    createdAt: new Date(Date.now() + count).toISOString(),
+    ...more,
+  })
+const unread = (id: string) => people.conversations.find((item) => item.id === id)?.unreadCount
+const contents = (id: string) => people.messages.get(id)?.map(({ content }) => content)
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.stubGlobal('window', globalThis)
+  hub = await startHub({ drift: false })
+  vi.stubGlobal('location', new URL(hub.url))
+  setActivePinia(createPinia())
+  await loadRuntimeConfig()
+  setActiveHub('localhost', hub.port)
+  people = usePeopleStore()
+})
+beforeEach(async () => {
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  await vi.waitFor(() => expect(people.conversations).toHaveLength(4))
+})
+afterEach(() => {
+  useAuthStore().logout()
+  hub.faults.clear()
+  hub.journal.clear()
+})
+afterAll(() => hub.stop())
+
+test('messages count as unread on every screen, but for one’s own and those in view', async () => {
+  expect(people.unreadTotal).toBe(3)
+  push('jonas', JONAS)
+  await vi.waitFor(() => expect(people.unreadTotal).toBe(4))
+  expect(people.conversations[0]?.id).toBe(JONAS)
+  expect(people.conversations[0]?.lastMessage?.content).toBe('Hello')
+
+  push('anna', ANA)
+  await vi.waitFor(() => expect(people.conversations[0]?.id).toBe(ANA))
+  expect(unread(ANA)).toBe(2)
+
+  people.joinConversation(ANA)
+  push('ana-maria', ANA)
+  await vi.waitFor(() => expect(people.activeMessages).toHaveLength(2))
+  expect(unread(ANA)).toBe(0)
+  people.leaveConversation(ANA)
+  push('ana-maria', ANA)
+  await vi.waitFor(() => expect(unread(ANA)).toBe(1))
+
+  useAuthStore().logout()
+  expect([people.unreadTotal, people.messages.size, people.activeConversationId]).toEqual([
+    0,
+    0,
+    null,
+  ])
+})
+
+test('a conversation that somebody else begins appears by itself', async () => {
+  const reads = () => hub.journal.of('GET /people/conversations').length
+  const before = reads()
+  push('tomaz', 'a-new-one')
+  await vi.waitFor(() => expect(reads()).toBe(before + 1))
+  expect(contents('a-new-one')).toEqual(['Hello'])
+})
+
+test('a page of messages neither loses nor repeats what arrives meanwhile', async () => {
+  hub.faults.delay(`GET /people/conversations/${JONAS}/messages`, 150)
+  const reading = people.fetchMessages(JONAS)
+  push('jonas', JONAS, { content: 'Found it' })
+  expect(await reading).toHaveLength(1)
+  const question = 'Which switch is for the light on the terrace?'
+  expect(contents(JONAS)).toEqual([question, 'Found it'])
+  push('jonas', JONAS, { id: `${JONAS}-0`, content: question })
+  push('jonas', JONAS, { content: 'Thanks' })
+  await vi.waitFor(() => expect(contents(JONAS)).toEqual([question, 'Found it', 'Thanks']))
+
+  hub.faults.fail(`GET /people/conversations/${JONAS}/messages`, 500)
+  expect(await people.fetchMessages(JONAS)).toEqual([])
+  expect(contents(JONAS)).toHaveLength(3)
+})
+
+test('messages are edited, deleted and cleared where they stand', async () => {
+  await people.fetchMessages(ANA)
+  const [first, second] = people.messages.get(ANA)!
+  hub.hub.emit('people:message:edited', { ...first, content: 'Any news?' })
+  hub.hub.emit('people:message:deleted', { conversationId: ANA, messageId: second!.id })
+  hub.hub.emit('people:message:deleted', { conversationId: 'unknown', messageId: 'x' })
+  await vi.waitFor(() => expect(contents(ANA)?.slice(0, 2)).toEqual(['Any news?', null]))
+  const newest = people.messages.get(ANA)!.at(-1)!
+  hub.hub.emit('people:message:deleted', { conversationId: ANA, messageId: newest.id })
+  await vi.waitFor(() => expect(contents(ANA)?.at(-1)).toBeNull())
+  const list = people.conversations.find(({ id }) => id === ANA)
+  expect(list?.lastMessage?.content).toBeNull()
+
+  expect(await people.clearMessages(ANA)).toBe(true)
+  expect([contents(ANA), unread(ANA)]).toEqual([[], 0])
+  hub.faults.fail(`DELETE /people/conversations/${JONAS}/messages`, 403)
+  expect(await people.clearMessages(JONAS)).toBe(false)
+  expect(unread(JONAS)).toBe(1)
+})
+
+test('a status chosen without a connection reaches the hub with the next one', async () => {
+  await people.fetchPeople()
+  hub.faults.refuseSockets = true
+  hub.dropSockets()
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(false))
+  people.setMyStatus('dnd')
+  expect([people.myStatus, people.sendMessage(ANA, 'Hello')]).toEqual(['dnd', false])
+  hub.faults.refuseSockets = false
+  await vi.waitFor(
+    () => expect(people.people.find(({ userId }) => userId === 'anna')?.status).toBe('dnd'),
+    5000,
+  )
+})
+
+test('the conversation with oneself is not one with somebody else', () => {
+  const direct = (id: string, ...members: string[]) => ({
+    id,
+    type: 'direct' as const,
+    participants: members.map((userId) => ({ userId })),
+    updatedAt: '',
+  })
+  const list = [direct('both', 'me', 'you'), direct('notes', 'me')]
+  const found = directConversations(list, 'me')
+  expect([found.get('you')?.id, found.get('me')?.id]).toEqual(['both', 'notes'])
+})

@@ -1,0 +1,112 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const account = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
+
+test('a chat beside any page outlives a lost connection, and nothing typed is lost', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await expect(account(page)).toHaveText('3')
+  await account(page).click()
+  await page.getByRole('tab', { name: 'Chats' }).click()
+  await page.getByRole('button', { name: 'Jonas Weber' }).click()
+  const chat = page.getByRole('region', { name: 'Jonas Weber' })
+  const field = chat.getByPlaceholder('Type a message...')
+  await expect(chat).toContainText('Which switch is for the light on the terrace?')
+  await expect(account(page)).toHaveText('2')
+
+  await field.fill('The left one')
+  await field.press('Enter')
+  await expect(chat.getByText('The left one')).toBeVisible()
+  await expect(field).toHaveValue('')
+
+  // His answer comes while nobody can hear it.
+  hub.faults.refuseSockets = true
+  hub.dropSockets()
+  await field.fill('Please bring the ladder')
+  await field.press('Enter')
+  await expect(chat.getByRole('alert')).toContainText('Not sent')
+  await page.waitForTimeout(3500)
+  hub.faults.refuseSockets = false
+  await expect(chat).toContainText('Found it, thank you.', { timeout: 10_000 })
+
+  await expect(field).toHaveValue('Please bring the ladder')
+  await chat.getByRole('button', { name: 'Send' }).click()
+  await expect(chat.getByText('Please bring the ladder')).toBeVisible()
+  await expect(field).toHaveValue('')
+})
+
+test('the assistant is at hand on every page, with one chat everywhere', async ({ page, hub }) => {
+  const lamp = () =>
+    hub.home.devices
+      .find(({ id }) => id === 'worktop')!
+      .values.find(({ valueKey }) => valueKey === 'on_off')!.currentValue
+  hub.home.setValue('worktop', 'on_off', false)
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await page.getByRole('button', { name: 'Yavo' }).click()
+  const field = page.getByPlaceholder('Type a message...')
+  await field.fill('Turn on the kitchen lights')
+  await field.press('Enter')
+  await expect(page.getByText('I’ve turned on the lights in the Kitchen.')).toBeVisible()
+  expect(lamp()).toBe(true)
+
+  await page.getByRole('button', { name: 'Open in drawer' }).click()
+  await expect(field).toBeHidden()
+  await expect(page.getByPlaceholder('Ask Yavo...')).toBeVisible()
+  await expect(page.getByText('I’ve turned on the lights in the Kitchen.')).toBeVisible()
+  await page.getByRole('button', { name: 'Full view' }).click()
+  await expect(page).toHaveURL(/\/agent$/)
+
+  // Spoken to, it answers as well; the browser's test microphone beeps.
+  const main = page.getByRole('main')
+  await main.getByRole('button', { name: 'Yavo', exact: true }).click()
+  await expect(main).toContainText('Listening... Speak now')
+  await main.getByRole('button', { name: 'Stop', exact: true }).click()
+  await expect(main).toContainText('I’ve turned on the lights in the Living Room.')
+
+  await page.getByRole('button', { name: 'Clear' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Clear' }).click()
+  await expect(main).toContainText('How can I help you?')
+})
+
+test('pictures, files and notes to oneself have their place among the people', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/people')
+  const main = page.getByRole('main')
+  const rows = main.getByRole('listitem')
+  await expect(rows.first()).toContainText('Save messages, files & links')
+  await rows.first().getByRole('button').click()
+  await expect(main).toContainText('Only you can see this')
+
+  await rows.filter({ hasText: 'Milena Horvat' }).getByRole('button').click()
+  const chat = main.getByRole('region', { name: 'Milena Horvat' })
+  await expect(chat).toContainText('The blue vase')
+  const pixel =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+  await chat.locator('input[type=file]').setInputFiles({
+    name: 'vase.png',
+    mimeType: 'image/png',
+    buffer: Buffer.from(pixel, 'base64'),
+  })
+  const field = chat.getByPlaceholder('Add a caption (optional)...')
+  await field.fill('Can it be glued?')
+  hub.faults.fail('POST /people/conversations/anna-with-milena/attachments', 507)
+  await field.press('Enter')
+  await expect(chat.getByRole('alert')).toContainText('Not sent')
+  await expect(chat).toContainText('vase.png')
+  await field.press('Enter')
+  await expect(chat.getByRole('img', { name: 'vase.png' })).toBeVisible()
+  await expect(chat.getByText('Can it be glued?')).toBeVisible()
+
+  await chat.getByRole('button', { name: 'More options' }).click()
+  await page.getByRole('menuitem', { name: 'Delete all messages' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete all' }).click()
+  await expect(chat.getByText('Can it be glued?')).toBeHidden()
+})
