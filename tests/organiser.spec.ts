@@ -101,7 +101,7 @@ test('pictures, files and notes to oneself have their place among the people', a
   await field.press('Enter')
   await expect(chat.getByRole('alert')).toContainText('Not sent')
   await expect(chat).toContainText('vase.png')
-  await field.press('Enter')
+  await chat.getByRole('button', { name: 'Send' }).click()
   await expect(chat.getByRole('img', { name: 'vase.png' })).toBeVisible()
   await expect(chat.getByText('Can it be glued?')).toBeVisible()
 

@@ -54,13 +54,13 @@ export function drawnPlaces<W extends Placed>(
       }),
     )
   }
-  // On a phone a single cell is too narrow to read or to hit.
-  const least = columns <= 4 ? 2 : 1
+  // On a phone a single cell is too narrow to read or to hit: tiles take half of it, cards all.
+  const drawn = (span: number) => (columns > 4 ? span : span > 1 ? columns : 2)
   places.sort((one, other) => one.row - other.row || one.col - other.col)
   return new Map(
     places.map(({ widget, colSpan, rowSpan }) => [
       widget,
-      { colSpan: Math.min(Math.max(colSpan, least), columns), rowSpan },
+      { colSpan: Math.min(drawn(colSpan), columns), rowSpan },
     ]),
   )
 }

@@ -1,86 +1,10 @@
-import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
-import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { dispatchHubEvent } from '@/core/hubEvents'
-import { apiJson } from '@/core/transport'
-import { normalizeDevice } from '@/devices/model/normalizers'
-import DeviceWidget from './DeviceWidget.vue'
-import type { WidgetMode } from './widget'
+import { flushPromises } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { button, report, sent, show, stage, touchBar } from './harness'
 
 /* The widgets as people touch them: what goes out, and what is shown when. */
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiClient: { get: vi.fn() } }))
-
-const BAR = { left: 100, top: 0, width: 300, height: 300, right: 400, bottom: 300 } as DOMRect
-
-let answer: (path: string) => unknown
-let widget: VueWrapper | undefined
-
-beforeEach(() => {
-  vi.useFakeTimers()
-  setActivePinia(createPinia())
-  answer = () => []
-  vi.mocked(apiJson)
-    .mockReset()
-    .mockImplementation(async (path) => answer(path))
-  HTMLElement.prototype.setPointerCapture = () => {}
-  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(BAR)
-})
-afterEach(() => {
-  widget?.unmount()
-  vi.useRealTimers()
-})
-
-/** What the hub was asked for: value key and value, in order. */
-const sent = () =>
-  vi
-    .mocked(apiJson)
-    .mock.calls.filter(([, options]) => options?.method === 'POST')
-    .map(([path, options]) => [path.split('/')[4], JSON.parse(options!.body as string).value])
-
-async function show(deviceType: string, values: Record<string, unknown>, mode: WidgetMode) {
-  const device = normalizeDevice({
-    id: 'it',
-    deviceName: 'It',
-    deviceType,
-    values: Object.entries(values).map(([valueKey, value]) => ({
-      id: `it.${valueKey}`,
-      valueKey,
-      ...(typeof value === 'object' ? value : { value }),
-    })),
-  })
-  widget = mount(DeviceWidget, { props: { device, mode }, attachTo: document.body })
-  await vi.dynamicImportSettled()
-  await flushPromises()
-  return widget
-}
-
-async function report(valueKey: string, value: unknown) {
-  dispatchHubEvent('device_value_changed', { deviceId: 'it', valueKey, value })
-  await vi.advanceTimersByTimeAsync(50)
-}
-
-const button = (text: string) =>
-  widget!
-    .findAll('button')
-    .find((item) => item.text().includes(text) || item.attributes('title') === text)!
-
-async function touchBar(label: string, ...places: number[]) {
-  const bar = widget!.find(`input[aria-label="${label}"]`).element.parentElement!
-  const point = (type: string, place: number) =>
-    bar.dispatchEvent(
-      new PointerEvent(type, {
-        clientX: BAR.left + place * BAR.width,
-        clientY: place * BAR.height,
-        pointerType: 'mouse',
-        pointerId: 1,
-      }),
-    )
-  point('pointerdown', places[0]!)
-  for (const place of places) point('pointermove', place)
-  point('pointerup', places.at(-1)!)
-  await flushPromises()
-}
 
 test('a tile changes when the hub reports, not when it is pressed', async () => {
   const tile = await show('switch', { on_off: false }, 'button')
@@ -97,14 +21,14 @@ test('a tile changes when the hub reports, not when it is pressed', async () => 
 
 test('the tile of a light that can be dimmed opens its controls, a plain one switches', async () => {
   await show('light', { on_off: true, brightness: 40 }, 'button')
-  await widget!.find('button').trigger('click')
-  expect(widget!.emitted('open-control-modal')).toHaveLength(1)
+  await stage.widget.find('button').trigger('click')
+  expect(stage.widget.emitted('open-control-modal')).toHaveLength(1)
   expect(sent()).toEqual([])
   await report('on_off', false)
-  expect(widget!.text()).toContain('Off (40%)')
-  widget!.unmount()
+  expect(stage.widget.text()).toContain('Off (40%)')
+  stage.widget.unmount()
   await show('light', { on_off: true }, 'button')
-  await widget!.find('button').trigger('click')
+  await stage.widget.find('button').trigger('click')
   expect(sent()).toEqual([['on_off', false]])
 })
 
@@ -138,7 +62,7 @@ test('dimming that was started is stopped, however the hand leaves', async () =>
   const stop = { decr_incr: 0, data: 0 }
   await show('light', { on_off: true, brightness: 10, dim_step: null }, 'control')
   let started = () => {}
-  answer = () => new Promise<void>((resolve) => (started = resolve))
+  stage.answer = () => new Promise<void>((resolve) => (started = resolve))
   const dim = button('Dim Up (hold to dim)')
   await dim.trigger('pointerdown', { button: 0 })
   await dim.trigger('pointerup')
@@ -152,10 +76,10 @@ test('dimming that was started is stopped, however the hand leaves', async () =>
   started()
   await flushPromises()
 
-  answer = () => Promise.reject(new Error('Timeout'))
+  stage.answer = () => Promise.reject(new Error('Timeout'))
   vi.spyOn(console, 'error').mockReturnValue()
   await dim.trigger('pointerdown', { button: 0 })
-  widget!.unmount()
+  stage.widget.unmount()
   await flushPromises()
   expect(sent().slice(2)).toEqual([
     ['dim_step', up],
@@ -169,7 +93,7 @@ test('a cover opens, and a stop is a push that is let go', async () => {
   await flushPromises()
   expect(sent()).toEqual([['move_up', false]])
 
-  answer = () => new Promise((resolve) => setTimeout(resolve, 500))
+  stage.answer = () => new Promise((resolve) => setTimeout(resolve, 500))
   await button('Stop').trigger('click')
   await vi.advanceTimersByTimeAsync(599)
   expect(sent().slice(1)).toEqual([['stop', true]])
@@ -182,7 +106,7 @@ test('a cover opens, and a stop is a push that is let go', async () => {
 
 test('a cover ends where the hand left it', async () => {
   await show('cover', { position: 100 }, 'control')
-  answer = () => new Promise((resolve) => setTimeout(resolve, 50))
+  stage.answer = () => new Promise((resolve) => setTimeout(resolve, 50))
   await touchBar('Position', 0.1, 0.2, 0.4, 0.6)
   await vi.advanceTimersByTimeAsync(200)
   expect(sent()).toEqual([
@@ -196,7 +120,7 @@ test.each([
   ['the steps of the hub', ['Off', 'Low', 'High'], 2, 'High', 0.5],
   ['a step beyond the last', ['Off', 'Low'], 5, 'Off', 0.5],
 ])('a fan with %s turns as fast as it says', async (_, labels, speed, status, period) => {
-  answer = (path) =>
+  stage.answer = (path) =>
     path === '/devices/values/it.fan_speed/options'
       ? { enum_options: labels?.map((label, value) => ({ value: String(value), label })) }
       : []
@@ -222,19 +146,19 @@ test.each([
   ['an unlocked state', { power: false, state: true }, 'Unlocked', ['power', true]],
 ])('a lock that is read from %s is commanded through it', async (_, values, shown, command) => {
   await show('lock', values, 'control')
-  expect(widget!.find('p').text()).toBe(shown)
+  expect(stage.widget.find('p').text()).toBe(shown)
   await button(shown === 'Locked' ? 'Unlock' : 'Lock').trigger('click')
   expect(sent()).toEqual([command])
 })
 
 test('no passing hand unlocks a door, but a strike opens at once', async () => {
   await show('lock', { state: true }, 'button')
-  await widget!.find('button').trigger('click')
+  await stage.widget.find('button').trigger('click')
   expect(sent()).toEqual([])
-  expect(widget!.emitted('open-control-modal')).toHaveLength(1)
-  widget!.unmount()
+  expect(stage.widget.emitted('open-control-modal')).toHaveLength(1)
+  stage.widget.unmount()
   await show('strike_lock', { latch: bolt(true) }, 'button')
-  await widget!.find('button').trigger('click')
+  await stage.widget.find('button').trigger('click')
   expect(sent()).toEqual([['latch', true]])
 })
 
@@ -248,3 +172,25 @@ test.each([
 ])('a device without a widget of its own with %o says %s', async (values, text) => {
   expect((await show('vacuum', values, 'button')).text()).toContain(text)
 })
+
+test.each([
+  ['button', { protocolEndpointId: 'cam/7' }, ['/cameras/cam%2F7/snapshot']],
+  ['grid', { protocolEndpointId: 'cam/7' }, []],
+  ['button', null, []],
+] as const)(
+  'a camera in %s mode at %o fetches the picture that it shows',
+  async (mode, endpoint, paths) => {
+    vi.mocked(apiClient.get).mockReset().mockRejectedValue(new Error('Offline'))
+    const device = normalizeDevice({
+      id: 'c',
+      deviceName: 'Garden',
+      deviceType: 'camera',
+      endpoint,
+    })
+    widget = mount(DeviceWidget, { props: { device, mode } })
+    await vi.dynamicImportSettled()
+    await flushPromises()
+    expect(vi.mocked(apiClient.get).mock.calls.map(([path]) => path)).toEqual(paths)
+    expect(widget.text()).toContain('Garden')
+  },
+)

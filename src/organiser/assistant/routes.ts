@@ -1,5 +1,17 @@
 import type { RouteRecordRaw } from 'vue-router'
 
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** One writes at the foot of this page, where the assistant's button would be in the way. */
+    hasComposer?: boolean
+  }
+}
+
 export const routes: RouteRecordRaw[] = [
-  { path: '/agent', name: 'Agent', component: () => import('./screens/Agent.vue') },
+  {
+    path: '/agent',
+    name: 'Agent',
+    component: () => import('./screens/Agent.vue'),
+    meta: { hasComposer: true },
+  },
 ]

@@ -1,0 +1,167 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import { apiJson } from '@/core/transport'
+import { normalizeDevice } from '../model/normalizers'
+import { chartSeries } from './chartSeries'
+import SetpointTimeline from './SetpointTimeline.vue'
+import { sparklineShape } from './sparkline'
+import { tickText, timeTicks } from './timeAxis'
+import { useValueHistory } from './useValueHistory'
+import { loadLastDay, pointsOf, readingText, type ValueHistory } from './valueHistory'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+
+const NOW = Date.parse('2026-03-10T12:00:00Z')
+const HOUR = 3_600_000
+const ago = (hours: number, rest: object = {}) => ({
+  timestamp: new Date(NOW - hours * HOUR).toISOString(),
+  ...rest,
+})
+
+let answers: ((answer: unknown) => void)[] = []
+const asked = () => vi.mocked(apiJson).mock.calls.map(([path]) => path)
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW })
+  setActivePinia(createPinia())
+  answers = []
+  vi.mocked(apiJson)
+    .mockReset()
+    .mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
+})
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  [null, null, '—'],
+  ['on', null, 'On'],
+  [1, null, 'On'],
+  [0, null, 'Off'],
+  [0, '°C', '0.0'],
+  [1, '%', '1.0'],
+  [21.25, '°C', '21.3'],
+  ['armed_home', null, 'armed_home'],
+])('%j in %s reads %s', (value, unit, text) => expect(readingText(value, unit, () => 1)).toBe(text))
+
+test('what the hub answers in place of points is no point', () => {
+  const data = [{ timestamp: 'yesterday' }, null, ago(1, { value: 3 })]
+  expect(pointsOf({ data } as ValueHistory)).toEqual([data[2]])
+  expect(pointsOf({ data: '<html>' } as never)).toEqual([])
+  expect(pointsOf(null)).toEqual([])
+})
+
+const heights = (history: ValueHistory) =>
+  chartSeries(history, NOW).map(({ label, data }) => [label, data.map(({ y }) => y)])
+
+test('a chart draws what its kind of logging knows', () => {
+  const data = [ago(2, { avg: 20, min: 19, max: 22 }), ago(1, { value: 21 })]
+  expect(heights({ loggingType: 'Analog', data })).toEqual([
+    ['Value', [20, 21]],
+    ['Range (Min-Max)', [22, null]],
+    ['Min', [19, null]],
+  ])
+  expect(heights({ loggingType: 'Analog', data: data.toReversed() })).toHaveLength(1)
+  expect(heights({ loggingType: 'Counter', data: [ago(2, { delta: 3 }), ago(1)] })).toEqual([
+    ['Delta', [3, 0]],
+  ])
+  // What was set last still holds.
+  const steps = {
+    loggingType: 'Setpoint',
+    data: [ago(2, { value: true }), ago(1, { value: false })],
+  }
+  expect(heights(steps)).toEqual([['Setpoint', [1, 0, 0]]])
+  expect(heights({ data })).toEqual([['Value', [null, 21]]])
+})
+
+test('a sparkline draws bars, steps or a curve, and nothing without points', () => {
+  const points = [ago(24, { value: 1, delta: 1 }), ago(12, { value: 3, delta: 3 })]
+  expect(sparklineShape([], 'Analog', NOW)).toEqual({ line: '', area: '' })
+  expect(sparklineShape(points, 'Setpoint', NOW).line).toBe('M0.0 38.0H120.0V2.0H240')
+  expect(sparklineShape(points, 'Counter', NOW).area.match(/M/g)).toHaveLength(2)
+  expect(sparklineShape([ago(24, { value: 5 }), ago(0, { value: 5 })], '', NOW).line).toMatch(
+    /^M0.0 20.0C.* 240.0 20.0$/,
+  )
+})
+
+test('the time axis has round marks, and names each day once', () => {
+  const start = new Date(2026, 2, 9, 13, 20).getTime()
+  const marks = timeTicks(start, start + 24 * HOUR, 8).map(({ value }) => value)
+  expect(marks.map((mark) => new Date(mark).getHours())).toEqual([15, 18, 21, 0, 3, 6, 9, 12])
+  const texts = marks.map((mark, place) => tickText(mark, marks[place - 1], false))
+  expect(texts.filter(Boolean)).toHaveLength(2)
+  expect(texts[3]).not.toBe('')
+  expect(timeTicks(NOW, NOW, 5).length).toBeLessThan(2)
+})
+
+test('of two periods asked for, the later one is shown', async () => {
+  const { history, loading, error, load } = useValueHistory()
+  void load('a/b', '30d')
+  const [path] = asked()
+  expect(path).toMatch(/^\/values\/a%2Fb\/history\?start=2026-02-08T12%3A00%3A00.000Z&end=/)
+  void load('a/b', '1h')
+  answers[1]!({ unit: 'new' })
+  answers[0]!({ unit: 'old' })
+  await flushPromises()
+  expect(history.value).toEqual({ unit: 'new' })
+  expect(loading.value).toBe(false)
+
+  void load('a/b', '6h')
+  answers[2]!(Promise.reject(new Error('The recorder is off')))
+  await flushPromises()
+  expect([history.value, error.value]).toEqual([null, 'The recorder is off'])
+})
+
+test('small pictures ask a few at a time, and not at all once they are gone', async () => {
+  const gone = new AbortController()
+  const loads = ['1', '2', '3', '4', '5', '6'].map((id) =>
+    loadLastDay(id, id === '5' ? gone.signal : new AbortController().signal),
+  )
+  expect(asked()).toHaveLength(4)
+  gone.abort()
+  answers[0]!(Promise.reject(new Error('Gone')))
+  await flushPromises()
+  expect(asked()).toHaveLength(5)
+  expect(asked()[4]).toContain('/values/6/')
+  answers.forEach((answer) => answer({ data: [ago(1)] }))
+  expect((await Promise.all(loads)).map((points) => points.length)).toEqual([0, 1, 1, 1, 0, 1])
+})
+
+test('the activity of a chatty device is loaded again, but at its own pace', async () => {
+  const { deviceValues } = reactive(
+    normalizeDevice({
+      id: 'plug',
+      values: [
+        { id: 'on', valueKey: 'on_off', loggingType: 'Setpoint', value: true },
+        { id: 'watts', valueKey: 'active_power', loggingType: 'Analog', value: 4, unit: 'W' },
+        { id: 'rssi', valueKey: 'rssi', loggingType: 'None', value: 4 },
+      ],
+    }),
+  )
+  const view = mount(SetpointTimeline, {
+    props: { deviceValues: deviceValues!, deviceId: 'plug' },
+  })
+  const watts = async (value: number) => {
+    deviceValues![1]!.currentValue = value
+    await nextTick()
+  }
+  expect(asked()).toHaveLength(2)
+  await watts(5)
+  await watts(6)
+  answers.forEach((answer) => answer({ data: [ago(6, { value: true, source: 'scene' })] }))
+  await flushPromises()
+  expect(view.text()).toContain('active_power6 W')
+  expect(view.findAll('span[style*="left"]')).toHaveLength(4)
+  await watts(7)
+  expect(asked()).toHaveLength(2)
+  vi.advanceTimersByTime(3000)
+  expect(asked()).toHaveLength(4)
+  expect(view.findAll('span[style*="left"]')).toHaveLength(4)
+
+  deviceValues![2]!.currentValue = 9
+  view.unmount()
+  answers.forEach((answer) => answer({}))
+  await flushPromises()
+  vi.advanceTimersByTime(60_000)
+  expect(asked()).toHaveLength(4)
+})

@@ -1,0 +1,88 @@
+import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, vi } from 'vitest'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { apiJson } from '@/core/transport'
+import { normalizeDevice } from '@/devices/model/normalizers'
+import DeviceWidget from './DeviceWidget.vue'
+import type { WidgetMode } from './widget'
+
+/* For the tests of the widgets, which put a hub of their own in place of `@/core/transport`. */
+
+const BAR = { left: 100, top: 0, width: 300, height: 300, right: 400, bottom: 300 } as DOMRect
+
+/** The widget that is shown, and what the hub answers. */
+export const stage = {
+  widget: undefined as unknown as VueWrapper,
+  answer: (_path: string): unknown => [],
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  stage.answer = () => []
+  vi.mocked(apiJson)
+    .mockReset()
+    .mockImplementation(async (path) => stage.answer(path))
+  Element.prototype.setPointerCapture = () => {}
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(BAR)
+})
+afterEach(() => {
+  stage.widget?.unmount()
+  vi.useRealTimers()
+})
+
+/** What the hub was asked for: value key and value, in order. */
+export const sent = () =>
+  vi
+    .mocked(apiJson)
+    .mock.calls.filter(([, options]) => options?.method === 'POST')
+    .map(([path, options]) => [path.split('/')[4], JSON.parse(options!.body as string).value])
+
+export async function show(deviceType: string, values: Record<string, unknown>, mode: WidgetMode) {
+  const device = normalizeDevice({
+    id: 'it',
+    deviceName: 'It',
+    deviceType,
+    values: Object.entries(values).map(([valueKey, value]) => ({
+      id: `it.${valueKey}`,
+      valueKey,
+      ...(typeof value === 'object' ? value : { value }),
+    })),
+  })
+  stage.widget = mount(DeviceWidget, { props: { device, mode }, attachTo: document.body })
+  await vi.dynamicImportSettled()
+  await flushPromises()
+  return stage.widget
+}
+
+export async function report(valueKey: string, value: unknown) {
+  dispatchHubEvent('device_value_changed', { deviceId: 'it', valueKey, value })
+  await vi.advanceTimersByTimeAsync(50)
+}
+
+export const button = (text: string) =>
+  stage.widget
+    .findAll('button')
+    .find(
+      (item) =>
+        item.text().includes(text) ||
+        [item.attributes('title'), item.attributes('aria-label')].includes(text),
+    )!
+
+export async function touchBar(label: string, ...places: number[]) {
+  const bar = stage.widget.find(`input[aria-label="${label}"]`).element.parentElement!
+  const point = (type: string, place: number) =>
+    bar.dispatchEvent(
+      new PointerEvent(type, {
+        clientX: BAR.left + place * BAR.width,
+        clientY: place * BAR.height,
+        pointerType: 'mouse',
+        pointerId: 1,
+      }),
+    )
+  point('pointerdown', places[0]!)
+  for (const place of places) point('pointermove', place)
+  point('pointerup', places.at(-1)!)
+  await flushPromises()
+}

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest'
+import { detectorKind } from './binarySensor/kinds'
+import { button, report, sent, show, stage } from './harness'
+import { levelOf, spacedName, unitOf } from './sensor/readings'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiClient: { get: vi.fn() } }))
+
+test.each([
+  ['Temperature', 7.5, '°C', 35, 'good'],
+  ['Temperature', 22.5, undefined, 65, 'bad'],
+  ['CO2', 2500, 'ppm', 100, 'bad'],
+  ['Humidity', 20, '%', 20, 'warn'],
+  ['Air Pressure', 900, 'hPa', 0, 'accent'],
+])('%s of %d %s has its level', (name, reading, unit, percent, tone) =>
+  expect(levelOf(name, reading, unit)).toEqual({ percent, color: `var(--c-${tone})` }),
+)
+test('what is no number, or counted otherwise, has no level', () => {
+  expect(levelOf('Temperature', '21.5')).toBeUndefined()
+  expect(levelOf('Temperature', 70, '°F')).toBeUndefined()
+  expect(levelOf('Energy', 5)).toBeUndefined()
+  expect(unitOf('Temperature', '°F')).toBe('°F')
+  expect(unitOf('outdoorTemperature')).toBe('°C')
+  expect(['currentTemperature', 'CO2', 'Room Air'].map(spacedName)).toEqual([
+    'Current Temperature',
+    'CO2',
+    'Room Air',
+  ])
+})
+
+test.each([
+  [{ a: null, b: { value: 21.55, unit: '°C' }, c: 40, d: 3 }, '21.6°C•40'],
+  [{ a: null }, '—'],
+])('a sensor tile with %o reads %s', async (values, status) => {
+  const tile = await show('sensor', values, 'button')
+  expect(tile.text()).toContain(status)
+})
+
+test.each([
+  ['Front Door Motion', 'Motion Sensor'],
+  ['Mia’s Window', 'Contact Sensor'],
+  ['Washing Machine Leak', 'Moisture Sensor'],
+  ['', 'Binary Sensor'],
+])('a detector named %j is a %s', (name, type) => expect(detectorKind(name).type).toBe(type))
+
+test.each(['binary_sensor_alarm__', ''])(
+  'an alarm that reports as %jarmed is armed and cleared there',
+  async (prefix) => {
+    const values = { occupancy: 1, [`${prefix}armed`]: false, [`${prefix}alarm`]: true }
+    await show('binary_sensor', values, 'control')
+    expect(stage.widget.text()).toContain('ALARM')
+    await stage.widget.find('[role=switch]').trigger('click')
+    await button('Clear').trigger('click')
+    expect(sent()).toEqual([
+      [`${prefix}armed`, true],
+      [`${prefix}alarm`, false],
+    ])
+    await report(`${prefix}alarm`, false)
+    expect(stage.widget.text()).toContain('Active')
+    expect(stage.widget.text()).not.toContain('Alarm Triggered')
+  },
+)
+
+test.each([
+  [{ state: null }, 'Disarmed', false],
+  [{ state: 'armed_custom_bypass' }, 'Armed Custom', true],
+  [{ state: 'maintenance' }, 'maintenance', false],
+  [{ alarm_state: 'armed_home' }, 'Armed Home', true],
+  [{ state: 'triggered' }, 'Triggered!', false],
+])('an alarm panel with %o is %s', async (values, label, armed) => {
+  expect((await show('alarm', values, 'button')).text()).toContain(label)
+  stage.widget.unmount()
+  const cell = await show('alarm', values, 'grid')
+  expect(cell.find('button').attributes('aria-pressed')).toBe(String(armed))
+})

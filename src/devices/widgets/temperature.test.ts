@@ -1,0 +1,127 @@
+import { flushPromises } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { blinkPeriod, dialTicks, valueAt } from './climate/dial'
+import { button, report, sent, show, stage, touchBar } from './harness'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiClient: { get: vi.fn() } }))
+
+const dial = { left: 0, top: 0, width: 480, height: 480 }
+const range = { min: 7, max: 35, step: 0.5 }
+
+test.each([
+  ['its top', 240, 40, range, 21],
+  ['the lower left end', 100, 380, range, 7],
+  ['the lower right end', 380, 380, range, 35],
+  ['just right of the foot', 242, 440, range, 35],
+  ['just left of the foot', 238, 440, range, 7],
+  ['somewhere between two steps', 150, 60, { min: 16, max: 30, step: 0.5 }, 21.5],
+  ['somewhere, in steps of a tenth', 150, 60, { min: 0, max: 1, step: 0.1 }, 0.4],
+])('the dial reads %s', (_, clientX, clientY, scale, value) =>
+  expect(valueAt({ clientX, clientY }, dial, scale)).toBe(value),
+)
+
+test('the lines of the dial stand at round degrees', () => {
+  const wide = dialTicks(range)
+  expect([wide[0]!.value, wide[1]!.value, wide.at(-1)!.value]).toEqual([7, 9, 35])
+  expect(wide.filter(({ major }) => major).map(({ value }) => value)).toEqual([15, 25, 35])
+  expect(dialTicks({ min: 16, max: 30, step: 0.5 })).toHaveLength(15)
+})
+
+test('the heating dot blinks the faster, the more is heated', () => {
+  expect([null, 0, 50, 100, 300].map(blinkPeriod)).toEqual([null, null, '1.30s', '0.60s', '0.60s'])
+})
+
+test('a thermostat is sent where the hand rested, not the way there', async () => {
+  await show('thermostat', { target_temperature: 18 }, 'control')
+  await touchBar('Target temperature', 1, 0.5, 0)
+  expect(stage.widget.text()).toContain('24°C')
+  await vi.advanceTimersByTimeAsync(299)
+  expect(sent()).toEqual([])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(sent()).toEqual([['target_temperature', 24]])
+  await report('target_temperature', 24)
+
+  await button('20°').trigger('click')
+  await button('22°').trigger('click')
+  await vi.advanceTimersByTimeAsync(300)
+  expect(sent().slice(1)).toEqual([['target_temperature', 22]])
+})
+
+test('steps go out at once, none is lost while the hub thinks, and a refusal is seen', async () => {
+  await show('thermostat', { setpoint: 21 }, 'control')
+  const answers: ((value: unknown) => void)[] = []
+  stage.answer = () => new Promise((resolve) => answers.push(resolve))
+  for (let press = 0; press < 3; press++) await button('Up').trigger('click')
+  expect(sent()).toEqual([['setpoint', 21.5]])
+  answers.shift()!(null)
+  await flushPromises()
+  expect(sent()).toEqual([
+    ['setpoint', 21.5],
+    ['setpoint', 22.5],
+  ])
+  vi.spyOn(console, 'error').mockReturnValue()
+  answers.shift()!(Promise.reject(new Error('No route to the valve')))
+  await flushPromises()
+  expect(stage.widget.text()).toContain('21°C')
+})
+
+test('a target beyond the scale comes back to its end', async () => {
+  await show('thermostat', { target_temperature: 26 }, 'control')
+  expect(button('Up').attributes('disabled')).toBeDefined()
+  await button('Down').trigger('click')
+  expect(sent()).toEqual([['target_temperature', 24]])
+})
+
+test('a thermostat that measures nothing does not pass its target off as a measurement', async () => {
+  const target = { value: 22, name: 'Target Temperature' }
+  expect((await show('thermostat', { target_temperature: target }, 'button')).text()).not.toContain(
+    '(',
+  )
+})
+
+test.each([
+  ['effective_target', { effective_target: 20, target_temperature: 19 }],
+  ['target_temperature', { target_temperature: 20 }],
+])('the climate dial follows the hand and sets %s', async (key, values) => {
+  await show('climate', values, 'control')
+  const ring = stage.widget.find('path.touch-none')
+  const touch = (type: string, clientX: number, clientY: number) =>
+    ring.trigger(type, { clientX, clientY, pointerId: 1, button: 0 })
+  await touch('pointerdown', 105, 200)
+  await touch('pointermove', 250, 10)
+  expect(stage.widget.text()).toContain('21.0')
+  await touch('pointerup', 250, 10)
+  await vi.advanceTimersByTimeAsync(199)
+  expect(sent()).toEqual([])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(sent()).toEqual([[key, 21]])
+  await button('Warmer').trigger('click')
+  await flushPromises()
+  expect(sent()[1]).toEqual([key, 21.5])
+})
+
+test.each([
+  ['a unit of percent', { value: 30, unit: '%' }, { options: 3 }, false],
+  ['options of its own', { value: 1, enum_options: [{ value: 1, label: 'Low' }] }, {}, true],
+  ['options that the hub knows', { value: 1 }, { options: 3 }, true],
+  ['a small maximum', { value: 1, max_value: 3 }, {}, true],
+  ['nothing said', { value: 30 }, {}, false],
+])('a fan speed with %s', async (_, fan_speed, { options = 0 }, inSteps) => {
+  const enum_options = Array.from({ length: options }, (_, value) => ({
+    value,
+    label: `L${value}`,
+  }))
+  stage.answer = (path) => (path.endsWith('fan_speed/options') ? { enum_options } : {})
+  await show('climate', { target_temperature: 20, fan_speed }, 'control')
+  const dialAndSlider = stage.widget.findAll('input[type=range]')
+  expect(dialAndSlider).toHaveLength(inSteps ? 1 : 2)
+  expect(stage.widget.find('[role=group][aria-label="Fan Speed"]').exists()).toBe(inSteps)
+})
+
+test('heat and cool are both dark until the device says which', async () => {
+  await show('climate', { heat_cool: null }, 'control')
+  const lit = () => [button('Heat'), button('Cool')].map((item) => item.attributes('aria-pressed'))
+  expect(lit()).toEqual(['false', 'false'])
+  await report('heat_cool', false)
+  expect(lit()).toEqual(['false', 'true'])
+})
