@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { nextTick, reactive } from 'vue'
+import { effectScope, nextTick, reactive } from 'vue'
 import { apiJson } from '@/core/transport'
 import { normalizeDevice } from '../model/normalizers'
 import { chartSeries } from './chartSeries'
@@ -95,7 +95,7 @@ test('the time axis has round marks, and names each day once', () => {
 })
 
 test('of two periods asked for, the later one is shown', async () => {
-  const { history, loading, error, load } = useValueHistory()
+  const { history, loading, error, load } = effectScope().run(useValueHistory)!
   void load('a/b', '30d')
   const [path] = asked()
   expect(path).toMatch(/^\/values\/a%2Fb\/history\?start=2026-02-08T12%3A00%3A00.000Z&end=/)
@@ -151,12 +151,12 @@ test('the activity of a chatty device is loaded again, but at its own pace', asy
   answers.forEach((answer) => answer({ data: [ago(6, { value: true, source: 'scene' })] }))
   await flushPromises()
   expect(view.text()).toContain('active_power6 W')
-  expect(view.findAll('span[style*="left"]')).toHaveLength(4)
+  expect(view.findAll('[style*="background"]')).toHaveLength(4)
   await watts(7)
   expect(asked()).toHaveLength(2)
   vi.advanceTimersByTime(3000)
   expect(asked()).toHaveLength(4)
-  expect(view.findAll('span[style*="left"]')).toHaveLength(4)
+  expect(view.findAll('[style*="background"]')).toHaveLength(4)
 
   deviceValues![2]!.currentValue = 9
   view.unmount()
