@@ -9,7 +9,26 @@ const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 export default defineConfig({
   plugins: [vue(), tailwindcss(), installable()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
-  build: { target: ['chrome111', 'safari16.4'], chunkSizeWarningLimit: 900 },
+  build: {
+    target: ['chrome111', 'safari16.4'],
+    chunkSizeWarningLimit: 900,
+    // What every page needs comes in a few files: a slow tablet pays for each request.
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            {
+              name: 'vendor',
+              test: /node_modules\/(@?vue|@intlify|pinia|(socket|engine)\.io)/,
+              priority: 2,
+            },
+            { name: 'ui', test: /node_modules\/(reka-ui|@floating-ui)|src\/ui\//, priority: 1 },
+            { name: 'frame', test: /src\/(core|shell)\/[^/]+$|src\/devices\/model\//, priority: 1 },
+          ],
+        },
+      },
+    },
+  },
   server: {
     proxy: {
       '/api': hub,

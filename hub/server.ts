@@ -1,6 +1,7 @@
 import { createAdaptorServer } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { existsSync, readFileSync } from 'node:fs'
 import type { Server as HttpServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -132,6 +133,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   app.all('/api/*', () => {
     throw new HubError(404, 'There is no such call')
   })
+  app.use('/assets/*', compress())
   if (existsSync(dist)) app.use('*', serveStatic({ root: relative(process.cwd(), dist) || '.' }))
   app.get('*', (call) => {
     const page = join(dist, 'index.html')

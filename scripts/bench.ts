@@ -95,8 +95,8 @@ async function metrics(session: CDPSession, collectGarbage = false) {
   return Object.fromEntries(list.map(({ name, value }) => [name, value])) as Record<string, number>
 }
 
-const watchTasks = (page: Page) =>
-  page.evaluate(() => {
+function watchTasks(page: Page) {
+  return page.evaluate(() => {
     const store = window as { longestTask?: number }
     new PerformanceObserver((list) => {
       for (const { duration } of list.getEntries()) {
@@ -104,6 +104,7 @@ const watchTasks = (page: Page) =>
       }
     }).observe({ type: 'longtask' })
   })
+}
 
 /** Numbers change all over the home, as in one full of chatty sensors. */
 async function stream(hub: RunningHub) {
@@ -123,7 +124,9 @@ async function stream(hub: RunningHub) {
   return sent
 }
 
-const kilobytes = (bytes: number) => `${(bytes / 1024).toFixed(0)} KB`
+function kilobytes(bytes: number) {
+  return `${(bytes / 1024).toFixed(0)} KB`
+}
 
 function pause(ms: number) {
   return new Promise((resolve) => setTimeout(resolve, ms))

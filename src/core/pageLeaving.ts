@@ -1,7 +1,8 @@
 const GRACE_MS = 3000
 
 let leftAt = Number.NEGATIVE_INFINITY
-window.addEventListener('beforeunload', () => (leftAt = Date.now()))
+// Tests of the stores run without a page.
+globalThis.addEventListener?.('beforeunload', () => (leftAt = Date.now()))
 
 /**
  * True while the page is being left or loaded anew. The browser then breaks off what is under way,

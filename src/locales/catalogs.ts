@@ -1,3 +1,5 @@
+import { shared as deShared } from './de/shared'
+import { views as deViews } from './de/views'
 import { shared as enShared } from './en/shared'
 import { views as enViews } from './en/views'
 import { supplement } from './supplement'
@@ -20,7 +22,10 @@ export type MessageKey = KeysOf<EnglishCatalog> | KeysOf<(typeof supplement)['en
 
 const en = { ...enShared, views: enViews }
 
-export const localeCatalogs: Partial<Record<Locale, Catalog>> = { en }
+export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
+  en,
+  de: { ...deShared, views: deViews },
+}
 
 /** A catalog together with the texts that screens need beyond it. Only the touched groups are copied. */
 export function installable(locale: Locale): Catalog {

@@ -106,8 +106,8 @@ test.each([
   ['options that the hub knows', { value: 1 }, { options: 3 }, true],
   ['a small maximum', { value: 1, max_value: 3 }, {}, true],
   ['nothing said', { value: 30 }, {}, false],
-])('a fan speed with %s', async (_, fan_speed, { options = 0 }, inSteps) => {
-  const enum_options = Array.from({ length: options }, (_, value) => ({
+])('a fan speed with %s', async (_, fan_speed, hub: { options?: number }, inSteps) => {
+  const enum_options = Array.from({ length: hub.options ?? 0 }, (_, value) => ({
     value,
     label: `L${value}`,
   }))

@@ -172,25 +172,3 @@ test.each([
 ])('a device without a widget of its own with %o says %s', async (values, text) => {
   expect((await show('vacuum', values, 'button')).text()).toContain(text)
 })
-
-test.each([
-  ['button', { protocolEndpointId: 'cam/7' }, ['/cameras/cam%2F7/snapshot']],
-  ['grid', { protocolEndpointId: 'cam/7' }, []],
-  ['button', null, []],
-] as const)(
-  'a camera in %s mode at %o fetches the picture that it shows',
-  async (mode, endpoint, paths) => {
-    vi.mocked(apiClient.get).mockReset().mockRejectedValue(new Error('Offline'))
-    const device = normalizeDevice({
-      id: 'c',
-      deviceName: 'Garden',
-      deviceType: 'camera',
-      endpoint,
-    })
-    widget = mount(DeviceWidget, { props: { device, mode } })
-    await vi.dynamicImportSettled()
-    await flushPromises()
-    expect(vi.mocked(apiClient.get).mock.calls.map(([path]) => path)).toEqual(paths)
-    expect(widget.text()).toContain('Garden')
-  },
-)

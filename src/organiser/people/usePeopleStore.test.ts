@@ -5,7 +5,6 @@ import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { startHub, type RunningHub } from '../../../hub/server'
-import { directConversations } from './conversations'
 import { usePeopleStore } from './usePeopleStore'
 
 let hub: RunningHub
@@ -133,16 +132,4 @@ test('a status chosen without a connection reaches the hub with the next one', a
     () => expect(people.people.find(({ userId }) => userId === 'anna')?.status).toBe('dnd'),
     5000,
   )
-})
-
-test('the conversation with oneself is not one with somebody else', () => {
-  const direct = (id: string, ...members: string[]) => ({
-    id,
-    type: 'direct' as const,
-    participants: members.map((userId) => ({ userId })),
-    updatedAt: '',
-  })
-  const list = [direct('both', 'me', 'you'), direct('notes', 'me')]
-  const found = directConversations(list, 'me')
-  expect([found.get('you')?.id, found.get('me')?.id]).toEqual(['both', 'notes'])
 })

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { sizeLabel } from './attachments'
+import { directConversations, titleOf } from './conversations'
+import type { Conversation } from './types'
+
+const me = { id: 'me', name: 'Anna' }
+const talk = (type: Conversation['type'], members: string[], name?: string): Conversation => ({
+  id: members.join(),
+  type,
+  name,
+  participants: members.map((id) => ({ userId: id, user: { id, username: id } })),
+  updatedAt: '',
+})
+
+test.each([
+  [talk('group', ['me', 'jo'], 'House'), me, 'House'],
+  [talk('group', ['me', 'jo', 'li']), me, 'jo, li'],
+  [talk('direct', ['me', 'jo']), me, 'jo'],
+  [talk('direct', ['me']), me, 'me'],
+  [talk('direct', ['me', 'jo']), null, 'Chat'],
+  [{ ...talk('direct', []), participants: [{ userId: 'gone' }] }, me, 'Unknown'],
+])('a conversation is called after those one has it with', (conversation, user, title) => {
+  expect(titleOf(conversation, user)).toBe(title)
+})
+
+test('the conversation with oneself is not one with somebody else', () => {
+  const found = directConversations([talk('direct', ['me', 'jo']), talk('direct', ['me'])], 'me')
+  expect([found.get('jo')?.id, found.get('me')?.id]).toEqual(['me,jo', 'me'])
+})
+
+test.each([
+  [1023, '1023 B'],
+  [1536, '1.5 KB'],
+  [3_145_728, '3.0 MB'],
+])('%i bytes read %s', (bytes, label) => {
+  expect(sizeLabel(bytes)).toBe(label)
+})
