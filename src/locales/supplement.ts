@@ -215,7 +215,7 @@ const de: Translation = {
       pausedLabel: 'Pausiert',
     },
     account: {
-      loggingOutButton: 'Abmeldung läuft...',
+      loggingOutButton: 'Logge aus...',
       passwordMinLengthError: 'Das Passwort muss mindestens 8 Zeichen lang sein',
       passwordsMismatchError: 'Die neuen Passwörter stimmen nicht überein',
       updatingButton: 'Aktualisiere...',

@@ -444,7 +444,7 @@ export const shared = {
     doorOpened: 'Tür geöffnet',
     noAlerts: 'Keine Warnungen',
     recentAlerts: 'Letzte Warnungen',
-    alertHistory: 'Warnungsverlauf',
+    alertHistory: 'Verlauf der Warnungen',
     sensors: 'Sensoren',
     locks: 'Schlösser',
     windowSensor: 'Fenstersensor',

@@ -490,7 +490,7 @@ export const views = {
     defaultDashboardName: 'Dashboard',
     welcomeHeading: 'Willkommen bei ZediRaro',
     welcomeDescription:
-      'Erstellen Sie Ihr erstes Dashboard aus einer Vorlage oder von Grund auf neu, um zu beginnen.',
+      'Erstellen Sie Ihr erstes Dashboard aus einer Vorlage oder von Grund auf, um zu beginnen.',
     createDashboardButton: 'Dashboard erstellen',
   },
   dashboardNotFound: {
@@ -833,7 +833,7 @@ export const views = {
     voiceOutput: 'Sprachausgabe',
     enableVoiceInput: 'Spracheingabe aktivieren',
     enableVoiceOutput: 'Sprachausgabe aktivieren',
-    voiceLanguage: 'Sprache der Sprachausgabe',
+    voiceLanguage: 'Ausgabesprache',
     voice: 'Sprache',
     voiceDesc: 'Wählen Sie Ihre bevorzugte Stimme für die Antworten des Agenten.',
     voiceSpeed: 'Sprechgeschwindigkeit',
@@ -1716,7 +1716,7 @@ export const views = {
     blur30Min: '30 Minuten',
     blur1Hour: '1 Stunde',
     blur2Hours: '2 Stunden',
-    sharedBadge: 'Geteilt',
+    sharedBadge: 'Freigegeben',
     publicBadge: 'Öffentlich',
     loadError: 'Fotos konnten nicht geladen werden',
     uploadError: 'Fotos konnten nicht hochgeladen werden',

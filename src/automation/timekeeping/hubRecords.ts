@@ -1,0 +1,79 @@
+import { ref, type Ref } from 'vue'
+import { onHubConnect } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+
+type Method = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+/** What alarms, timers and reminders have in common: a list that the hub keeps and changes. */
+export function hubRecords<T extends { id: string }>(kind: string) {
+  const records = ref([]) as Ref<T[]>
+  const loading = ref(false)
+  const error = ref<string | null>(null)
+  let session = 0
+
+  /** Never fails: `error` tells, and the list stays as it was. */
+  async function load(path = `/${kind}`, take = (answer: T[]) => answer): Promise<void> {
+    const mine = session
+    loading.value = true
+    error.value = null
+    try {
+      const answer = (await apiJson<T[] | null>(path)) ?? []
+      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+      if (mine === session) records.value = take(answer)
+    } catch (reason) {
+      if (mine === session) error.value = (reason as Error).message || `Failed to load ${kind}`
+    } finally {
+      if (mine === session) loading.value = false
+    }
+  }
+
+  /** Raises what the hub refuses; the list then stays as it was. */
+  async function send(
+    method: Method,
+    path: string,
+    apply: (answer: T) => void,
+    fields?: Partial<T>,
+  ): Promise<T> {
+    const mine = session
+    const body = fields && JSON.stringify(fields)
+    const answer = await apiJson<T>(path, { method, body })
+    if (mine === session) apply(answer)
+    return answer
+  }
+
+  function replace(id: string, record: T) {
+    if (record) records.value = records.value.map((item) => (item.id === id ? record : item))
+  }
+  function remove(id: string) {
+    records.value = records.value.filter((item) => item.id !== id)
+  }
+
+  onSessionEnd(() => {
+    session++
+    records.value = []
+    loading.value = false
+    error.value = null
+  })
+
+  return {
+    records,
+    loading,
+    error,
+    load,
+    find: (id: string) => records.value.find((item) => item.id === id),
+    create: (fields: Partial<T>, add: (record: T) => void) =>
+      send('POST', `/${kind}`, add, fields),
+    change: (method: 'PUT' | 'PATCH', id: string, path: string, fields?: Partial<T>) =>
+      send(method, path, (record) => replace(id, record), fields),
+    async delete(id: string, path: string): Promise<void> {
+      await send('DELETE', path, () => remove(id))
+    },
+    /** What changed while no events came is only known to the hub. */
+    rereadOnConnect(read: () => Promise<void>) {
+      onHubConnect(() => {
+        if (records.value.length > 0) void read()
+      })
+    },
+  }
+}

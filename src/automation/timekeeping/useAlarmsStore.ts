@@ -1,0 +1,62 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
+import { apiJson } from '@/core/transport'
+import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
+import { hubRecords } from './hubRecords'
+import type { Alarm, AlarmRing } from './types'
+
+type Fields = Omit<Alarm, 'id' | 'enabled'>
+
+/** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
+export const useAlarmsStore = defineStore('alarms', () => {
+  const { records: alarms, loading, error, ...list } = hubRecords<Alarm>('alarms')
+  /** Outlasts the session: whoever is signed out at seven in the morning still has to get up. */
+  const ringingAlarm = ref<AlarmRing | null>(null)
+
+  const fetchAlarms = () => list.load()
+  const createAlarm = (fields: Fields) =>
+    list.create(fields, (alarm) => (alarms.value = [...alarms.value, alarm]))
+  const updateAlarm = (id: string, fields: Fields) =>
+    list.change('PUT', id, apiPath`/alarms/${id}`, fields)
+  const toggleAlarm = (id: string) => list.change('PATCH', id, apiPath`/alarms/${id}/toggle`)
+  const deleteAlarm = (id: string) => list.delete(id, apiPath`/alarms/${id}`)
+
+  function ring(alarm: AlarmRing) {
+    ringingAlarm.value = alarm
+    startAlarmSoundLoop(alarm.sound).catch((reason) =>
+      console.error('[AlarmsStore] Failed to sound the alarm:', reason),
+    )
+  }
+
+  /** Only this client falls silent: the hub isn't told. */
+  function dismissAlarm() {
+    stopAlarmSound()
+    ringingAlarm.value = null
+  }
+
+  /** Silent at once. A refusal is raised: nobody would be woken again. */
+  async function snoozeAlarm(alarmId: string): Promise<void> {
+    dismissAlarm()
+    await apiJson(apiPath`/alarms/${alarmId}/snooze`, { method: 'PATCH' })
+  }
+
+  onHubEvent<AlarmRing>('alarm:ring', ring)
+  list.rereadOnConnect(fetchAlarms)
+
+  return {
+    alarms,
+    loading,
+    error,
+    ringingAlarm,
+    fetchAlarms,
+    createAlarm,
+    updateAlarm,
+    toggleAlarm,
+    deleteAlarm,
+    ring,
+    snoozeAlarm,
+    dismissAlarm,
+  }
+})
