@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
@@ -13,7 +13,7 @@ type Fields = Omit<Alarm, 'id' | 'enabled'>
 export const useAlarmsStore = defineStore('alarms', () => {
   const { records: alarms, loading, error, ...list } = hubRecords<Alarm>('alarms')
   /** Outlasts the session: whoever is signed out at seven in the morning still has to get up. */
-  const ringingAlarm = ref<AlarmRing | null>(null)
+  const ringingAlarm = shallowRef<AlarmRing | null>(null)
 
   const fetchAlarms = () => list.load()
   const createAlarm = (fields: Fields) =>

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
@@ -19,7 +19,7 @@ type Fields = Pick<Reminder, 'title' | 'description' | 'remindAt' | 'recurrence'
 export const useRemindersStore = defineStore('reminders', () => {
   const { records: reminders, loading, error, ...list } = hubRecords<Reminder>('reminders')
   /** The one that has just fallen due. */
-  const recentlyDue = ref<ReminderDue | null>(null)
+  const recentlyDue = shallowRef<ReminderDue | null>(null)
 
   /** Completed ones are added to what is there; anything else takes its place. */
   const fetchReminders = ({ completed, upcoming }: Filter = {}) =>
@@ -56,9 +56,10 @@ export const useRemindersStore = defineStore('reminders', () => {
     const reminder = list.find(due.reminderId)
     if (reminder) reminder.completed = true
     setTimeout(() => {
-      if (recentlyDue.value?.reminderId === due.reminderId) dismissDue()
+      if (recentlyDue.value === due) dismissDue()
     }, SHOWN_MS)
   })
+  list.rereadOnConnect(() => fetchReminders())
   onSessionEnd(dismissDue)
 
   return {

@@ -1,0 +1,113 @@
+import { readonly, ref } from 'vue'
+import { keptAudioContext } from '@/media/audio/context'
+import { patternOf, type Tone } from './alarmSounds'
+
+/* Alarms, timers, reminders and previews: one sound at a time for the whole client. */
+
+/** A single sound that has waited this long for a touch has lost its occasion. */
+const OCCASION_MS = 5000
+const RETRY_MS = 1000
+const ATTACK = 0.01
+
+export const getAlarmAudioContext = keptAudioContext()
+
+const waiting = ref(false)
+/** A sound is due, but browsers play nothing before the page has been touched. */
+export const soundIsBlocked = readonly(waiting)
+
+/** The sound whose turn it is: whatever waits must not play once another has begun. */
+let current: object | undefined
+let nextRound: ReturnType<typeof setTimeout> | undefined
+let scheduled: [OscillatorNode, GainNode][] = []
+
+/** Resolves when the sound has begun, not when it is over. */
+export async function playAlarmSoundOnce(soundId: string): Promise<void> {
+  stopAlarmSound()
+  const mine = (current = {})
+  const asked = Date.now()
+  const context = await awakeContext()
+  if (current !== mine) return
+  waiting.value = false
+  if (Date.now() - asked < OCCASION_MS) scheduleAlarmSoundPattern(soundId, context)
+}
+
+/** Goes on until the next stop, or until another sound begins. */
+export async function startAlarmSoundLoop(soundId: string): Promise<void> {
+  stopAlarmSound()
+  const mine = (current = {})
+  const round = async () => {
+    const context = await awakeContext()
+    if (current !== mine) return
+    waiting.value = false
+    releaseTones()
+    nextRound = setTimeout(again, scheduleAlarmSoundPattern(soundId, context) * 1000)
+  }
+  // A phone call takes the sound away for a while; the alarm outlasts it.
+  const again = () =>
+    void round().catch(() => {
+      if (current === mine) nextRound = setTimeout(again, RETRY_MS)
+    })
+  await round()
+}
+
+/** Harmless when nothing sounds. */
+export function stopAlarmSound(): void {
+  current = undefined
+  waiting.value = false
+  clearTimeout(nextRound)
+  releaseTones()
+}
+
+/**
+ * Called by a touch, so that an alarm may later ring by itself: some browsers only allow that to a
+ * context which a hand has started once.
+ */
+export async function unlockAlarmSound(): Promise<void> {
+  try {
+    const context = getAlarmAudioContext()
+    await context.resume()
+    if (!current) await context.suspend()
+  } catch {
+    // The alarm will say that it can't be heard.
+  }
+}
+
+async function awakeContext(): Promise<AudioContext> {
+  const context = getAlarmAudioContext()
+  waiting.value = context.state !== 'running'
+  await context.resume()
+  return context
+}
+
+/** One round of a sound, from now on. Answers its length in seconds. */
+function scheduleAlarmSoundPattern(soundId: string, context: AudioContext): number {
+  const { tones, length } = patternOf(soundId)
+  for (const tone of tones) scheduleAlarmTone(context, tone)
+  return length
+}
+
+function scheduleAlarmTone(context: AudioContext, { wave, frequency, at, length, gain }: Tone) {
+  const start = context.currentTime + at
+  const end = start + length
+  const envelope = context.createGain()
+  envelope.gain.setValueAtTime(0, start)
+  envelope.gain.linearRampToValueAtTime(gain, start + ATTACK)
+  envelope.gain.linearRampToValueAtTime(0, end)
+  envelope.connect(context.destination)
+  const oscillator = context.createOscillator()
+  oscillator.type = wave
+  oscillator.frequency.setValueAtTime(frequency, start)
+  oscillator.connect(envelope)
+  oscillator.start(start)
+  oscillator.stop(end)
+  scheduled.push([oscillator, envelope])
+}
+
+function releaseTones() {
+  for (const [oscillator, envelope] of scheduled) {
+    oscillator.stop()
+    oscillator.disconnect()
+    envelope.disconnect()
+  }
+  scheduled = []
+}
