@@ -1,44 +1,30 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
-import { startHub, type RunningHub } from '../../hub/server'
+import { hub, runHub, signIn as signInPerson } from '../../tests/storeHub'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 
 /* What a person gets to see of the cameras, against a hub. */
 
-let hub: RunningHub
 let cameras: ReturnType<typeof useCamerasStore>
 
-beforeAll(async () => {
-  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-  hub = await startHub({ drift: false })
-  vi.stubGlobal('window', globalThis)
-  vi.stubGlobal('location', new URL(hub.url))
-  await loadRuntimeConfig()
-  setActiveHub('localhost', hub.port)
-})
+runHub()
 beforeEach(() => {
   setActivePinia(createPinia())
   cameras = useCamerasStore()
 })
 afterEach(() => {
-  useAuthStore().logout()
-  hub.faults.clear()
-  hub.journal.clear()
   recordOf('garage-camera').hidden = false
 })
-afterAll(() => hub.stop())
 
 const recordOf = (id: string) => hub.home.cameras.find(({ cameraId }) => cameraId === id)!
 const seen = () => cameras.visibleCameras.map(({ cameraName }) => cameraName)
 
-async function signIn(email = 'anna@home.example') {
-  expect(await useAuthStore().login(email, 'sunflower')).toBe(true)
-  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+async function signIn(email?: string) {
+  await signInPerson(email)
   await Promise.all([cameras.initialize(), cameras.initialize()])
 }
 

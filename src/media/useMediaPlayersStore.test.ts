@@ -1,39 +1,19 @@
 // @vitest-environment node
-import { createPinia, setActivePinia } from 'pinia'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
-import { useSocketStore } from '@/core/useSocketStore'
-import { startHub, type RunningHub } from '../../hub/server'
+import { hub, runHub, signIn } from '../../tests/storeHub'
 import { useMediaPlayersStore } from './useMediaPlayersStore'
 
-let hub: RunningHub
 let media: ReturnType<typeof useMediaPlayersStore>
 
 const SPEAKER = 'living-speaker-player'
 const RADIO = 'kitchen-radio-player'
 
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockReturnValue()
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.stubGlobal('window', globalThis)
-  hub = await startHub({ drift: false })
-  vi.stubGlobal('location', new URL(hub.url))
-  setActivePinia(createPinia())
-  await loadRuntimeConfig()
-  setActiveHub('localhost', hub.port)
+runHub()
+beforeAll(() => {
   media = useMediaPlayersStore()
 })
-beforeEach(async () => {
-  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
-  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
-})
-afterEach(() => {
-  useAuthStore().logout()
-  hub.faults.clear()
-  hub.journal.clear()
-})
-afterAll(() => hub.stop())
+beforeEach(() => signIn())
 
 test('players load once, and again after a failure', async () => {
   hub.faults.fail('GET /media-players', 500)

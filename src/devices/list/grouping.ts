@@ -101,22 +101,35 @@ const typeOf = ({ deviceControl }: Device) =>
 
 /** By kind; within a kind the devices follow their areas and rooms. */
 export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
-  const placed = devices.map((device) => {
-    const room = places.rooms.get(device.roomId ?? '')
-    return { device, room, area: places.areas.get(room?.areaId ?? '') }
-  })
-  placed.sort(
-    (one, other) =>
-      Number(!one.room?.areaId) - Number(!other.room?.areaId) ||
-      compareAreas(one.area, other.area) ||
-      Number(!one.device.roomId) - Number(!other.device.roomId) ||
-      compareRooms(one.room, other.room),
-  )
-  const groups = groupRecords(placed, ({ device }) => typeOf(device))
-  return [...groups]
-    .map(([type, items]) => ({ type, devices: items.map(({ device }) => device) }))
+  const roomOf = ({ roomId }: Device) => places.rooms.get(roomId ?? '')
+  const areaIdOf = (device: Device) => roomOf(device)?.areaId
+  return [...groupRecords(devices, typeOf)]
+    .map(([type, ofType]) => ({
+      type,
+      devices: [...groupRecords(ofType, areaIdOf)]
+        .sort(
+          lastOr(([one], [other]) => compareAreas(places.areas.get(one), places.areas.get(other))),
+        )
+        .flatMap(([, ofArea]) =>
+          [...groupRecords(ofArea, ({ roomId }) => roomId)]
+            .sort(
+              lastOr(([one], [other]) =>
+                compareRooms(places.rooms.get(one), places.rooms.get(other)),
+              ),
+            )
+            .flatMap(([, ofRoom]) => ofRoom),
+        ),
+    }))
     .sort((one, other) => compareDeviceTypes(one.type, other.type))
 }
+
+type Group = [id: string, devices: Device[]]
+
+/** Whatever belongs nowhere comes last. */
+const lastOr =
+  (compare: (one: Group, other: Group) => number) =>
+  (one: Group, other: Group): number =>
+    Number(one[0] === UNASSIGNED) - Number(other[0] === UNASSIGNED) || compare(one, other)
 
 function compareRooms(one?: Room, other?: Room): number {
   if (!one || !other) return 0

@@ -1,13 +1,10 @@
 // @vitest-environment node
-import { createPinia, setActivePinia } from 'pinia'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
-import { startHub, type RunningHub } from '../../../hub/server'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { usePeopleStore } from './usePeopleStore'
 
-let hub: RunningHub
 let people: ReturnType<typeof usePeopleStore>
 let count = 0
 
@@ -27,27 +24,14 @@ const push = (senderId: string, conversationId: string, more = {}) =>
 const unread = (id: string) => people.conversations.find((item) => item.id === id)?.unreadCount
 const contents = (id: string) => people.messages.get(id)?.map(({ content }) => content)
 
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockReturnValue()
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.stubGlobal('window', globalThis)
-  hub = await startHub({ drift: false })
-  vi.stubGlobal('location', new URL(hub.url))
-  setActivePinia(createPinia())
-  await loadRuntimeConfig()
-  setActiveHub('localhost', hub.port)
+runHub()
+beforeAll(() => {
   people = usePeopleStore()
 })
 beforeEach(async () => {
-  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  await signIn()
   await vi.waitFor(() => expect(people.conversations).toHaveLength(4))
 })
-afterEach(() => {
-  useAuthStore().logout()
-  hub.faults.clear()
-  hub.journal.clear()
-})
-afterAll(() => hub.stop())
 
 test('messages count as unread on every screen, but for one’s own and those in view', async () => {
   expect(people.unreadTotal).toBe(3)

@@ -1,41 +1,24 @@
 // @vitest-environment node
-import { createPinia, setActivePinia } from 'pinia'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
-import { useSocketStore } from '@/core/useSocketStore'
-import { startHub, type RunningHub } from '../../../hub/server'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useSystemStatusStore } from './useSystemStatusStore'
 
-let hub: RunningHub
 let status: ReturnType<typeof useSystemStatusStore>
 
 const reads = () => hub.journal.of('GET /devices/status-values').length
 const shown = () => status.statusItems.map(({ deviceId }) => deviceId)
 
-async function signIn() {
-  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
-  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+async function start() {
+  await signIn()
   await status.initialize()
 }
 
-beforeAll(async () => {
-  vi.spyOn(console, 'log').mockReturnValue()
-  vi.spyOn(console, 'error').mockReturnValue()
-  vi.stubGlobal('window', globalThis)
-  hub = await startHub({ drift: false })
-  vi.stubGlobal('location', new URL(hub.url))
-  setActivePinia(createPinia())
-  await loadRuntimeConfig()
-  setActiveHub('localhost', hub.port)
+runHub()
+beforeAll(() => {
   status = useSystemStatusStore()
 })
-beforeEach(signIn)
-afterEach(() => {
-  useAuthStore().logout()
-  hub.faults.clear()
-})
-afterAll(() => hub.stop())
+beforeEach(start)
 
 test('many changes of other values lead to one read', async () => {
   const before = reads()
@@ -87,7 +70,7 @@ test('a failed first read is made good by the next connection, and nothing outli
   useAuthStore().logout()
   hub.home.setValue('utility-leak', 'state', true)
   hub.faults.fail('GET /devices/status-values', 500)
-  await signIn()
+  await start()
   expect(shown()).toEqual([])
   hub.dropSockets()
   await vi.waitFor(() => expect(status.highestSeverity).toBe('error'), 5000)

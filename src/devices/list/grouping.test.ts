@@ -1,0 +1,94 @@
+import { describe, expect, test } from 'vitest'
+import { normalizeArea, normalizeDevice, normalizeRoom } from '@/devices/model/normalizers'
+import {
+  groupByRooms,
+  groupByTypes,
+  placesOf,
+  searchDevices,
+  typeIcon,
+  typeTitle,
+} from './grouping'
+import { toggleValueOf } from './quickToggle'
+
+const device = (id: string, roomId?: string, deviceControl?: string, sortOrder = 0) =>
+  normalizeDevice({ id, name: id, roomId, deviceControl, sortOrder })
+
+const places = placesOf(
+  [
+    { id: 'kitchen', name: 'Kitchen', areaId: 'ground', sortOrder: 2 },
+    { id: 'hall', name: 'Hall', areaId: 'ground', sortOrder: 1 },
+    { id: 'shed', name: 'Shed' },
+    { id: 'attic', name: 'Attic', areaId: 'gone' },
+  ].map(normalizeRoom),
+  [{ id: 'ground', name: 'Ground Floor', sortOrder: 1 }].map(normalizeArea),
+  [],
+)
+
+const devices = [
+  device('Lamp', 'kitchen', 'light', 2),
+  device('Socket', 'kitchen', 'switch', 1),
+  device('Bell', 'hall', 'strike_lock'),
+  device('Vacuum', undefined, 'other'),
+  device('Ladder light', 'attic', 'light'),
+  device('Rake', 'shed'),
+  device('Lost', 'nowhere', 'light'),
+]
+
+test('rooms stand in their areas; what has none comes last', () => {
+  const groups = groupByRooms(devices, places).map(({ id, area, rooms, unassigned }) => [
+    id,
+    area?.areaName,
+    rooms.map(({ room, devices: list }) => [room.roomName, ...list.map((item) => item.id)]),
+    unassigned.map((item) => item.id),
+  ])
+  expect(groups).toEqual([
+    ['gone', undefined, [['Attic', 'Ladder light']], []],
+    [
+      'ground',
+      'Ground Floor',
+      [
+        ['Hall', 'Bell'],
+        ['Kitchen', 'Socket', 'Lamp'],
+      ],
+      [],
+    ],
+    ['no-area', undefined, [['Shed', 'Rake']], ['Vacuum']],
+  ])
+})
+
+test('kinds have an order, and a device without one stands under the last', () => {
+  const groups = groupByTypes(devices, places)
+  expect(groups.map(({ type }) => type)).toEqual(['light', 'switch', 'strike_lock', 'no-type'])
+  expect(groups[0]!.devices.map(({ id }) => id)).toEqual(['Lamp', 'Ladder light', 'Lost'])
+  expect(['binary_sensor', 'strike_lock'].map((type) => [typeTitle(type), typeIcon(type)])).toEqual(
+    [
+      ['Binary Sensor', 'sensors'],
+      ['Strike Lock', 'devices'],
+    ],
+  )
+})
+
+test.each([
+  ['  ', 7],
+  ['no room', 1],
+  ['unknown room', 1],
+  ['KITCHEN', 2],
+  ['switch', 1],
+  ['unknown', 7],
+  ['piano', 0],
+])('a search for "%s" finds %i devices', (text, count) => {
+  expect(searchDevices(devices, text, places)).toHaveLength(count)
+})
+
+describe('the value that a list switches', () => {
+  const withValues = (...values: object[]) => toggleValueOf(normalizeDevice({ id: 'a', values }))
+
+  test('is the first that says on or off and leads somewhere', () => {
+    const loose = { id: '1', valueKey: 'state', references: [] }
+    const linked = { id: '2', valueKey: 'Light_On_Off', references: [{}] }
+    expect(withValues(loose, linked)?.id).toBe('2')
+    expect(
+      withValues(loose, { id: '3', valueKey: 'power_factor', references: [{}] }),
+    ).toBeUndefined()
+  })
+})
