@@ -2,6 +2,8 @@ import { shared as deShared } from './de/shared'
 import { views as deViews } from './de/views'
 import { shared as enShared } from './en/shared'
 import { views as enViews } from './en/views'
+import { shared as slShared } from './sl/shared'
+import { views as slViews } from './sl/views'
 import { supplement } from './supplement'
 
 export const supportedLocales = ['en', 'es', 'fr', 'de', 'it', 'sl'] as const
@@ -25,6 +27,7 @@ const en = { ...enShared, views: enViews }
 export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
   en,
   de: { ...deShared, views: deViews },
+  sl: { ...slShared, views: slViews },
 }
 
 /** A catalog together with the texts that screens need beyond it. Only the touched groups are copied. */

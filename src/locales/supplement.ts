@@ -360,7 +360,7 @@ const sl: Translation = {
     },
     gallery: {
       noAlbumTitle: 'Še ni albumov',
-      noAlbumDescription: 'Ustvarite album za urejanje svojih fotografij in videoposnetkov.',
+      noAlbumDescription: 'Ustvarite album in organizirajte svoje fotografije in videoposnetke.',
       noAlbumItems: 'Ta album je prazen',
     },
     timers: {
