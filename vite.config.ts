@@ -32,6 +32,7 @@ export default defineConfig({
   server: {
     proxy: {
       '/api': hub,
+      '/pictures': hub,
       '/users': { target: hub, bypass: (request) => (isPage(request) ? request.url : undefined) },
       '/socket.io': { target: hub, ws: true },
     },

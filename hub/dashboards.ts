@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { UserRole } from '@/core/user'
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
 import { boards, templates, type Sent } from './home/dashboards'
 import { allow, bodyOf, find, HubError, textOf } from './http'
@@ -7,7 +8,43 @@ import type { Hub, HubSocket } from './hub'
 type Board = Sent<DashboardRecord> & { widgets: Sent<DashboardWidgetRecord>[] }
 
 const layoutTypes = ['grid', 'column', 'floorplan', 'bim']
+const editors: UserRole[] = ['resident', 'installer']
 const now = () => new Date().toISOString()
+
+type Check = (value: unknown) => boolean
+const isNumber: Check = (value) => Number.isFinite(value)
+const isText: Check = (value) => typeof value === 'string' && value.trim() !== ''
+const isObject: Check = (value) =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+const orNone =
+  (check: Check): Check =>
+  (value) =>
+    value === null || check(value)
+
+const boardFields = {
+  name: isText,
+  icon: orNone(isText),
+  layoutType: (value: unknown) => layoutTypes.includes(String(value)),
+  layoutConfig: isObject,
+  cameraBackgroundId: orNone(isText),
+  backgroundStreamType: (value: unknown) => ['snapshot', 'live'].includes(String(value)),
+  sortOrder: isNumber,
+}
+const widgetFields = {
+  widgetConfig: isObject,
+  positionX: isNumber,
+  positionY: isNumber,
+  colSpan: isNumber,
+  rowSpan: isNumber,
+}
+
+/** The fields of a body that may be changed, or 400 for one that holds something else. */
+function changesOf(body: Record<string, unknown>, fields: Record<string, Check>) {
+  const changes = Object.entries(body).filter(([name]) => Object.hasOwn(fields, name))
+  const wrong = changes.find(([name, value]) => !fields[name]!(value))
+  if (wrong) throw new HubError(400, `${wrong[0]} is not valid`)
+  return Object.fromEntries(changes)
+}
 
 /** Dashboards and their widgets; whoever has one open hears what the others do on it. */
 export function dashboards({ api, onSocket, onConnect }: Hub) {
@@ -20,22 +57,16 @@ export function dashboards({ api, onSocket, onConnect }: Hub) {
   api.get('/dashboards/templates', (call) => call.json(templates()))
 
   api.post('/dashboards', async (call) => {
-    allow(call, 'resident', 'installer')
+    allow(call, ...editors)
     const body = await bodyOf(call)
+    const name = textOf(body, 'name')
     const layoutType = textOf(body, 'layoutType')
-    if (!layoutTypes.includes(layoutType)) throw new HubError(400, 'This layout is not known')
-    const board = created({
-      name: textOf(body, 'name'),
-      icon: (body.icon as string | null) ?? null,
-      layoutType,
-      layoutConfig: (body.layoutConfig as Record<string, unknown>) ?? {},
-      widgets: [],
-    })
-    return call.json(board, 201)
+    const board = { icon: null, layoutConfig: {}, ...changesOf(body, boardFields) }
+    return call.json(created({ ...board, name, layoutType, widgets: [] }), 201)
   })
 
   api.post('/dashboards/from-template/:id', async (call) => {
-    allow(call, 'resident', 'installer')
+    allow(call, ...editors)
     const { id: templateId, ...template } = find(templates(), call.req.param('id'), 'Template')
     const { name } = await bodyOf(call)
     const copy = { ...template, templateId, isTemplate: false }
@@ -65,14 +96,14 @@ export function dashboards({ api, onSocket, onConnect }: Hub) {
   }
 
   api.put('/dashboards/widgets/:id', async (call) => {
-    allow(call, 'resident', 'installer')
+    allow(call, ...editors)
     const { widget } = widgetOf(call.req.param('id'))
-    const { id: _, ...changes } = await bodyOf(call)
+    const changes = changesOf(await bodyOf(call), widgetFields)
     return call.json(Object.assign(widget, changes, { updatedAt: now() }))
   })
 
   api.delete('/dashboards/widgets/:id', (call) => {
-    allow(call, 'resident', 'installer')
+    allow(call, ...editors)
     const { board, widget } = widgetOf(call.req.param('id'))
     board.widgets = board.widgets.filter((item) => item !== widget)
     return call.json({ success: true })
@@ -81,24 +112,23 @@ export function dashboards({ api, onSocket, onConnect }: Hub) {
   api.get('/dashboards/:id', (call) => call.json(boardOf(call.req.param('id'))))
 
   api.put('/dashboards/:id', async (call) => {
-    allow(call, 'resident', 'installer')
+    allow(call, ...editors)
     const board = boardOf(call.req.param('id'))
-    const { id: _, widgets: __, ...changes } = await bodyOf(call)
-    if ('name' in changes) textOf(changes, 'name')
+    const changes = changesOf(await bodyOf(call), boardFields)
     Object.assign(board, changes, { updatedAt: now() })
     if ('sortOrder' in changes) list.sort((one, other) => one.sortOrder - other.sortOrder)
     return call.json(summary(board))
   })
 
   api.delete('/dashboards/:id', (call) => {
-    allow(call, 'resident', 'installer')
+    allow(call, ...editors)
     const board = boardOf(call.req.param('id'))
     list = list.filter((item) => item !== board)
     return call.json({ success: true })
   })
 
   api.post('/dashboards/:id/widgets', async (call) => {
-    allow(call, 'resident', 'installer')
+    allow(call, ...editors)
     const board = boardOf(call.req.param('id'))
     const body = await bodyOf(call)
     const widget: Sent<DashboardWidgetRecord> = {
@@ -120,15 +150,19 @@ export function dashboards({ api, onSocket, onConnect }: Hub) {
 
   interface Payload {
     dashboardId?: string
-    id?: string
-    username?: string
   }
   const openRooms = (socket: HubSocket) =>
     [...socket.rooms].filter((room) => room.startsWith('dashboard:'))
+  /** Who it was says the hub, not the sender. */
+  const signed = (payload: object, { data: { user } }: HubSocket) => ({
+    ...payload,
+    id: user?.id,
+    username: user?.name,
+  })
 
   function leave(socket: HubSocket) {
     for (const room of openRooms(socket)) {
-      socket.to(room).emit('dashboard:user:left', { id: socket.data.user?.id })
+      socket.to(room).emit('dashboard:user:left', signed({}, socket))
       void socket.leave(room)
     }
   }
@@ -136,8 +170,9 @@ export function dashboards({ api, onSocket, onConnect }: Hub) {
   onSocket<Payload>('dashboard:join', (payload, socket) => {
     if (!payload?.dashboardId) return
     leave(socket)
-    void socket.join(`dashboard:${payload.dashboardId}`)
-    socket.to(`dashboard:${payload.dashboardId}`).emit('dashboard:user:joined', payload)
+    const room = `dashboard:${payload.dashboardId}`
+    void socket.join(room)
+    socket.to(room).emit('dashboard:user:joined', signed(payload, socket))
   })
   onConnect((socket) => socket.on('disconnecting', () => leave(socket)))
 
@@ -150,8 +185,12 @@ export function dashboards({ api, onSocket, onConnect }: Hub) {
     'layout:change',
   ]) {
     onSocket<Payload>(`dashboard:${event}`, (payload, socket) => {
+      const role = socket.data.user?.role
+      if (!role || !['admin', ...editors].includes(role)) return
       const room = `dashboard:${payload?.dashboardId}`
-      if (socket.rooms.has(room)) socket.to(room).emit(`dashboard:${event}`, payload)
+      if (socket.rooms.has(room)) {
+        socket.to(room).emit(`dashboard:${event}`, signed(payload, socket))
+      }
     })
   }
 }

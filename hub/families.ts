@@ -6,10 +6,12 @@ import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
 import { mediaPlayers } from './mediaPlayers'
+import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
 import { records } from './records'
 import { system } from './system'
+import { timekeeping } from './timekeeping'
 import { weather } from './weather'
 
 /**
@@ -27,6 +29,8 @@ export const families: Family[] = [
   mediaPlayers,
   people,
   agent,
+  notifications,
+  timekeeping,
   dashboards,
   weather,
 ]

@@ -25,7 +25,9 @@ export function system({ api, home, emit, every, after, drift }: Hub) {
   const phones = firstPhones()
   let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
 
-  api.get('/system/settings', (call) => call.json({ name: home.name }))
+  api.get('/system/settings', (call) =>
+    call.json({ name: home.name, imageUrl: '/pictures/rooms/front-garden' }),
+  )
 
   api.get('/devices/status-values', (call) => call.json(statusItems()))
 

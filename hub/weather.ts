@@ -1,4 +1,4 @@
-import type { DayEntry, HourEntry, WeatherReport } from '@/dashboards/weather/weather'
+import type { DayEntry, HourEntry, WeatherAlert, WeatherReport } from '@/dashboards/weather/weather'
 import { chance, clouds, daylight, outdoors } from './home/curves'
 import type { Hub } from './hub'
 
@@ -13,6 +13,7 @@ function reportAt(now: number): WeatherReport {
   const sky = skyAt(now)
   const temperature = outdoors(now)
   const thisHour = Math.floor(now / HOUR) * HOUR
+  const daily = Array.from({ length: 7 }, (_, day) => dayAt(now, day))
   return {
     current: {
       temperature,
@@ -26,20 +27,41 @@ function reportAt(now: number): WeatherReport {
       const time = thisHour + (hour + 1) * HOUR
       return { dt: time / 1000, temp: outdoors(time), ...skyAt(time) }
     }),
-    daily: Array.from({ length: 7 }, (_, day): DayEntry => {
-      const noon = new Date(now).setHours(12, 0, 0, 0) + day * 24 * HOUR
-      const hours = Array.from({ length: 12 }, (_, step) => outdoors(noon + (step * 2 - 12) * HOUR))
-      return {
-        dt: noon / 1000,
-        ...skyAt(noon),
-        humidity: Math.round(60 + 30 * clouds(noon)),
-        tempMax: Math.max(...hours),
-        tempMin: Math.min(...hours),
-      }
-    }),
-    alerts: [],
+    daily,
+    alerts: alertsFor(daily),
     timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   }
+}
+
+function dayAt(now: number, day: number): DayEntry {
+  const noon = new Date(now).setHours(12, 0, 0, 0) + day * 24 * HOUR
+  const hours = Array.from({ length: 12 }, (_, step) => outdoors(noon + (step * 2 - 12) * HOUR))
+  return {
+    dt: noon / 1000,
+    ...skyAt(noon),
+    humidity: Math.round(60 + 30 * clouds(noon)),
+    tempMax: Math.max(...hours),
+    tempMin: Math.min(...hours),
+  }
+}
+
+/** A warning for the first of the next days that asks for one. */
+function alertsFor(days: DayEntry[]): WeatherAlert[] {
+  const warn = (dt: number, event: string, hours: [number, number], description: string) => [
+    { event, start: dt + hours[0] * 3600, end: dt + hours[1] * 3600, description },
+  ]
+  for (const { dt, tempMin, tempMax } of days.slice(0, 3)) {
+    if (tempMin < -4) {
+      const text =
+        'Paths, steps and bridges can be icy. Cover what stands outside and is not hardy.'
+      return warn(dt, 'Severe frost', [-12, -3], text)
+    }
+    if (tempMax > 31) {
+      const text = 'Close the shutters before noon, drink enough, and look after older neighbours.'
+      return warn(dt, 'Heat', [0, 7], text)
+    }
+  }
+  return []
 }
 
 function skyAt(time: number) {

@@ -92,6 +92,12 @@ test('what one person changes on a dashboard appears to the other', async ({ bro
   await anna!.getByLabel('Title (optional)').fill('In the garden')
   await anna!.getByRole('button', { name: 'Save' }).click()
   await expect(tile(jonas!, 'In the garden')).toBeVisible()
+
+  await anna!.getByRole('button', { name: 'Dashboard actions' }).click()
+  await anna!.getByRole('menuitem', { name: 'Add widget' }).click()
+  await anna!.getByRole('button', { name: 'Time & Date' }).click()
+  await anna!.getByRole('button', { name: 'Add Widget' }).click()
+  await expect(jonas!.locator('main time')).toBeVisible()
   await Promise.all([anna!.close(), jonas!.close()])
 })
 
@@ -107,4 +113,80 @@ test('a refused change says so and keeps what was typed', async ({ page, hub }) 
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByText('Could not save the widget: Disk full')).toBeVisible()
   await expect(page.getByLabel('Title (optional)')).toHaveValue('Cool nights')
+})
+
+test('a hub that is back is asked again, for the dashboard that was viewed last', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.addInitScript(() => localStorage.setItem('lastViewedDashboard', 'garden'))
+  hub.faults.fail('GET /dashboards', 503, { error: 'Starting' }, 2)
+  await page.goto('/')
+  await expect(page.getByText('Failed to load dashboards')).toBeVisible()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect(page).toHaveURL(/\/dashboards\/garden$/)
+  await expect(tile(page, 'Pool Pump')).toBeVisible()
+})
+
+test('without any dashboard the first one is made', async ({ page, hub }) => {
+  await signIn(page, hub)
+  hub.faults.fail('GET /dashboards', 200, [], 2)
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Create Dashboard' }).click()
+  await page.getByRole('button', { name: 'Create Blank Dashboard' }).click()
+  await expect(page.getByRole('heading', { name: 'New Dashboard' })).toBeVisible()
+  await expect(page).toHaveURL(/\/dashboards\/[\w-]{36}$/)
+})
+
+test('a widget of an unknown type names it and keeps its settings', async ({ page, hub }) => {
+  const widgetConfig = { col: 2, row: 1, colSpan: 2, rowSpan: 1, beams: [1, { hue: 9 }] }
+  const widgets = [{ id: 'garden-1', widgetType: 'hologram', widgetConfig }]
+  hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, 3)
+  await signIn(page, hub)
+  await page.goto('/dashboards/garden')
+  await expect(tile(page, 'hologram')).toContainText('Widget not implemented')
+  await edit(page)
+  await tile(page, 'hologram').hover()
+  await page.getByRole('button', { name: 'Configure Widget' }).click()
+  await page.getByLabel('Title (optional)').fill('Aunt May')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => hub.journal.of('PUT /dashboards/widgets/garden-1')).toHaveLength(1)
+  expect(hub.journal.of('PUT /dashboards/widgets/garden-1')[0]!.body).toEqual({
+    widgetConfig: { ...widgetConfig, title: 'Aunt May' },
+  })
+})
+
+test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ browser, hub }) => {
+  const page = await browser.newPage({
+    baseURL: hub.url,
+    hasTouch: true,
+    viewport: { width: 1280, height: 800 },
+  })
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  await edit(page)
+  const { x, y } = (await tile(page, 'Pendant').boundingBox())!
+  const session = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+  const wipe = async (rest: number) => {
+    await touch('touchStart', { x: x + 20, y: y + 100 })
+    await page.waitForTimeout(rest)
+    for (let way = 10; way <= 200; way += 10) {
+      await touch('touchMove', { x: x + 20, y: y + 100 - way })
+    }
+    await touch('touchEnd')
+  }
+  const moves = () => hub.journal.of('PUT /dashboards/widgets/home-11')
+
+  await wipe(400)
+  await expect.poll(moves).toHaveLength(1)
+  expect(moves()[0]!.body).toMatchObject({ widgetConfig: { col: 4, row: 2 } })
+  await wipe(0)
+  await expect
+    .poll(() => page.locator('main').evaluate((main) => main.scrollTop))
+    .toBeGreaterThan(0)
+  expect(moves()).toHaveLength(1)
+  await page.close()
 })

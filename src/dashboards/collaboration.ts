@@ -8,17 +8,19 @@ interface Person {
   username?: string
 }
 interface WidgetEvent extends Person {
+  dashboardId: string
   widgetId: string
 }
 
 interface Target {
+  isOpen: (dashboardId: string) => boolean
   patchWidget: (id: string, changes: Partial<DashboardWidgetRecord>) => void
   dropWidget: (id: string) => void
   patchDashboard: (id: string, changes: Partial<DashboardRecord>) => void
 }
 
 /** What others do on the dashboard that is open here; the answer tells who is at which widget. */
-export function followEditors({ patchWidget, dropWidget, patchDashboard }: Target) {
+export function followOthers({ isOpen, patchWidget, dropWidget, patchDashboard }: Target) {
   const editors = shallowRef(new Map<string, ActiveEditor[]>())
 
   function leave(userId: string, widgetId?: string) {
@@ -47,6 +49,7 @@ export function followEditors({ patchWidget, dropWidget, patchDashboard }: Targe
 
   const follow = (event: string, ...keys: (keyof DashboardWidgetRecord)[]) =>
     onHubEvent<WidgetEvent & Partial<DashboardWidgetRecord>>(event, (payload) => {
+      if (!isOpen(payload.dashboardId)) return
       const told = keys.filter((key) => payload[key] !== undefined)
       patchWidget(payload.widgetId, Object.fromEntries(told.map((key) => [key, payload[key]])))
     })

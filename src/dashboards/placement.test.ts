@@ -47,18 +47,30 @@ describe('the first free place', () => {
   })
 })
 
-describe('a dashboard made for a wide screen', () => {
-  const wide = widget({ col: 9, row: 1, colSpan: 2 })
-  const first = widget({ col: 1, row: 1 })
+describe('on a screen', () => {
+  const card = widget({ col: 5, row: 1, colSpan: 2 })
+  const tile = widget({ col: 1, row: 1 })
+  const draw = (width: number, columns = 6) =>
+    drawnPlaces([card, tile], { columns, width, gap: 12 })
 
-  test('keeps its reading order on a phone', () => {
-    const places = drawnPlaces([wide, first], 4, false)
-    expect([...places.keys()]).toEqual([first, wide])
-    expect(places.get(first)).toEqual({ colSpan: 2, rowSpan: 1 })
-    expect(places.get(wide)).toEqual({ colSpan: 4, rowSpan: 1 })
+  test('that is wide enough, widgets stand where they were put', () => {
+    const { columns, places } = draw(900)
+    expect(columns).toBe(6)
+    expect([...places]).toEqual([
+      [card, { col: 5, row: 1, colSpan: 2, rowSpan: 1 }],
+      [tile, { col: 1, row: 1, colSpan: 1, rowSpan: 1 }],
+    ])
   })
 
-  test('shows every widget within the screen while it is edited', () => {
-    expect(drawnPlaces([wide], 8, true).get(wide)).toMatchObject({ col: 7, row: 1, colSpan: 2 })
+  test.each([
+    ['phone', 358, 4, 2],
+    ['tablet on end', 516, 6, 3],
+  ])('of a %s, they keep their order in fewer columns', (_, width, columns, drawn) => {
+    const { columns: fewer, places } = draw(width, columns)
+    expect(fewer).toBe(drawn)
+    expect([...places]).toEqual([
+      [tile, { colSpan: 1, rowSpan: 1 }],
+      [card, { colSpan: 2, rowSpan: 1 }],
+    ])
   })
 })

@@ -28,41 +28,41 @@ export function placeOf({ widgetConfig = {}, ...record }: Placed): Place {
 export const orderOf = ({ widgetConfig, positionY }: Placed) =>
   Number(widgetConfig?.order ?? positionY ?? 0)
 
-export interface DrawnPlace extends Partial<Place> {
-  colSpan: number
-  rowSpan: number
-}
+export type DrawnPlace = Partial<Place> & Pick<Place, 'colSpan' | 'rowSpan'>
+
+/** A tile narrower than the first can't be read or hit; tiles that have to move get the second. */
+const TILE = { least: 96, good: 130 }
 
 /**
- * Where widgets are drawn on a screen with this many columns. When all fit, they stand where they
- * were put. A dashboard made for a wider screen keeps its reading order instead and fills the
- * narrow one; while it is being edited, what would lie outside is moved to the edge.
+ * Where widgets are drawn on a grid of this width. They stand where they were put, as long as all of
+ * them fit and can be read; else they keep their reading order and fill fewer, wider columns.
  */
 export function drawnPlaces<W extends Placed>(
   widgets: readonly W[],
-  columns: number,
-  editing: boolean,
-): Map<W, DrawnPlace> {
-  const places = widgets.map((widget) => ({ widget, ...placeOf(widget) }))
-  const fits = places.every(({ col, colSpan }) => col + colSpan - 1 <= columns)
-  if (fits || editing) {
-    return new Map(
-      places.map(({ widget, ...place }) => {
-        const colSpan = Math.min(place.colSpan, columns)
-        const col = Math.min(place.col, columns - colSpan + 1)
-        return [widget, { ...place, col, colSpan }]
-      }),
-    )
-  }
-  // On a phone a single cell is too narrow to read or to hit: tiles take half of it, cards all.
-  const drawn = (span: number) => (columns > 4 ? span : span > 1 ? columns : 2)
-  places.sort((one, other) => one.row - other.row || one.col - other.col)
-  return new Map(
-    places.map(({ widget, colSpan, rowSpan }) => [
-      widget,
-      { colSpan: Math.min(drawn(colSpan), columns), rowSpan },
-    ]),
+  { columns, width, gap }: { columns: number; width: number; gap: number },
+): { columns: number; places: Map<W, DrawnPlace> } {
+  const list = widgets.map((widget) => ({ widget, place: placeOf(widget) }))
+  const pitch = (width + gap) / columns
+  const fits = list.every(
+    ({ place: { col, colSpan } }) =>
+      col + colSpan - 1 <= columns && colSpan * pitch - gap >= TILE.least,
   )
+  if (fits) return { columns, places: new Map(list.map(({ widget, place }) => [widget, place])) }
+
+  const fewer = Math.min(columns, Math.floor((width + gap) / (TILE.good + gap)) || 1)
+  const scale = (pitch * fewer) / (width + gap)
+  const spanOf = (span: number) =>
+    span === 1 ? 1 : Math.min(fewer, Math.max(2, Math.round(span * scale)))
+  list.sort(({ place: one }, { place: other }) => one.row - other.row || one.col - other.col)
+  return {
+    columns: fewer,
+    places: new Map(
+      list.map(({ widget, place: { colSpan, rowSpan } }) => [
+        widget,
+        { colSpan: spanOf(colSpan), rowSpan },
+      ]),
+    ),
+  }
 }
 
 /** The first free block of two by two cells for a new widget, in reading order. */

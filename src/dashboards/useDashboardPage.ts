@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { latestWins } from '@/core/async'
+import { hubOnline, onHubConnect } from '@/core/hubEvents'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { dashboardRoute } from './dashboardRoute'
 import type { DashboardData } from './types'
@@ -36,17 +37,10 @@ export function useDashboardPage() {
     error.value = ''
     try {
       if (!entities.loaded) await entities.initialize()
-      if (store.dashboards.length === 0) await store.loadDashboards()
-      if (!isLatest()) return
-      if (store.dashboards.length === 0) {
-        // None at all is the moment for a first one; not knowing is an error.
-        error.value = store.error ?? ''
-      } else if (dashboard.value) {
-        await store.setActiveDashboard(id.value)
-        if (isLatest()) error.value = store.error ?? ''
-      } else {
-        await router.replace('/404')
-      }
+      // One that isn't known yet may be new.
+      if (!dashboard.value) await store.loadDashboards()
+      else if (store.isListStale()) void store.loadDashboards()
+      if (isLatest()) await show(isLatest)
     } catch (reason) {
       if (!isLatest()) return
       console.error('Error loading dashboard:', reason)
@@ -56,6 +50,28 @@ export function useDashboardPage() {
     }
   }
 
+  async function show(isLatest: () => boolean) {
+    if (dashboard.value) {
+      // Without live events the home is only as new as its last reading.
+      if (!hubOnline.value && entities.isStale()) void entities.refresh()
+      await store.setActiveDashboard(id.value)
+      if (isLatest()) error.value = store.widgetsError ?? ''
+    } else if (store.error) {
+      error.value = store.error
+    } else if (id.value === '_redirect') {
+      // Without any dashboard this is the place for a first one.
+      if (store.activeDashboardId)
+        await router.replace(dashboardRoute(route, store.activeDashboardId))
+    } else if (store.dashboards.length > 0) {
+      await router.replace('/404')
+    }
+  }
+
+  // A tablet on a wall has nobody to press "Retry".
+  onHubConnect(() => {
+    if (error.value && !loading.value) void load()
+  })
+
   watch(
     id,
     (next, previous) => {
@@ -64,6 +80,12 @@ export function useDashboardPage() {
     { immediate: true },
   )
   onScopeDispose(loads.drop)
+
+  // Deleted, here or on another device: there is another one to show.
+  watch(dashboard, (now, before) => {
+    const next = store.dashboards[0]
+    if (!now && next && before?.id === id.value) void router.replace(dashboardRoute(route, next.id))
+  })
 
   const open = (dashboardId: string) => router.push(dashboardRoute(route, dashboardId))
 

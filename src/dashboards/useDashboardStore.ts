@@ -14,11 +14,12 @@ import {
   normalizeList,
 } from '@/devices/model/normalizers'
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
-import { followEditors } from './collaboration'
+import { followOthers } from './collaboration'
 import type { WidgetConfig, ZoomState } from './types'
 import { getWidgetSizeConstraints } from './widgetTypes'
 
 const LAST_VIEWED_KEY = 'lastViewedDashboard'
+const STALE_MS = 30_000
 
 export type DashboardChanges = Partial<
   Pick<
@@ -54,8 +55,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
   const activeDashboardId = ref<string | null>(null)
   const widgets = shallowRef<DashboardWidgetRecord[]>([])
   const editMode = ref(false)
-  /** Why the last load brought nothing; loads themselves never raise. */
+  /** Why the list or the widgets are not there. Loads never raise: they keep what there was. */
   const error = ref<string | null>(null)
+  const widgetsError = ref<string | null>(null)
   const zoomStates = new Map<string, ZoomState>()
 
   const activeDashboard = computed(
@@ -63,6 +65,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
   )
   const listLoads = latestWins()
   const widgetLoads = latestWins()
+  let listRead = 0
+  /** The dashboard whose widgets were read last. */
+  let read: string | null = null
 
   function patchDashboard(id: string, changes: Partial<DashboardRecord>) {
     dashboards.value = dashboards.value.map((dashboard) =>
@@ -80,7 +85,16 @@ export const useDashboardStore = defineStore('dashboard', () => {
     widgets.value = widgets.value.filter((widget) => widget.id !== id)
   }
 
-  const activeEditors = followEditors({ patchWidget, dropWidget, patchDashboard })
+  const activeEditors = followOthers({
+    isOpen: (dashboardId) => dashboardId === activeDashboardId.value,
+    patchWidget(id, changes) {
+      if (widgets.value.some((widget) => widget.id === id)) patchWidget(id, changes)
+      // Somebody has just added it.
+      else if (read) void loadWidgets(read)
+    },
+    dropWidget,
+    patchDashboard,
+  })
 
   async function loadDashboards(): Promise<void> {
     const isLatest = listLoads()
@@ -89,6 +103,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
       const list = normalizeList(await apiJson('/dashboards'), normalizeDashboard)
       if (!isLatest()) return
       dashboards.value = list
+      listRead = Date.now()
       if (activeDashboardId.value === null) {
         const last = readStored(LAST_VIEWED_KEY)
         const first =
@@ -104,16 +119,17 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function loadWidgets(dashboardId: string): Promise<void> {
     const isLatest = widgetLoads()
-    error.value = null
+    widgetsError.value = null
     try {
       const path = apiPath`/dashboards/${dashboardId}`
       const answer = await apiJson<{ widgets?: unknown[] } | null>(path)
       if (!isLatest()) return
       widgets.value = normalizeList(answer?.widgets ?? [], normalizeDashboardWidget)
+      read = dashboardId
     } catch (reason) {
       if (!isLatest()) return
       console.error('Error loading widgets:', reason)
-      error.value = 'Failed to load dashboard'
+      widgetsError.value = 'Failed to load dashboard'
     }
   }
 
@@ -131,11 +147,13 @@ export const useDashboardStore = defineStore('dashboard', () => {
     useSocketStore().emit('dashboard:join', { dashboardId, ...me(true) })
   }
 
-  // What others changed while the line was broken was not heard.
+  // What others did while the line was broken was not heard, nor that they left.
   onHubConnect(() => {
-    if (!activeDashboardId.value || widgets.value.length === 0) return
-    join(activeDashboardId.value)
-    void loadWidgets(activeDashboardId.value)
+    activeEditors.value = new Map()
+    if (!read || read !== activeDashboardId.value) return
+    join(read)
+    void loadWidgets(read)
+    void loadDashboards()
   })
 
   async function createDashboard(
@@ -188,6 +206,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     dashboards.value = dashboards.value.filter(({ id }) => id !== dashboardId)
     if (activeDashboardId.value !== dashboardId) return
     widgets.value = []
+    activeEditors.value = new Map()
     activeDashboardId.value = dashboards.value[0]?.id ?? null
     if (activeDashboardId.value) await loadWidgets(activeDashboardId.value)
   }
@@ -225,7 +244,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
         row_span: size.rowSpan,
       })
       const widget = normalizeDashboardWidget(answer)
-      if (activeDashboardId.value === dashboardId) widgets.value = [...widgets.value, widget]
+      if (activeDashboardId.value === dashboardId) {
+        widgets.value = [...widgets.value, widget]
+        tell('dashboard:widget:update', { widgetId: widget.id, widgetConfig: widget.widgetConfig })
+      }
       return widget
     })
   }
@@ -302,12 +324,15 @@ export const useDashboardStore = defineStore('dashboard', () => {
   onSessionEnd(() => {
     listLoads.drop()
     widgetLoads.drop()
+    listRead = 0
+    read = null
     dashboards.value = []
     widgets.value = []
     activeDashboardId.value = null
     activeEditors.value = new Map()
     editMode.value = false
     error.value = null
+    widgetsError.value = null
     zoomStates.clear()
   })
 
@@ -319,7 +344,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
     editMode,
     activeEditors,
     error,
+    widgetsError,
     dashboardData: { datapoints: {} as Record<string, unknown[]> },
+    /** Others may have made or renamed some since. */
+    isListStale: () => Date.now() - listRead > STALE_MS,
     loadDashboards,
     loadWidgets,
     setActiveDashboard,

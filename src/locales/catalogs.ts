@@ -2,6 +2,10 @@ import { shared as deShared } from './de/shared'
 import { views as deViews } from './de/views'
 import { shared as enShared } from './en/shared'
 import { views as enViews } from './en/views'
+import { shared as frShared } from './fr/shared'
+import { views as frViews } from './fr/views'
+import { shared as itShared } from './it/shared'
+import { views as itViews } from './it/views'
 import { shared as slShared } from './sl/shared'
 import { views as slViews } from './sl/views'
 import { supplement } from './supplement'
@@ -26,7 +30,9 @@ const en = { ...enShared, views: enViews }
 
 export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
   en,
+  fr: { ...frShared, views: frViews },
   de: { ...deShared, views: deViews },
+  it: { ...itShared, views: itViews },
   sl: { ...slShared, views: slViews },
 }
 

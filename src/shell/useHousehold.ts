@@ -1,4 +1,7 @@
 import { computed } from 'vue'
+import { useAlarmsStore } from '@/automation/timekeeping/useAlarmsStore'
+import { useRemindersStore } from '@/automation/timekeeping/useRemindersStore'
+import { useTimersStore } from '@/automation/timekeeping/useTimersStore'
 import type { Person } from '@/organiser/people/types'
 import { usePeopleStore } from '@/organiser/people/usePeopleStore'
 
@@ -8,24 +11,37 @@ import { usePeopleStore } from '@/organiser/people/usePeopleStore'
  */
 export function useHousehold() {
   const people = usePeopleStore()
+  const alarms = useAlarmsStore()
+  const timers = useTimersStore()
+  const reminders = useRemindersStore()
 
   return {
     unreadMessages: computed(() => people.unreadTotal),
     myStatus: computed(() => people.myStatus),
     setMyStatus: (status: Person['status']) => people.setMyStatus(status),
 
-    enabledAlarms: computed(() => 0),
+    enabledAlarms: computed(() => alarms.alarms.filter(({ enabled }) => enabled).length),
     /** The label of the alarm that rings at this moment. */
-    ringingAlarm: computed<string | null>(() => null),
-    runningTimers: computed(() => 0),
-    upcomingReminders: computed(() => 0),
+    ringingAlarm: computed(() => alarms.ringingAlarm?.label ?? null),
+    runningTimers: computed(
+      () => timers.timers.filter(({ status }) => status === 'running').length,
+    ),
+    upcomingReminders: computed(
+      () =>
+        reminders.reminders.filter(
+          ({ completed, remindAt }) => !completed && Date.parse(remindAt) > Date.now(),
+        ).length,
+    ),
     /** The title of a reminder that has just fallen due. */
-    dueReminder: computed<string | null>(() => null),
+    dueReminder: computed(() => reminders.recentlyDue?.title ?? null),
 
     /** Asked each time the user drawer opens; reads only what isn't there yet. */
     load() {
       if (people.people.length === 0) void people.fetchPeople()
       if (people.conversations.length === 0) void people.fetchConversations()
+      if (alarms.alarms.length === 0) void alarms.fetchAlarms()
+      if (timers.timers.length === 0) void timers.fetchTimers()
+      if (reminders.reminders.length === 0) void reminders.fetchReminders()
     },
   }
 }

@@ -62,8 +62,7 @@ export function hubRecords<T extends { id: string }>(kind: string) {
     error,
     load,
     find: (id: string) => records.value.find((item) => item.id === id),
-    create: (fields: Partial<T>, add: (record: T) => void) =>
-      send('POST', `/${kind}`, add, fields),
+    create: (fields: Partial<T>, add: (record: T) => void) => send('POST', `/${kind}`, add, fields),
     change: (method: 'PUT' | 'PATCH', id: string, path: string, fields?: Partial<T>) =>
       send(method, path, (record) => replace(id, record), fields),
     async delete(id: string, path: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
+import { followEdges } from './followEdges'
 
 interface TileDrag {
   enabled: () => boolean
@@ -10,6 +11,8 @@ interface TileDrag {
   end: () => void
   /** Whether a finger may drag, too. */
   touch?: boolean
+  /** Tiles in one row leave the page where it is. */
+  sideways?: boolean
 }
 
 const SLOP = 6
@@ -19,7 +22,8 @@ const HOLD_MS = 220
  * Dragging tiles by mouse, pen or finger. A finger has to rest on the tile for a moment first, so
  * that a page full of tiles can still be scrolled.
  */
-export function useTileDrag({ enabled, over, drop, end, touch = true }: TileDrag) {
+export function useTileDrag(options: TileDrag) {
+  const { enabled, over, drop, end, touch = true, sideways = false } = options
   const dragged = ref<string | null>(null)
   const offset = ref({ x: 0, y: 0 })
   let release: (() => void) | undefined
@@ -31,52 +35,72 @@ export function useTileDrag({ enabled, over, drop, end, touch = true }: TileDrag
     release?.()
     const tile = event.currentTarget as HTMLElement
     const start = { x: event.clientX, y: event.clientY }
+    let pointer = start
+    let edges: ReturnType<typeof followEdges> | undefined
     const hold = byFinger ? window.setTimeout(begin, HOLD_MS) : undefined
 
     function begin() {
       dragged.value = id
       offset.value = { x: 0, y: 0 }
       tile.setPointerCapture(event.pointerId)
+      edges = followEdges(tile, sideways, () => pointer, follow)
+    }
+    function follow() {
+      const scrolled = edges?.scrolled() ?? { x: 0, y: 0 }
+      offset.value = {
+        x: pointer.x - start.x + scrolled.x,
+        y: pointer.y - start.y + scrolled.y,
+      }
+      over(pointer.x, pointer.y)
     }
     function move({ clientX: x, clientY: y, pointerId }: PointerEvent) {
       if (pointerId !== event.pointerId) return
-      const way = Math.hypot(x - start.x, y - start.y)
       if (dragged.value === null) {
-        if (way < SLOP) return
+        if (Math.hypot(x - start.x, y - start.y) < SLOP) return
         if (byFinger) return release?.()
         begin()
       }
-      offset.value = { x: x - start.x, y: y - start.y }
-      over(x, y)
+      pointer = { x, y }
+      follow()
     }
     function lift({ pointerId }: PointerEvent) {
       if (pointerId !== event.pointerId) return
       if (dragged.value !== null) drop(id)
       release?.()
     }
-    // Once the tile follows the finger, the page must not.
-    const keepPage = (touchEvent: TouchEvent) => {
-      if (dragged.value !== null) touchEvent.preventDefault()
-    }
     const cancel = () => release?.()
 
     tile.addEventListener('pointermove', move)
     tile.addEventListener('pointerup', lift)
     tile.addEventListener('pointercancel', cancel)
-    tile.addEventListener('touchmove', keepPage, { passive: false })
     release = () => {
       release = undefined
       window.clearTimeout(hold)
+      edges?.stop()
       tile.removeEventListener('pointermove', move)
       tile.removeEventListener('pointerup', lift)
       tile.removeEventListener('pointercancel', cancel)
-      tile.removeEventListener('touchmove', keepPage)
       dragged.value = null
       end()
     }
   }
 
   onScopeDispose(() => release?.())
+
+  /** While a tile follows the finger, the page must not, and no menu may open under it. */
+  const keepPage = (event: Event) => {
+    if (dragged.value !== null) event.preventDefault()
+  }
+
+  /**
+   * What a tile listens to. The listener that can keep the page still has to be there before the
+   * finger is, and it makes scrolling wait for the page's code: so only where tiles can be dragged.
+   */
+  function listeners(id: string) {
+    const pressed = { pointerdown: (event: PointerEvent) => press(event, id) }
+    if (!touch || !enabled()) return pressed
+    return { ...pressed, touchmove: keepPage, contextmenu: keepPage }
+  }
 
   /** The dragged tile follows the hand and lets what lies below it be found. */
   const styleOf = (id: string) =>
@@ -88,5 +112,5 @@ export function useTileDrag({ enabled, over, drop, end, touch = true }: TileDrag
         }
       : undefined
 
-  return { dragged, press, styleOf }
+  return { dragged, listeners, styleOf }
 }

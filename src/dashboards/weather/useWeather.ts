@@ -1,16 +1,16 @@
+import { useIntervalFn } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
+import { singleFlight } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import type { WeatherReport } from './weather'
 
-/** A report that several panels ask for at the same moment is read once. */
-let reading: Promise<WeatherReport | null> | null = null
+const QUARTER_HOUR = 15 * 60_000
 
-function read(): Promise<WeatherReport | null> {
-  reading ??= apiJson<WeatherReport | null>('/weather').finally(() => (reading = null))
-  return reading
-}
+/** Panels that ask at the same moment share one answer. */
+const read = singleFlight(() => apiJson<WeatherReport | null>('/weather'))
 
-/** The hub's weather report for one panel: loaded once, and again when asked. */
+/** The hub's weather report for one panel. */
 export function useWeather(what = 'weather') {
   const report = shallowRef<WeatherReport | null>(null)
   const loading = ref(false)
@@ -28,7 +28,14 @@ export function useWeather(what = 'weather') {
       loading.value = false
     }
   }
+  const refresh = () => load('refresh')
 
   void load()
-  return { report, loading, error, refresh: () => load('refresh') }
+  // On a wall a panel stays open for months, and "current" has to stay true.
+  useIntervalFn(refresh, QUARTER_HOUR)
+  onHubConnect(() => {
+    if (error.value) void refresh()
+  })
+
+  return { report, loading, error, refresh }
 }

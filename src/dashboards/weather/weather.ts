@@ -46,9 +46,16 @@ export interface WeatherReport {
 
 const timeOf = (seconds: number) => new Date(seconds * 1000)
 
-/** Halves go up, and a little below zero is zero. */
-export const whole = (value: number) => String(Math.round(value) + 0)
+/** Halves go up, and a little below zero is zero. What the hub left out is a dash. */
+export const whole = (value: number | undefined) =>
+  Number.isFinite(value) ? String(Math.round(value!) + 0) : '–'
 export const percent = (share: number) => whole(share * 100)
+
+/** The colour of the sky, for what lies behind a report. */
+export function skyTint(icon = ''): string {
+  if (icon.endsWith('n')) return 'from-violet-soft'
+  return /^0[12]/.test(icon) ? 'from-glow-soft' : 'from-cool-soft'
+}
 
 export function hourLabel(seconds: number, now = new Date()): string {
   const time = timeOf(seconds)

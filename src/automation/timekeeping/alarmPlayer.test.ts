@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  playAlarmSoundOnce,
+  soundIsBlocked,
+  startAlarmSoundLoop,
+  stopAlarmSound,
+} from './alarmPlayer'
+
+let sounding = new Set<object>()
+let started: { frequency: number; at: number; end: number }[] = []
+let touch: () => void
+
+class FakeAudioContext extends EventTarget {
+  state = 'running'
+  currentTime = 0
+  destination = {}
+  resume = async () => {
+    if (this.state !== 'running') await touched
+    this.state = 'running'
+  }
+  createGain = () => ({
+    gain: { setValueAtTime() {}, linearRampToValueAtTime() {} },
+    connect() {},
+    disconnect() {},
+  })
+  createOscillator() {
+    const tone = { frequency: 0, at: 0, end: 0 }
+    return {
+      frequency: { setValueAtTime: (value: number) => (tone.frequency = value) },
+      connect() {},
+      disconnect: () => sounding.delete(tone),
+      start: (at: number) => {
+        tone.at = at
+        started.push(tone)
+        sounding.add(tone)
+      },
+      stop: (at = 0) => (tone.end = at),
+    }
+  }
+}
+const context = new FakeAudioContext()
+let touched: Promise<void>
+vi.stubGlobal('AudioContext', function () {
+  return context
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  touched = new Promise((resolve) => (touch = resolve))
+  sounding = new Set()
+  started = []
+  context.state = 'running'
+})
+afterEach(() => stopAlarmSound())
+
+test.each([
+  ['classic-alarm', [880, 880, 880], 1500],
+  ['gentle-chime', [523, 659, 784, 1047], 2200],
+  ['constructor', [880], 1000],
+])('%s repeats until it is stopped, future tones included', async (sound, notes, every) => {
+  await startAlarmSoundLoop(sound)
+  expect(started.map(({ frequency }) => frequency)).toEqual(notes)
+  await vi.advanceTimersByTimeAsync(every * 3)
+  expect(started).toHaveLength(notes.length * 4)
+  expect(sounding.size).toBe(notes.length)
+  stopAlarmSound()
+  expect(sounding.size).toBe(0)
+  await vi.advanceTimersByTimeAsync(every * 3)
+  expect(started).toHaveLength(notes.length * 4)
+})
+
+test('one sound at a time: the next one ends a loop for good', async () => {
+  await startAlarmSoundLoop('classic-alarm')
+  await playAlarmSoundOnce('bell')
+  expect([...sounding]).toEqual(started.slice(3))
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(started).toHaveLength(6)
+})
+
+test('an alarm that waits for a touch says so and rings then, a single sound has passed', async () => {
+  context.state = 'suspended'
+  const once = playAlarmSoundOnce('bell')
+  await vi.advanceTimersByTimeAsync(60_000)
+  const loop = startAlarmSoundLoop('digital-beep')
+  expect(soundIsBlocked.value).toBe(true)
+  expect(started).toEqual([])
+  touch()
+  await Promise.all([once, loop])
+  expect(soundIsBlocked.value).toBe(false)
+  expect(started.map(({ frequency }) => frequency)).toEqual([1000, 1200])
+
+  touched = new Promise((resolve) => (touch = resolve))
+  context.state = 'suspended'
+  const late = playAlarmSoundOnce('bell')
+  await vi.advanceTimersByTimeAsync(60_000)
+  touch()
+  await late
+  expect(started).toHaveLength(2)
+})
+
+test('a stop wins over a sound that still waits', async () => {
+  context.state = 'suspended'
+  const loop = startAlarmSoundLoop('bell')
+  stopAlarmSound()
+  expect(soundIsBlocked.value).toBe(false)
+  touch()
+  await loop
+  expect(started).toEqual([])
+})

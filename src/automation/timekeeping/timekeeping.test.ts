@@ -1,0 +1,161 @@
+// @vitest-environment node
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { playAlarmSoundOnce, startAlarmSoundLoop } from './alarmPlayer'
+import type { Reminder } from './types'
+import { useAlarmsStore } from './useAlarmsStore'
+import { useRemindersStore } from './useRemindersStore'
+import { useTimersStore } from './useTimersStore'
+
+vi.mock('./alarmPlayer', () => ({
+  playAlarmSoundOnce: vi.fn(async () => {}),
+  startAlarmSoundLoop: vi.fn(async () => {}),
+  stopAlarmSound: vi.fn(),
+}))
+
+let alarms: ReturnType<typeof useAlarmsStore>
+let timers: ReturnType<typeof useTimersStore>
+let reminders: ReturnType<typeof useRemindersStore>
+
+runHub()
+beforeAll(() => {
+  alarms = useAlarmsStore()
+  timers = useTimersStore()
+  reminders = useRemindersStore()
+})
+beforeEach(() => signIn())
+afterEach(() => {
+  alarms.dismissAlarm()
+  vi.useRealTimers()
+})
+
+const push = (event: string, payload: object) => hub.hub.emit(event, payload)
+const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
+
+test('an alarm rings whatever the list holds, and snoozes with a single request', async () => {
+  push('alarm:ring', ring)
+  await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ring))
+  expect(startAlarmSoundLoop).toHaveBeenLastCalledWith('bell')
+  const snoozed = alarms.snoozeAlarm(ring.alarmId)
+  expect(alarms.ringingAlarm).toBeNull()
+  await snoozed
+  expect(hub.journal.of('PATCH /alarms/school-days/snooze')).toHaveLength(1)
+  await expect(alarms.snoozeAlarm('gone')).rejects.toThrow('Alarm not found')
+})
+
+test('whoever is signed out still has to get up, but sees nobody’s alarms', async () => {
+  await alarms.fetchAlarms()
+  expect(alarms.alarms).toHaveLength(3)
+  push('alarm:ring', ring)
+  await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ring))
+  useAuthStore().logout()
+  expect(alarms.ringingAlarm).toEqual(ring)
+  expect(alarms.alarms).toEqual([])
+})
+
+test('alarms are made, changed, switched and deleted as the hub answers', async () => {
+  await alarms.fetchAlarms()
+  const fields = {
+    label: 'Run',
+    time: '06:00',
+    daysOfWeek: [5, 1],
+    sound: 'bell',
+    snoozeDuration: 5,
+  }
+  const { id } = await alarms.createAlarm(fields)
+  expect(alarms.alarms.at(-1)).toMatchObject({ id, daysOfWeek: [1, 5], enabled: true })
+  await alarms.updateAlarm(id, { ...fields, time: '06:30' })
+  await alarms.toggleAlarm(id)
+  expect(alarms.alarms.at(-1)).toMatchObject({ id, time: '06:30', enabled: false })
+
+  await expect(alarms.updateAlarm(id, { ...fields, time: '25:00' })).rejects.toThrow('time')
+  hub.faults.fail(`DELETE /alarms/${id}`, 500)
+  await expect(alarms.deleteAlarm(id)).rejects.toThrow('Failure')
+  expect(alarms.alarms).toHaveLength(4)
+  await alarms.deleteAlarm(id)
+  expect(alarms.alarms).toHaveLength(3)
+})
+
+test.each([
+  ['a refusal', () => hub.faults.fail('GET /alarms', 500), 'Failure'],
+  ['a page in place of data', () => hub.faults.fail('GET /alarms', 200, '<!doctype html>'), 'HTML'],
+  ['something else than a list', () => hub.faults.fail('GET /alarms', 200, {}), 'a list'],
+])('%s leaves the list as it was', async (_, break_, message) => {
+  await alarms.fetchAlarms()
+  break_()
+  await alarms.fetchAlarms()
+  expect(alarms.error).toContain(message)
+  expect(alarms.loading).toBe(false)
+  expect(alarms.alarms).toHaveLength(3)
+})
+
+test('a running timer counts down here, and only the hub says that it is over', async () => {
+  const { id } = await timers.createTimer({ label: 'Eggs', sound: 'marimba', duration: 600 })
+  const eggs = () => timers.timers.find((timer) => timer.id === id)!
+  expect(timers.timers[0]?.id).toBe(id)
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  await timers.startTimer(id)
+  const startedAt = Date.parse(eggs().startedAt!)
+  vi.setSystemTime(startedAt + 90_400)
+  vi.advanceTimersByTime(500)
+  expect(eggs().remainingSeconds).toBe(510)
+  vi.setSystemTime(startedAt + 700_000)
+  vi.advanceTimersByTime(500)
+  expect(eggs()).toMatchObject({ remainingSeconds: 0, status: 'running' })
+
+  push('timer:complete', { timerId: id, sound: 'marimba' })
+  await vi.waitFor(() => expect(eggs().status).toBe('completed'))
+  expect(playAlarmSoundOnce).toHaveBeenLastCalledWith('marimba')
+  await timers.deleteTimer(id)
+})
+
+test('a paused timer keeps what it has', async () => {
+  await timers.fetchTimers()
+  const { id } = timers.timers.find(({ status }) => status === 'running')!
+  await timers.pauseTimer(id)
+  const paused = timers.timers.find((timer) => timer.id === id)!
+  expect(paused).toMatchObject({ status: 'paused', startedAt: null })
+  await expect(timers.pauseTimer(id)).rejects.toThrow('not running')
+  await timers.resetTimer(id)
+  expect(timers.timers.find((timer) => timer.id === id)!.remainingSeconds).toBe(80 * 60)
+})
+
+test('reminders are asked for by state, and completed ones join the others', async () => {
+  await reminders.fetchReminders({ upcoming: true })
+  const upcoming = reminders.reminders.length
+  expect(reminders.reminders.every(({ completed }) => !completed)).toBe(true)
+  await reminders.fetchReminders({ completed: true, upcoming: false })
+  expect(reminders.reminders).toHaveLength(upcoming + 1)
+  expect(hub.journal.of('GET /reminders').map(({ path }) => path)).toEqual([
+    '/api/reminders?upcoming=true',
+    '/api/reminders?completed=true',
+  ])
+
+  const soon = new Date(Date.now() + 60_000).toISOString()
+  const { id } = await reminders.createReminder({ title: 'Call', remindAt: soon, sound: 'bell' })
+  const places = reminders.reminders.map(({ remindAt }) => remindAt)
+  expect(places).toEqual([...places].sort())
+  await reminders.completeReminder(id)
+  expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(true)
+})
+
+test('what has fallen due shows for ten seconds, the newest in full', async () => {
+  await reminders.fetchReminders()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const due = async (reminderId: string) => {
+    push('reminder:due', { reminderId, title: reminderId, sound: 'bell' })
+    while (reminders.recentlyDue?.reminderId !== reminderId) {
+      await new Promise((resolve) => setImmediate(resolve))
+    }
+  }
+  await due('bread')
+  const bread = (item: Reminder) => item.id === 'bread'
+  expect(reminders.reminders.find(bread)?.completed).toBe(true)
+  vi.advanceTimersByTime(4000)
+  await due('recycling')
+  vi.advanceTimersByTime(9000)
+  expect(reminders.recentlyDue?.reminderId).toBe('recycling')
+  vi.advanceTimersByTime(1000)
+  expect(reminders.recentlyDue).toBeNull()
+})

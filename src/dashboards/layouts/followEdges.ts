@@ -1,0 +1,62 @@
+/** How near to an edge the pointer has to be, and how far a frame then scrolls. */
+const EDGE = 56
+const STEP = 12
+
+interface Point {
+  x: number
+  y: number
+}
+
+/**
+ * Scrolls whatever `element` lies in while the pointer rests near one of its edges (only the left
+ * and the right one when `sideways`), and calls `onScroll` each time. `scrolled` answers how far that
+ * has gone.
+ */
+export function followEdges(
+  element: HTMLElement,
+  sideways: boolean,
+  pointer: () => Point,
+  onScroll: () => void,
+) {
+  const boxes = scrollersOf(element)
+  const begun = positionOf(boxes)
+  let frame = requestAnimationFrame(step)
+
+  function scrolled(): Point {
+    const now = positionOf(boxes)
+    return { x: now.x - begun.x, y: now.y - begun.y }
+  }
+
+  function step() {
+    frame = requestAnimationFrame(step)
+    const { x, y } = pointer()
+    const before = scrolled()
+    for (const box of boxes) {
+      const { left, right, top, bottom } = box.getBoundingClientRect()
+      box.scrollBy(pull(x, left, right), sideways ? 0 : pull(y, top, bottom))
+    }
+    const after = scrolled()
+    if (after.x !== before.x || after.y !== before.y) onScroll()
+  }
+
+  return { scrolled, stop: () => cancelAnimationFrame(frame) }
+}
+
+const pull = (at: number, from: number, to: number) => {
+  if (at < from + EDGE) return -STEP
+  return at > to - EDGE ? STEP : 0
+}
+
+function scrollersOf(element: HTMLElement): HTMLElement[] {
+  const boxes: HTMLElement[] = []
+  for (let box = element.parentElement; box; box = box.parentElement) {
+    const { overflowX, overflowY } = getComputedStyle(box)
+    if (/auto|scroll/.test(overflowX + overflowY)) boxes.push(box)
+  }
+  return boxes
+}
+
+const positionOf = (boxes: HTMLElement[]): Point => ({
+  x: boxes.reduce((sum, box) => sum + box.scrollLeft, 0),
+  y: boxes.reduce((sum, box) => sum + box.scrollTop, 0),
+})

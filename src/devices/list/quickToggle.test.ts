@@ -1,0 +1,27 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { apiJson } from '@/core/transport'
+import { normalizeDevice } from '@/devices/model/normalizers'
+import { useQuickToggle } from './quickToggle'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => null) }))
+
+test.each([
+  [true, false],
+  [1, false],
+  ['on', false],
+  ['ON', true],
+  [0, true],
+  [null, true],
+])('a device whose switch says %j is told %j', async (value, next) => {
+  setActivePinia(createPinia())
+  const values = [
+    { id: 'own', valueKey: 'state', value: true },
+    { id: 'linked', valueKey: 'Relay_State', value, references: [{ propertyId: '1/2/3' }] },
+  ]
+  await useQuickToggle()(normalizeDevice({ id: 'plug', deviceName: 'Plug', values }))
+  expect(apiJson).toHaveBeenLastCalledWith('/devices/plug/values/Relay_State/control', {
+    method: 'POST',
+    body: JSON.stringify({ value: next }),
+  })
+})

@@ -1,0 +1,54 @@
+import { getAlarmAudioContext } from '@/automation/timekeeping/alarmPlayer'
+import { isNativeApp } from '@/core/runtimeConfig'
+
+/** A page that nobody has touched yet is silent, and a beep that comes later means nothing. */
+const OCCASION_MS = 2000
+
+const beeps = {
+  critical: { frequency: 880, gain: 0.3, starts: [0, 0.2], length: 0.15 },
+  warning: { frequency: 660, gain: 0.2, starts: [0], length: 0.12 },
+}
+
+export const isUrgent = (level: unknown): level is keyof typeof beeps =>
+  level === 'critical' || level === 'warning'
+
+/** The phone's shell has sounds of its own. */
+export async function beep(level: keyof typeof beeps): Promise<void> {
+  if (isNativeApp()) return
+  const { frequency, gain, starts, length } = beeps[level]
+  try {
+    const asked = Date.now()
+    const context = getAlarmAudioContext()
+    await context.resume()
+    if (Date.now() - asked > OCCASION_MS) return
+    for (const start of starts) {
+      const volume = context.createGain()
+      volume.gain.value = gain
+      volume.connect(context.destination)
+      const tone = context.createOscillator()
+      tone.frequency.value = frequency
+      tone.connect(volume)
+      tone.onended = () => volume.disconnect()
+      tone.start(context.currentTime + start)
+      tone.stop(context.currentTime + start + length)
+    }
+  } catch {
+    // The toast is there all the same.
+  }
+}
+
+/** What is still being said gives way. */
+export function speak(text: string, level: unknown): void {
+  if (!('speechSynthesis' in window)) {
+    console.warn('[NotificationToast] SpeechSynthesis API not available')
+    return
+  }
+  const isCritical = level === 'critical'
+  const speech = new SpeechSynthesisUtterance(text)
+  speech.lang = 'en-US'
+  speech.rate = 1
+  speech.pitch = isCritical ? 1.2 : 1
+  speech.volume = isCritical ? 1 : 0.8
+  window.speechSynthesis.cancel()
+  window.speechSynthesis.speak(speech)
+}

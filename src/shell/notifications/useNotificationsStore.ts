@@ -1,0 +1,240 @@
+import { createEventHook } from '@vueuse/core'
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { latestWins } from '@/core/async'
+import { onHubEvent } from '@/core/hubEvents'
+import { onSessionEnd } from '@/core/session'
+import { notificationsApi } from './notificationsApi'
+import type {
+  Notification,
+  NotificationFilters,
+  NotificationPreference,
+  NotificationPreferenceUpdate,
+} from './types'
+
+/** What the hub has told the signed-in person. New ones arrive live, whichever page is open. */
+export const useNotificationsStore = defineStore('notifications', () => {
+  const notifications = shallowRef<Notification[]>([])
+  const unreadCount = ref(0)
+  const preferences = shallowRef<NotificationPreference[]>([])
+  const loading = ref(false)
+  const error = ref<string | null>(null)
+
+  const unreadNotifications = computed(() => notifications.value.filter((item) => !item.is_read))
+  const notificationsByType = computed(() => {
+    const groups = new Map<string, Notification[]>()
+    for (const item of notifications.value) {
+      const group = groups.get(item.notification_type)
+      if (group) group.push(item)
+      else groups.set(item.notification_type, [item])
+    }
+    return groups
+  })
+  const notificationTypes = computed(() => [...notificationsByType.value.keys()])
+
+  const critical = createEventHook<[Notification]>()
+  const reads = latestWins()
+  let session = 0
+
+  function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
+    const { notification_id: id, notification_type, type } = payload
+    console.log('[NotificationStore] Received real-time notification:', id, notification_type)
+    if (id && notifications.value.some((item) => item.notification_id === id)) return
+    const notification: Notification = {
+      notification_id: id || randomId(),
+      user_id: payload.user_id ?? '',
+      notification_type: notification_type || type || 'info',
+      title: payload.title ?? '',
+      message: payload.message ?? '',
+      event_id: payload.event_id,
+      is_read: false,
+      created_at: payload.created_at ?? new Date().toISOString(),
+      tts_message: payload.tts_message,
+      level: payload.level,
+      sound: payload.sound,
+      device_id: payload.device_id,
+    }
+    notifications.value = [notification, ...notifications.value]
+    unreadCount.value++
+    console.log('[NotificationStore] New notification added')
+    if (notification.level === 'critical') void critical.trigger(notification)
+  }
+  onHubEvent('notification', handleIncomingNotification)
+
+  /** Never fails: `error` tells, and the list stays as it was. */
+  async function fetchNotifications(filters?: NotificationFilters): Promise<void> {
+    const isLatest = reads()
+    loading.value = true
+    error.value = null
+    try {
+      const answer = (await notificationsApi.getAll(filters)) ?? []
+      if (!isLatest()) return
+      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+      notifications.value = answer.filter((item) => typeof item === 'object' && item)
+      await updateUnreadCount()
+      console.log('[NotificationStore] Fetched notifications:', answer.length)
+    } catch (reason) {
+      if (!isLatest()) return
+      error.value = (reason as Error).message || 'Failed to fetch notifications'
+      console.error('[NotificationStore] Error fetching notifications:', reason)
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  async function updateUnreadCount(): Promise<void> {
+    const mine = session
+    try {
+      const { count } = await notificationsApi.getUnreadCount()
+      if (mine === session) unreadCount.value = count ?? 0
+    } catch (reason) {
+      console.error('[NotificationStore] Error updating unread count:', reason)
+    }
+  }
+
+  /** The hub first, then what is shown here. A refusal is kept in `error` and raised. */
+  async function change<T>(
+    run: () => Promise<T>,
+    apply: (answer: T) => void,
+    done: string,
+    [failure, log]: [failure: string, log: string],
+  ): Promise<void> {
+    const mine = session
+    try {
+      const answer = await run()
+      if (mine !== session) return
+      apply(answer)
+      console.log(`[NotificationStore] ${done}`)
+    } catch (reason) {
+      if (mine === session) error.value = (reason as Error).message || failure
+      console.error(`[NotificationStore] ${log}`, reason)
+      throw reason
+    }
+  }
+
+  const isUnread = (id: string) =>
+    notifications.value.some((item) => item.notification_id === id && !item.is_read)
+  const countDown = (id: string) => {
+    if (isUnread(id)) unreadCount.value = Math.max(0, unreadCount.value - 1)
+  }
+  function showRead(isMeant: (item: Notification) => boolean) {
+    const read = { is_read: true, read_at: new Date().toISOString() }
+    notifications.value = notifications.value.map((item) =>
+      !item.is_read && isMeant(item) ? { ...item, ...read } : item,
+    )
+  }
+
+  const markAsRead = (id: string) =>
+    change(
+      () => notificationsApi.markAsRead(id),
+      () => {
+        countDown(id)
+        showRead((item) => item.notification_id === id)
+      },
+      `Marked notification as read: ${id}`,
+      ['Failed to mark notification as read', 'Error marking as read:'],
+    )
+
+  const markAllAsRead = () =>
+    change(
+      notificationsApi.markAllAsRead,
+      () => {
+        showRead(() => true)
+        unreadCount.value = 0
+      },
+      'Marked all notifications as read',
+      ['Failed to mark all as read', 'Error marking all as read:'],
+    )
+
+  const deleteNotification = (id: string) =>
+    change(
+      () => notificationsApi.delete(id),
+      () => {
+        countDown(id)
+        notifications.value = notifications.value.filter((item) => item.notification_id !== id)
+      },
+      `Deleted notification: ${id}`,
+      ['Failed to delete notification', 'Error deleting notification:'],
+    )
+
+  const deleteAll = () =>
+    change(
+      notificationsApi.deleteAll,
+      () => {
+        notifications.value = []
+        unreadCount.value = 0
+      },
+      'Deleted all notifications',
+      ['Failed to delete all notifications', 'Error deleting all:'],
+    )
+
+  const fetchPreferences = () =>
+    change(
+      notificationsApi.getPreferences,
+      (answer) => (preferences.value = answer ?? []),
+      'Fetched preferences',
+      ['Failed to fetch preferences', 'Error fetching preferences:'],
+    )
+
+  const updatePreferences = (update: NotificationPreferenceUpdate) =>
+    change(
+      () => notificationsApi.updatePreferences(update),
+      () => {
+        preferences.value = preferences.value.map((item) =>
+          item.notification_type === update.notificationType ? updated(item, update) : item,
+        )
+      },
+      'Updated preferences',
+      ['Failed to update preferences', 'Error updating preferences:'],
+    )
+
+  function reset() {
+    session++
+    reads.drop()
+    notifications.value = []
+    preferences.value = []
+    unreadCount.value = 0
+    loading.value = false
+    error.value = null
+  }
+  onSessionEnd(reset)
+
+  return {
+    notifications,
+    unreadCount,
+    preferences,
+    loading,
+    error,
+    unreadNotifications,
+    notificationsByType,
+    notificationTypes,
+    /** Hears each arrival that nobody may miss, however many come at once. */
+    onCriticalArrival: critical.on,
+    handleIncomingNotification,
+    fetchNotifications,
+    updateUnreadCount,
+    markAsRead,
+    markAllAsRead,
+    deleteNotification,
+    deleteAll,
+    fetchPreferences,
+    updatePreferences,
+    reset,
+  }
+})
+
+const updated = (
+  preference: NotificationPreference,
+  { pushEnabled, inAppEnabled, emailEnabled }: NotificationPreferenceUpdate,
+): NotificationPreference => ({
+  ...preference,
+  push_enabled: pushEnabled ?? preference.push_enabled,
+  in_app_enabled: inAppEnabled ?? preference.in_app_enabled,
+  email_enabled: emailEnabled ?? preference.email_enabled,
+})
+
+/** Pages served over plain HTTP, as every hub serves them, have no `crypto.randomUUID`. */
+const randomId = () =>
+  typeof crypto.randomUUID === 'function'
+    ? crypto.randomUUID()
+    : Math.random().toString(36).slice(2) + Date.now().toString(36)

@@ -1,0 +1,43 @@
+import { startHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+test('a search finds devices by room, and tells when there is none', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const main = page.getByRole('main')
+  await page.getByPlaceholder('Search devices...').fill('no room')
+  await expect(main.getByText('Robot Vacuum')).toBeVisible()
+  await expect(main.getByRole('heading', { level: 2 })).toHaveText(['No Area'])
+  await page.getByPlaceholder('Search devices...').fill('piano')
+  await expect(main.getByText('No devices found')).toBeVisible()
+  await page.getByPlaceholder('Search devices...').fill('kitchen')
+  await page.getByRole('tab', { name: 'Types' }).click()
+  await expect(main.getByRole('heading', { level: 2 }).first()).toHaveText('Light')
+})
+
+test('an address that names a device opens its controls once', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/devices?deviceId=floor-lamp')
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Floor Lamp')
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  hub.home.setValue('floor-lamp', 'brightness', 33)
+  await expect(page.getByRole('main').getByText('33%')).toBeVisible()
+  await expect(dialog).toBeHidden()
+})
+
+test('of a thousand devices only those near the screen are drawn', async ({ browser }) => {
+  const hub = await startHub({ extraDevices: 1000, drift: false })
+  const page = await browser.newPage({ baseURL: hub.url })
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const tiles = page.locator('main [data-press]')
+  await expect(tiles.first()).toBeVisible()
+  expect(await tiles.count()).toBeLessThan(250)
+  const last = page.locator('main li').last()
+  await last.scrollIntoViewIfNeeded()
+  await expect(last.locator('[data-press]')).toBeVisible()
+  await page.close()
+  await hub.stop()
+})

@@ -1,0 +1,32 @@
+import { expect, signIn, test } from './hub'
+
+test('the overview shows the first four rooms, and asks for no more pictures', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/dashboard')
+  const main = page.getByRole('main')
+  await expect(main.getByRole('heading', { name: hub.home.name })).toBeVisible()
+  const tiles = main.getByText(/^\d+ devices$/)
+  await expect(tiles).toHaveCount(4)
+  await expect(main.locator('dl', { hasText: 'Active Rooms' })).toContainText(
+    String(hub.home.rooms.length),
+  )
+  expect(hub.journal.entries.filter(({ path }) => path.endsWith('/images'))).toHaveLength(4)
+})
+
+test('a home that could not be read is no empty one, and is read again when asked', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  hub.faults.fail('GET /system/settings', 500, { error: 'Just starting' }, 9)
+  await page.goto('/dashboard')
+  const main = page.getByRole('main')
+  await expect(main.getByText('Just starting')).toBeVisible()
+  await expect(main.getByText('No rooms found')).toBeHidden()
+  hub.faults.clear()
+  await main.getByRole('button', { name: 'Retry' }).click()
+  await expect(main.getByText('Living Room')).toBeVisible()
+})
