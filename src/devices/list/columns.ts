@@ -1,0 +1,26 @@
+/**
+ * Items of uneven height in at most so many columns: in their order, none of them split, and the
+ * longest column as short as that allows.
+ */
+export function inColumns<T>(
+  items: readonly T[],
+  count: number,
+  heightOf: (item: T) => number,
+): T[][] {
+  const heights = items.map(heightOf)
+  let limit = Math.max(0, ...heights)
+  for (;;) {
+    const columns: T[][] = []
+    let filled = Infinity
+    for (const [index, item] of items.entries()) {
+      filled += heights[index]!
+      if (filled > limit) {
+        columns.push([])
+        filled = heights[index]!
+      }
+      columns.at(-1)!.push(item)
+    }
+    if (columns.length <= Math.max(1, count)) return columns
+    limit++
+  }
+}

@@ -1,0 +1,87 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { nextTick } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { endSession } from '@/core/session'
+import { setNotificationsMuted } from '../useNotificationMute'
+import { beep, speak } from './alertSounds'
+import NotificationToast from './NotificationToast.vue'
+import { useNotificationsStore } from './useNotificationsStore'
+
+vi.mock('./alertSounds', async (original) => ({
+  ...(await original<typeof import('./alertSounds')>()),
+  beep: vi.fn(),
+  speak: vi.fn(),
+}))
+
+let store: ReturnType<typeof useNotificationsStore>
+let toasts: ReturnType<typeof mount>
+
+const titles = () => toasts.findAll('h2').map((title) => title.text())
+async function arrive(...payloads: object[]) {
+  for (const payload of payloads) store.handleIncomingNotification(payload)
+  await nextTick()
+  await nextTick()
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockReturnValue()
+  setActivePinia(createPinia())
+  store = useNotificationsStore()
+  toasts = mount(NotificationToast, { global: { stubs: { transitionGroup: false } } })
+})
+afterEach(() => {
+  toasts.unmount()
+  setNotificationsMuted(false)
+  vi.clearAllMocks()
+})
+
+test('the first of a run is quiet, the next is shown, and of several at once the newest', async () => {
+  await arrive({ title: 'First' })
+  expect(titles()).toEqual([])
+  await arrive({ title: 'Second', tts_message: 'Hello' })
+  await arrive({ title: 'Third' }, { title: 'Fourth' })
+  expect(titles()).toEqual(['Second', 'Fourth'])
+  expect(speak).toHaveBeenCalledExactlyOnceWith('Hello', undefined)
+  endSession()
+  await nextTick()
+  expect(titles()).toEqual([])
+})
+
+test('nobody misses a critical one: not the first, nor among others', async () => {
+  const critical = { level: 'critical', tts_message: 'Fire' }
+  await arrive({ ...critical, title: 'Smoke' })
+  await arrive({ ...critical, title: 'Water' }, { ...critical, title: 'Frost' }, { title: 'Post' })
+  expect(titles()).toEqual(['Smoke', 'Water', 'Frost', 'Post'])
+  expect(beep).toHaveBeenCalledTimes(3)
+  expect(speak).toHaveBeenCalledTimes(3)
+  await vi.advanceTimersByTimeAsync(3600_000)
+  expect(titles()).toEqual(['Smoke', 'Water', 'Frost'])
+  await toasts.find('button').trigger('click')
+  expect(titles()).toEqual(['Water', 'Frost'])
+})
+
+test.each([
+  [{ level: 'warning' }, 10, 'warning'],
+  [{ type: 'device_alert' }, 10, 'warning'],
+  [{ level: 'info', type: 'error' }, 10, 'info'],
+  [{ type: 'routine' }, 5, 'schedule'],
+  [{ type: 'constructor' }, 5, 'notifications'],
+])('%o stays for %i s and shows %s', async (payload, seconds, icon) => {
+  await arrive({ title: 'First' })
+  await arrive({ title: 'News', ...payload })
+  expect(toasts.find('[data-icon]').attributes('data-icon')).toBe(icon)
+  await vi.advanceTimersByTimeAsync(seconds * 1000 - 100)
+  expect(titles()).toEqual(['News'])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(titles()).toEqual([])
+})
+
+test('muted, it shows without a sound', async () => {
+  setNotificationsMuted(true)
+  await arrive({ title: 'Smoke', level: 'critical', tts_message: 'Fire' })
+  expect(titles()).toEqual(['Smoke'])
+  expect(beep).not.toHaveBeenCalled()
+  expect(speak).not.toHaveBeenCalled()
+})

@@ -1,0 +1,90 @@
+// @vitest-environment node
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { notificationsApi } from './notificationsApi'
+import { useNotificationsStore } from './useNotificationsStore'
+
+let store: ReturnType<typeof useNotificationsStore>
+
+runHub()
+beforeAll(() => {
+  store = useNotificationsStore()
+})
+beforeEach(() => signIn())
+
+const push = (payload: object) => hub.hub.emit('notification', payload)
+const arrived = (count: number) => vi.waitFor(() => expect(store.notifications).toHaveLength(count))
+
+test('arrivals come first and unread, once each, with what the hub left out', async () => {
+  push({ notification_id: 'one', type: 'automation', title: 'Awning', is_read: true })
+  push({ notification_id: 'one', title: 'Awning again' })
+  push({ title: 'Something' })
+  await arrived(2)
+  expect(store.notifications).toMatchObject([
+    { notification_type: 'info', title: 'Something', notification_id: expect.stringMatching(/./) },
+    { notification_type: 'automation', title: 'Awning', is_read: false, user_id: '' },
+  ])
+  expect(store.unreadCount).toBe(2)
+  expect(store.notificationTypes).toEqual(['info', 'automation'])
+
+  useAuthStore().logout()
+  expect([store.notifications, store.unreadCount]).toEqual([[], 0])
+})
+
+test('marking and deleting follow the hub, and the count never falls below none', async () => {
+  await store.fetchNotifications()
+  const [first, second] = store.notifications
+  const [total, unread] = [store.notifications.length, store.unreadCount]
+  await store.markAsRead(first!.notification_id)
+  await store.markAsRead(first!.notification_id)
+  expect(store.notifications[0]).toMatchObject({ is_read: true, read_at: expect.any(String) })
+  expect(store.unreadCount).toBe(unread - 1)
+
+  await store.deleteNotification(second!.notification_id)
+  expect(store.notifications).toHaveLength(total - 1)
+  expect(store.unreadCount).toBe(unread - 2)
+
+  hub.faults.fail('PUT /notifications/read-all', 500)
+  await expect(store.markAllAsRead()).rejects.toThrow('Failure')
+  expect([store.error, store.unreadCount]).toEqual(['Failure', unread - 2])
+
+  store.unreadCount = 0
+  await store.markAsRead(store.unreadNotifications[0]!.notification_id)
+  expect(store.unreadCount).toBe(0)
+  await store.markAllAsRead()
+  expect(store.unreadNotifications).toEqual([])
+  await store.deleteAll()
+  expect(store.notifications).toEqual([])
+})
+
+test.each([
+  ['a refusal', 500, { error: 'Out of order' }, 'Out of order', 1],
+  ['something else than a list', 200, { oops: true }, 'The hub did not answer with a list', 1],
+  ['an empty answer', 200, '', null, 0],
+])('%s to a load leaves a list that can be read', async (_, status, body, error, length) => {
+  push({ title: 'Here already' })
+  await arrived(1)
+  hub.faults.fail('GET /notifications', status, body)
+  await store.fetchNotifications()
+  expect([store.error, store.loading]).toEqual([error, false])
+  expect(store.notifications).toHaveLength(length)
+})
+
+test('only filters that say something are sent', async () => {
+  await notificationsApi.getAll({ limit: 0, isRead: false, type: '' })
+  await notificationsApi.getAll({ type: 'info', limit: 5 })
+  expect(hub.journal.of('GET /notifications').map(({ path }) => path)).toEqual([
+    '/api/notifications?isRead=false',
+    '/api/notifications?limit=5&type=info',
+  ])
+})
+
+test('a preference changes only where the update says so', async () => {
+  await store.fetchPreferences()
+  const of = (type: string) => store.preferences.find((item) => item.notification_type === type)
+  await store.updatePreferences({ notificationType: 'automation', inAppEnabled: false })
+  expect(of('automation')).toMatchObject({ in_app_enabled: false, push_enabled: true })
+  expect(of('system')?.in_app_enabled).toBe(true)
+  await expect(store.updatePreferences({ notificationType: 'nonsense' })).rejects.toThrow()
+})

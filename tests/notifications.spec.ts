@@ -1,0 +1,50 @@
+import { expect, signIn, test } from './hub'
+
+const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
+
+test('an alarm covers every page until somebody answers it', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/devices?deviceId=living-ceiling')
+  const beneath = page.getByRole('dialog')
+  await expect(beneath).toBeVisible()
+  await expect.poll(() => hub.hub.io.sockets.sockets.size).toBeGreaterThan(0)
+  const alarm = page.getByRole('alertdialog', { name: 'Up' })
+  const snoozes = () => hub.journal.of('PATCH /alarms/school-days/snooze').length
+
+  hub.hub.emit('alarm:ring', ring)
+  await expect(alarm).toBeVisible()
+  await page.keyboard.press('Escape')
+  hub.faults.fail('PATCH /alarms/school-days/snooze', 500)
+  await alarm.getByRole('button', { name: 'Snooze (10m)' }).click()
+  await expect(alarm.getByRole('alert')).toHaveText('The alarm could not be snoozed')
+  await alarm.getByRole('button', { name: 'Snooze (10m)' }).click()
+  await expect(alarm).toBeHidden()
+  expect(snoozes()).toBe(2)
+
+  hub.hub.emit('alarm:ring', ring)
+  await alarm.getByRole('button', { name: 'Dismiss' }).click()
+  await expect(alarm).toBeHidden()
+  expect(snoozes()).toBe(2)
+  await expect(beneath).toBeVisible()
+})
+
+test('notifications are read and deleted one by one or all at once', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/notifications')
+  const cards = page.getByRole('article')
+  await expect(cards).not.toHaveCount(0)
+  const count = await cards.count()
+  await cards.first().getByRole('button', { name: 'Mark as Read' }).click()
+  await expect(cards.first().getByRole('button', { name: 'Mark as Unread' })).toBeDisabled()
+  await cards.first().getByRole('button', { name: 'Delete' }).click()
+  await expect(cards).toHaveCount(count - 1)
+
+  await page.getByRole('button', { name: 'Mark All as Read' }).click()
+  await expect(page.getByRole('button', { name: 'Mark All as Read' })).toBeHidden()
+  await page.getByRole('button', { name: 'Clear All' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await expect(cards).toHaveCount(count - 1)
+  await page.getByRole('button', { name: 'Clear All' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('No notifications yet')).toBeVisible()
+})
