@@ -26,6 +26,7 @@ test('an alarm covers every page until somebody answers it', async ({ page, hub 
   await expect(alarm).toBeHidden()
   expect(snoozes()).toBe(2)
   await expect(beneath).toBeVisible()
+  await expect(beneath).toBeFocused()
 })
 
 test('notifications are read and deleted one by one or all at once', async ({ page, hub }) => {
