@@ -4,6 +4,7 @@ import {
   soundIsBlocked,
   startAlarmSoundLoop,
   stopAlarmSound,
+  stopSingleSound,
 } from './alarmPlayer'
 
 let sounding = new Set<object>()
@@ -69,12 +70,20 @@ test.each([
   expect(started).toHaveLength(notes.length * 4)
 })
 
-test('one sound at a time: the next one ends a loop for good', async () => {
+test('a timer or a preview never silences an alarm that rings', async () => {
   await startAlarmSoundLoop('classic-alarm')
   await playAlarmSoundOnce('bell')
-  expect([...sounding]).toEqual(started.slice(3))
-  await vi.advanceTimersByTimeAsync(10_000)
+  stopSingleSound()
   expect(started).toHaveLength(6)
+  await vi.advanceTimersByTimeAsync(1500)
+  expect([...sounding]).toEqual(started.slice(6))
+  expect(started.slice(6).map(({ frequency }) => frequency)).toEqual([880, 880, 880])
+})
+
+test('of two single sounds the last one is heard', async () => {
+  await playAlarmSoundOnce('bell')
+  await playAlarmSoundOnce('digital-beep')
+  expect([...sounding]).toEqual(started.slice(3))
 })
 
 test('an alarm that waits for a touch says so and rings then, a single sound has passed', async () => {

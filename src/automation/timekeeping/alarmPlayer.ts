@@ -2,7 +2,10 @@ import { readonly, ref } from 'vue'
 import { keptAudioContext } from '@/media/audio/context'
 import { patternOf, type Tone } from './alarmSounds'
 
-/* Alarms, timers, reminders and previews: one sound at a time for the whole client. */
+/*
+ * Alarms, timers, reminders and previews: one sound at a time for the whole client. Only a ringing
+ * alarm gives way to nothing: a single sound joins in, and the alarm goes on.
+ */
 
 /** A single sound that has waited this long for a touch has lost its occasion. */
 const OCCASION_MS = 5000
@@ -17,11 +20,18 @@ export const soundIsBlocked = readonly(waiting)
 
 /** The sound whose turn it is: whatever waits must not play once another has begun. */
 let current: object | undefined
+let alarm: object | undefined
+const isRinging = () => alarm !== undefined && alarm === current
 let nextRound: ReturnType<typeof setTimeout> | undefined
 let scheduled: [OscillatorNode, GainNode][] = []
 
 /** Resolves when the sound has begun, not when it is over. */
 export async function playAlarmSoundOnce(soundId: string): Promise<void> {
+  if (isRinging()) {
+    const context = getAlarmAudioContext()
+    if (context.state === 'running') scheduleAlarmSoundPattern(soundId, context)
+    return
+  }
   stopAlarmSound()
   const mine = (current = {})
   const asked = Date.now()
@@ -31,10 +41,10 @@ export async function playAlarmSoundOnce(soundId: string): Promise<void> {
   if (Date.now() - asked < OCCASION_MS) scheduleAlarmSoundPattern(soundId, context)
 }
 
-/** Goes on until the next stop, or until another sound begins. */
+/** Goes on until the next stop, or until another alarm rings. */
 export async function startAlarmSoundLoop(soundId: string): Promise<void> {
   stopAlarmSound()
-  const mine = (current = {})
+  const mine = (alarm = current = {})
   const round = async () => {
     const context = await awakeContext()
     if (current !== mine) return
@@ -48,6 +58,11 @@ export async function startAlarmSoundLoop(soundId: string): Promise<void> {
       if (current === mine) nextRound = setTimeout(again, RETRY_MS)
     })
   await round()
+}
+
+/** Ends a preview or a single sound; an alarm that rings meanwhile rings on. */
+export function stopSingleSound(): void {
+  if (!isRinging()) stopAlarmSound()
 }
 
 /** Harmless when nothing sounds. */
