@@ -14,6 +14,9 @@ test('an alarm covers every page until somebody answers it', async ({ page, hub 
   hub.hub.emit('alarm:ring', ring)
   await expect(alarm).toBeVisible()
   await page.keyboard.press('Escape')
+  // As a phone does at the second "back".
+  await alarm.evaluate((dialog: HTMLDialogElement) => dialog.close())
+  await expect.poll(() => alarm.evaluate((dialog) => dialog.matches(':modal'))).toBe(true)
   hub.faults.fail('PATCH /alarms/school-days/snooze', 500)
   await alarm.getByRole('button', { name: 'Snooze (10m)' }).click()
   await expect(alarm.getByRole('alert')).toHaveText('The alarm could not be snoozed')

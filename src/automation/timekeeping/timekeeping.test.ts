@@ -110,6 +110,25 @@ test('a running timer counts down here, and only the hub says that it is over', 
   await timers.deleteTimer(id)
 })
 
+test('a timer that is stopped and resumed on another device counts on from there', async () => {
+  const { id } = await timers.createTimer({ label: 'Rice', sound: 'marimba', duration: 600 })
+  const rice = () => timers.timers.find((timer) => timer.id === id)!
+  const report = async (status: string, remainingSeconds: number) => {
+    push('timer:update', { timerId: id, status, remainingSeconds })
+    while (rice().status !== status) await new Promise((resolve) => setImmediate(resolve))
+  }
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  await report('running', 600)
+  vi.advanceTimersByTime(100_000)
+  expect(rice().remainingSeconds).toBe(500)
+  await report('paused', 500)
+  vi.advanceTimersByTime(60_000)
+  await report('running', 500)
+  vi.advanceTimersByTime(10_000)
+  expect(rice().remainingSeconds).toBe(490)
+  await timers.deleteTimer(id)
+})
+
 test('a paused timer keeps what it has', async () => {
   await timers.fetchTimers()
   const { id } = timers.timers.find(({ status }) => status === 'running')!

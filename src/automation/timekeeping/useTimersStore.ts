@@ -40,7 +40,13 @@ export const useTimersStore = defineStore('timers', () => {
     'timer:update',
     ({ timerId, status, remainingSeconds }) => {
       const timer = list.find(timerId)
-      if (timer) Object.assign(timer, { status, remainingSeconds })
+      if (!timer) return
+      // Set going on another device: the record held here doesn't know since when it runs.
+      if (status === 'running' && timer.status !== 'running') {
+        const passed = timer.duration - remainingSeconds
+        timer.startedAt = new Date(Date.now() - passed * 1000).toISOString()
+      }
+      Object.assign(timer, { status, remainingSeconds })
     },
   )
   onHubEvent<{ timerId: string; sound: string }>('timer:complete', ({ timerId, sound }) => {

@@ -62,6 +62,14 @@ test('nobody misses a critical one: not the first, nor among others', async () =
   expect(titles()).toEqual(['Water', 'Frost'])
 })
 
+test('however many pile up, the newest are in sight and the others come back', async () => {
+  for (let count = 1; count <= 6; count++) await arrive({ title: `${count}`, level: 'critical' })
+  expect(titles()).toEqual(['3', '4', '5', '6'])
+  expect(toasts.text()).toContain('2 earlier')
+  await toasts.findAll('button').at(-1)!.trigger('click')
+  expect(titles()).toEqual(['2', '3', '4', '5'])
+})
+
 test.each([
   [{ level: 'warning' }, 10, 'warning'],
   [{ type: 'device_alert' }, 10, 'warning'],

@@ -71,6 +71,13 @@ test.each([
   expect(store.notifications).toHaveLength(length)
 })
 
+test('what comes without a type, or with a strange one, still has its place', async () => {
+  const answer = [{ notification_id: 'one' }, { notification_id: 'two', notification_type: 5 }]
+  hub.faults.fail('GET /notifications', 200, answer)
+  await store.fetchNotifications()
+  expect(store.notificationTypes).toEqual(['info', '5'])
+})
+
 test('only filters that say something are sent', async () => {
   await notificationsApi.getAll({ limit: 0, isRead: false, type: '' })
   await notificationsApi.getAll({ type: 'info', limit: 5 })

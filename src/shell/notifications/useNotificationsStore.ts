@@ -24,9 +24,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
   const notificationsByType = computed(() => {
     const groups = new Map<string, Notification[]>()
     for (const item of notifications.value) {
-      const group = groups.get(item.notification_type)
+      const type = String(item.notification_type || 'info')
+      const group = groups.get(type)
       if (group) group.push(item)
-      else groups.set(item.notification_type, [item])
+      else groups.set(type, [item])
     }
     return groups
   })
