@@ -9,12 +9,15 @@ export function auth({ api, open, home }: Hub) {
     call.json({ name: home.name, hubId: home.hubId, version: '4.2.0', port: portOf(call.req.url) }),
   )
 
+  /** People are known by their user name and by their e-mail address alike. */
+  const accountOf = (name: string) =>
+    home.users.find(({ email, username }) =>
+      [email, username].some((own) => own.toLowerCase() === name.trim().toLowerCase()),
+    )
+
   open.post('/auth/login', async (call) => {
     const body = await bodyOf(call)
-    const email = textOf(body, 'email').trim().toLowerCase()
-    const account = home.users.find(
-      (user) => user.email.toLowerCase() === email || user.username.toLowerCase() === email,
-    )
+    const account = accountOf(textOf(body, 'email'))
     if (!account || account.password !== textOf(body, 'password')) {
       throw new HubError(401, 'Invalid email or password')
     }
@@ -27,10 +30,10 @@ export function auth({ api, open, home }: Hub) {
     const name = typeof body.displayName === 'string' ? body.displayName : String(body.name ?? '')
     const password = textOf(body, 'password')
     if (password.length < 8) throw new HubError(400, 'Password must be at least 8 characters')
-    if (home.users.some((user) => user.username.toLowerCase() === username.toLowerCase())) {
+    const email = typeof body.email === 'string' ? body.email : username
+    if (accountOf(username) || accountOf(email)) {
       throw new HubError(409, 'This user already exists')
     }
-    const email = typeof body.email === 'string' ? body.email : username
     const account: Account = {
       id: randomUUID(),
       username,

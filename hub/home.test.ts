@@ -108,6 +108,7 @@ test('guests control the home but do not change it', async () => {
     ['POST', '/rooms'],
     ['DELETE', '/areas/garden'],
     ['PUT', '/scenes/reading'],
+    ['DELETE', '/alarms/school-days'],
   ] as const) {
     expect((await guest(method, path, {})).status).toBe(403)
   }

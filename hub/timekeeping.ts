@@ -2,14 +2,17 @@ import { randomUUID } from 'node:crypto'
 import type { Alarm, Reminder, Timer } from '@/automation/timekeeping/types'
 import { alarmsOfHome, remindersOfHome } from './home/household'
 import type { Hub } from './hub'
-import { bodyOf, find, HubError, textOf } from './http'
+import { allow, bodyOf, find, HubError, textOf } from './http'
 
 type Body = Record<string, unknown>
 
 const MINUTE = 60_000
 const LONGEST_TIMER = 7 * 24 * 3600
 
-/** The household's clock: alarms that ring, timers that run, reminders that fall due. */
+/**
+ * The household's clock: alarms that ring, timers that run, reminders that fall due. A guest may
+ * snooze an alarm and use a timer that is there.
+ */
 export function timekeeping(hub: Hub) {
   alarms(hub)
   timers(hub)
@@ -24,15 +27,18 @@ function alarms({ api, emit, every, after, drift }: Hub) {
 
   api.get('/alarms', (call) => call.json(list))
   api.post('/alarms', async (call) => {
+    allow(call, 'resident')
     const alarm = { id: randomUUID(), ...alarmFields(await bodyOf(call)), enabled: true }
     list.push(alarm)
     return call.json(alarm, 201)
   })
   api.put('/alarms/:id', async (call) => {
+    allow(call, 'resident')
     const alarm = find(list, call.req.param('id'), 'Alarm')
     return call.json(Object.assign(alarm, alarmFields(await bodyOf(call))))
   })
   api.patch('/alarms/:id/toggle', (call) => {
+    allow(call, 'resident')
     const alarm = find(list, call.req.param('id'), 'Alarm')
     alarm.enabled = !alarm.enabled
     return call.json(alarm)
@@ -45,6 +51,7 @@ function alarms({ api, emit, every, after, drift }: Hub) {
     return call.json({ success: true })
   })
   api.delete('/alarms/:id', (call) => {
+    allow(call, 'resident')
     list.splice(list.indexOf(find(list, call.req.param('id'), 'Alarm')), 1)
     return call.json({ success: true })
   })
@@ -138,6 +145,7 @@ function timers({ api, emit, after }: Hub) {
     ),
   )
   api.post('/timers', async (call) => {
+    allow(call, 'resident')
     const body = await bodyOf(call)
     const duration = within(body.duration, 'duration', 1, LONGEST_TIMER)
     return call.json(add(textOf(body, 'label'), textOf(body, 'sound'), duration), 201)
@@ -162,6 +170,7 @@ function timers({ api, emit, after }: Hub) {
     })
   }
   api.delete('/timers/:id', (call) => {
+    allow(call, 'resident')
     const timer = find(list, call.req.param('id'), 'Timer')
     runs.delete(timer.id)
     list.splice(list.indexOf(timer), 1)
@@ -196,21 +205,25 @@ function reminders({ api, emit, every }: Hub) {
     return call.json(found.sort((one, other) => one.remindAt.localeCompare(other.remindAt)))
   })
   api.post('/reminders', async (call) => {
+    allow(call, 'resident')
     const fields = reminderFields(await bodyOf(call))
     const reminder: Reminder = { id: randomUUID(), ...fields, completed: false }
     list.push(reminder)
     return call.json(reminder, 201)
   })
   api.put('/reminders/:id', async (call) => {
+    allow(call, 'resident')
     const reminder = find(list, call.req.param('id'), 'Reminder')
     return call.json(Object.assign(reminder, reminderFields(await bodyOf(call))))
   })
   api.patch('/reminders/:id/complete', (call) => {
+    allow(call, 'resident')
     const reminder = find(list, call.req.param('id'), 'Reminder')
     reminder.completed = true
     return call.json(reminder)
   })
   api.delete('/reminders/:id', (call) => {
+    allow(call, 'resident')
     list.splice(list.indexOf(find(list, call.req.param('id'), 'Reminder')), 1)
     return call.json({ success: true })
   })

@@ -1,67 +1,19 @@
-import tailwindcss from '@tailwindcss/vite'
-import vue from '@vitejs/plugin-vue'
 import type { Page } from '@playwright/test'
-import { extname } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { build } from 'vite'
 import { expect, signIn, test as base } from './hub'
 
-type Files = Map<string, string | Buffer>
-
-/** The client with a page of camera tiles, in place of the one that the hub serves. */
-const test = base.extend<object, { client: Files }>({
-  client: [
-    // eslint-disable-next-line no-empty-pattern
-    async ({}, use) => use(await buildClient()),
-    { scope: 'worker' },
-  ],
-  page: async ({ page, hub, client }, use) => {
-    await page.route(
-      ({ origin, pathname }) =>
-        origin === hub.url && !/^\/(api|users|socket|config)/.test(pathname),
-      (route) => {
-        const name = new URL(route.request().url()).pathname.slice(1)
-        const file = client.has(name) ? name : 'tests/cameraTiles/index.html'
-        return route.fulfill({ body: client.get(file), contentType: types[extname(file)] })
-      },
-    )
+/** Begins among the home's devices, with the cameras in view. */
+const test = base.extend({
+  page: async ({ page, hub }, use) => {
     await countConnections(page)
     await signIn(page, hub)
-    await page.goto('/tiles')
+    await showCameras(page)
     await use(page)
   },
 })
 
-// A page that a test makes up counts as one from far away, and would be kept from the hub's events.
-test.use({ permissions: ['local-network-access'], viewport: { width: 1280, height: 800 } })
-
-const types: Record<string, string> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-}
-
-async function buildClient(): Promise<Files> {
-  const path = (file: string) => fileURLToPath(new URL(file, import.meta.url))
-  const bundle = await build({
-    root: path('..'),
-    configFile: false,
-    logLevel: 'error',
-    plugins: [vue(), tailwindcss()],
-    resolve: { alias: { '@': path('../src') } },
-    build: {
-      write: false,
-      minify: false,
-      rollupOptions: { input: path('cameraTiles/index.html') },
-    },
-  })
-  if (!('output' in bundle)) throw new Error('The client was not built in one piece')
-  return new Map(
-    bundle.output.map((file) => [
-      file.fileName,
-      file.type === 'chunk' ? file.code : Buffer.from(file.source),
-    ]),
-  )
+async function showCameras(page: Page) {
+  await page.goto('/devices')
+  await page.getByPlaceholder('Search devices').fill('camera')
 }
 
 async function countConnections(page: Page) {
@@ -84,14 +36,15 @@ const openConnections = (page: Page) =>
     return peers.filter(({ connectionState }) => connectionState !== 'closed').length
   })
 
-const tile = (page: Page, name: string) => page.getByRole('main').getByRole('button', { name })
-const floating = (page: Page) => page.getByRole('region', { name: 'Front Door' })
+const tile = (page: Page, name = 'Front Door Camera') =>
+  page.getByRole('main').getByRole('button', { name, exact: true })
+const floating = (page: Page) => page.getByRole('region', { name: 'Front Door Camera' })
 
 test('a tap on a tile shows moving pictures, and closing ends the stream', async ({ page }) => {
-  await tile(page, 'Front Door').waitFor()
+  await tile(page).waitFor()
   const start = Date.now()
-  await tile(page, 'Front Door').click()
-  const dialog = page.getByRole('dialog', { name: 'Front Door' })
+  await tile(page).click()
+  const dialog = page.getByRole('dialog', { name: 'Front Door Camera' })
   const video = dialog.locator('video')
   const time = () => video.evaluate((element: HTMLVideoElement) => element.currentTime)
   await expect.poll(time, { intervals: [50] }).toBeGreaterThan(0.2)
@@ -102,7 +55,7 @@ test('a tap on a tile shows moving pictures, and closing ends the stream', async
 
   const download = page.waitForEvent('download')
   await dialog.getByRole('button', { name: 'Take snapshot' }).click()
-  expect((await download).suggestedFilename()).toMatch(/^snapshot_Front Door_[\dT-]+Z\.jpg$/)
+  expect((await download).suggestedFilename()).toMatch(/^snapshot_Front Door Camera_[\dT-]+Z\.jpg$/)
 
   await page.keyboard.press('Escape')
   await expect(dialog).toBeHidden()
@@ -115,7 +68,7 @@ test('a stream that is refused says so, and was asked for without a credential',
 }) => {
   hub.faults.fail('POST /webrtc', 404, {}, 2)
   const failure = page.waitForEvent('console', (line) => line.text().includes('Connection failed'))
-  await tile(page, 'Front Door').click()
+  await tile(page).click()
   expect((await failure).text()).toContain('WHEP request failed: 404')
 
   await page.getByRole('button', { name: 'Picture in Picture' }).click()
@@ -131,7 +84,7 @@ test('a stream that is refused says so, and was asked for without a credential',
 })
 
 test('motion shows on the tile for as long as it lasts', async ({ page, hub }) => {
-  const door = tile(page, 'Front Door')
+  const door = tile(page)
   await door.waitFor()
   const report = (value: unknown) =>
     hub.home.setValue('front-door-camera', 'motion_detected', value)
@@ -145,7 +98,7 @@ test('motion shows on the tile for as long as it lasts', async ({ page, hub }) =
 
 test('the floating window keeps its place, on every page and after a reload', async ({ page }) => {
   const float = async () => {
-    await tile(page, 'Front Door').click()
+    await tile(page).click()
     await page.getByRole('button', { name: 'Picture in Picture' }).click()
     await expect(page.getByRole('dialog')).toBeHidden()
   }
@@ -164,28 +117,28 @@ test('the floating window keeps its place, on every page and after a reload', as
   const chosen = { x: 400, y: 200, width: 495, height: 295 }
   await expect.poll(place).toEqual(chosen)
   await page.getByRole('link', { name: 'Linden House' }).click()
-  await expect(page).not.toHaveURL(/tiles/)
+  await expect(page).not.toHaveURL(/devices/)
   await expect.poll(place).toEqual(chosen)
 
-  await page.goto('/tiles')
+  await showCameras(page)
   await float()
   await expect.poll(place).toEqual(chosen)
   await page.setViewportSize({ width: 390, height: 844 })
-  await expect.poll(place).toEqual({ ...chosen, x: 290 })
+  await expect.poll(place).toEqual({ ...chosen, x: 290, width: 390 })
   await page.setViewportSize({ width: 1280, height: 800 })
   await expect.poll(place).toEqual(chosen)
 
   await floating(page).getByRole('button', { name: 'Expand' }).click()
   await expect(floating(page)).toBeHidden()
-  await expect(page.getByRole('dialog', { name: 'Front Door' })).toBeVisible()
+  await expect(page.getByRole('dialog', { name: 'Front Door Camera' })).toBeVisible()
 })
 
 test('a stream that the hub has lost comes back when it is asked to', async ({ page, hub }) => {
-  await tile(page, 'Front Door').waitFor()
+  await tile(page).waitFor()
   await page.clock.install()
-  await page.reload()
-  await tile(page, 'Front Door').click()
-  const dialog = page.getByRole('dialog', { name: 'Front Door' })
+  await showCameras(page)
+  await tile(page).click()
+  const dialog = page.getByRole('dialog', { name: 'Front Door Camera' })
   await expect(dialog.getByText('LIVE')).toBeVisible()
 
   hub.home.cameras.find(({ cameraId }) => cameraId === 'front-door-camera')!.connected = false

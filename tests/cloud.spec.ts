@@ -23,13 +23,22 @@ const test = base.extend<object, { away: { hub: RunningHub; cloud: RunningCloud 
   baseURL: ({ away }, use) => use(away.hub.url),
 })
 
-test('a person signs in to the cloud account and opens a home from afar', async ({ page }) => {
+test('a person signs in to the cloud account and opens a home from afar', async ({
+  page,
+  away,
+}) => {
   await page.goto('/')
   await page.getByPlaceholder('Email Address').fill('anna@home.example')
   await page.getByPlaceholder('Enter your password').fill('sunflower')
   await page.getByRole('button', { name: 'Sign In' }).click()
 
   await expect(page.getByRole('button', { name: 'Offline' })).toHaveCount(2)
+  // No home is open yet: nobody is asked about it, and nothing says that all is well there.
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  await expect(page.getByText('My Devices')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: 'System Status' })).toBeHidden()
+  expect(away.cloud.journal.entries.filter(({ status }) => status === 503)).toEqual([])
   await page.getByRole('button', { name: 'Connect' }).click()
   const home = page.getByRole('link', { name: 'Linden House' })
   await expect(page).toHaveURL(/\/h\/hub-linden-house\//)
@@ -39,6 +48,23 @@ test('a person signs in to the cloud account and opens a home from afar', async 
 
   await page.goto('/h/hub-lake-cabin/rooms')
   await expect(page).toHaveURL(/\/cloud$/)
+})
+
+test('another service signs a person in to the cloud account, until that has run out', async ({
+  page,
+  away,
+}) => {
+  await page.goto(`${away.cloud.url}/api/auth/google`)
+  await page.getByPlaceholder('E-mail').fill('anna@home.example')
+  await page.getByPlaceholder('Password').fill('sunflower')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
+  await expect(page).toHaveURL(/\/cloud$/)
+
+  const refusal = { status: 401, headers: { 'Access-Control-Allow-Origin': '*' }, json: {} }
+  await page.route(`${away.cloud.url}/**`, (route) => route.fulfill(refusal))
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(page).toHaveURL(/\/login$/)
 })
 
 test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {

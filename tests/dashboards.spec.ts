@@ -39,6 +39,46 @@ test('a tile dropped on the tenth of eight columns goes to the second row', asyn
   })
 })
 
+test('a dashboard is dragged to either end of the menu, and a press still opens it', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const menu = page.getByRole('navigation', { name: 'Dashboards' })
+  const drag = async (way: number) => {
+    const { x, y } = (await menu.getByRole('link', { name: 'Climate' }).boundingBox())!
+    await page.mouse.move(x + 30, y + 20)
+    await page.mouse.down()
+    await page.mouse.move(x + 30 + way, y + 20, { steps: 10 })
+    await page.mouse.up()
+  }
+  const places = () =>
+    hub.journal
+      .of('PUT /dashboards/air')
+      .map(({ body }) => (body as { sortOrder: number }).sortOrder)
+  await drag(-500)
+  await expect.poll(places).toEqual([1])
+  await drag(800)
+  await expect.poll(places).toEqual([1, expect.any(Number)])
+  await menu.getByRole('link', { name: 'Climate' }).click()
+  await expect(page).toHaveURL(/\/air$/)
+})
+
+test('arrow keys carry a tile on through its column, and back', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/air')
+  await edit(page)
+  const tiles = page.locator('[data-widget]')
+  await tiles.first().focus()
+  const saved = () => hub.journal.of('PUT /dashboards/widgets/air-6').length
+  for (const [step, key] of ['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp'].entries()) {
+    await page.keyboard.press(key)
+    await expect.poll(saved).toBe(step + 1)
+  }
+  await expect(tiles.first()).toBeFocused()
+})
+
 test('three devices on an empty column dashboard stand beside and below each other', async ({
   page,
   hub,

@@ -73,6 +73,23 @@ test('a screen of a build that is gone is fetched from the new one', async ({ pa
   await expect(page.getByPlaceholder('Confirm Password')).toBeVisible()
 })
 
+test('a dialog that could not be fetched opens once the hub is back', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const open = () => page.getByText('Ceiling Light').first().click({ delay: 600 })
+  await expect(page.getByText('Ceiling Light').first()).toBeVisible()
+
+  await page.route('**/*', (route) => route.abort())
+  await open()
+  await expect(page.getByText('This could not be loaded')).toBeVisible()
+  await page.unrouteAll()
+  const loadedAnew = page.waitForEvent('load')
+  hub.dropSockets()
+  await loadedAnew
+  await open()
+  await expect(page.getByRole('dialog')).toBeVisible()
+})
+
 test.describe('installed', () => {
   test.use({ serviceWorkers: 'allow' })
 

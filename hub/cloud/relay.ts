@@ -24,8 +24,11 @@ export interface RelayEnd {
   close: () => Promise<void>
 }
 
-/** What browsers take in one piece. */
-export const MESSAGE_LIMIT = 256 * 1024
+/**
+ * The longest answer. Browsers promise to take 256 KB and take several megabytes, which the devices
+ * of a large home need.
+ */
+export const MESSAGE_LIMIT = 4 * 1024 * 1024
 
 /** Opens the hub's end for one of its people. */
 export async function openRelayEnd(
@@ -55,7 +58,11 @@ export async function openRelayEnd(
       })
     }
   })
-  await peer.setRemoteDescription({ type: offer.type, sdp: withoutLocalNames(offer.sdp) })
+  const sdp = withoutLocalNames(offer.sdp).replace(
+    /(?<=a=max-message-size:)\d+/,
+    `${MESSAGE_LIMIT}`,
+  )
+  await peer.setRemoteDescription({ type: offer.type, sdp })
   await peer.setLocalDescription(await peer.createAnswer())
 
   return {

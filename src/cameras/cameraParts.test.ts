@@ -30,7 +30,7 @@ test('a tile tells of motion at its own camera', async () => {
   expect(await shows('false')).toBe(false)
 })
 
-test('a tile hands its camera to the dialog, unless it is private', async () => {
+test('a tile hands its camera to the dialog, unless it is private or secret', async () => {
   const modal = useCameraModal()
   const heard = vi.fn(() => modal.isOpen.value)
   const props = { cameraId: 'gate', hasPtz: false }
@@ -53,6 +53,11 @@ test('a tile hands its camera to the dialog, unless it is private', async () => 
   })
   await tile.trigger('click')
   expect(modal.current.value).toMatchObject({ hasPtz: true, hasAudio: true })
+
+  modal.close()
+  useCamerasStore().updateCamera('gate', { secret: true })
+  await tile.trigger('click')
+  expect(modal.isOpen.value).toBe(false)
 })
 
 test('the joystick turns a finger into a direction', async () => {

@@ -1,7 +1,14 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { apiClient } from '@/core/transport'
 import { useCameraSnapshot } from './snapshots'
+import { useCamerasStore } from './useCamerasStore'
+
+vi.mock(import('@/core/transport'), async (original) => ({
+  ...(await original()),
+  apiJson: async <T>() => [{ cameraId: 'nursery', secret: true }] as T,
+}))
 
 const kept = new Set<string>()
 const get = vi.spyOn(apiClient, 'get')
@@ -12,6 +19,7 @@ let type = 'image/jpeg'
 
 beforeEach(() => {
   vi.useFakeTimers()
+  setActivePinia(createPinia())
   let count = 0
   URL.createObjectURL = () => {
     const address = `blob:${++count}`
@@ -20,6 +28,7 @@ beforeEach(() => {
   }
   URL.revokeObjectURL = (address) => kept.delete(address)
   vi.spyOn(document, 'hidden', 'get').mockImplementation(() => hidden)
+  get.mockClear()
   get.mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 100))
     return { data: new Blob(['picture'], { type }) }
@@ -59,4 +68,15 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   scopes.forEach((scope) => scope.stop())
   await vi.advanceTimersByTimeAsync(60_000)
   expect(kept.size).toBe(0)
+})
+
+test('a secret camera has no picture until its PIN was given', async () => {
+  const scope = effectScope()
+  const { snapshot } = scope.run(() => useCameraSnapshot(() => 'nursery'))!
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([asked(), snapshot.value]).toEqual([[], null])
+  useCamerasStore().secretUnlocked = true
+  await vi.advanceTimersByTimeAsync(100)
+  expect(snapshot.value).toBeTruthy()
+  scope.stop()
 })

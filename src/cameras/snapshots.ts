@@ -3,6 +3,7 @@ import { onScopeDispose, readonly, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { apiClient } from '@/core/transport'
+import { useCamerasStore } from './useCamerasStore'
 
 const RENEW_MS = 30_000
 
@@ -26,7 +27,8 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 
 /**
  * The address of a camera's still picture, renewed as long as the page is seen. A picture that
- * can't be had leaves the last one standing. With `renewMs` 0 it is fetched once.
+ * can't be had leaves the last one standing. With `renewMs` 0 it is fetched once. Of a secret camera
+ * there is none until the PIN was given.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
@@ -34,6 +36,11 @@ export function useCameraSnapshot(
 ) {
   const snapshot = ref<string | null>(null)
   const latest = latestWins()
+  const cameras = useCamerasStore()
+  const shownId = () => {
+    const id = String(cameraId() ?? '')
+    return cameras.isLocked(id) ? '' : id
+  }
 
   function show(picture: Blob | null) {
     if (snapshot.value) URL.revokeObjectURL(snapshot.value)
@@ -41,15 +48,17 @@ export function useCameraSnapshot(
   }
 
   async function refresh() {
-    const id = cameraId()
-    if (!id || document.hidden) return
+    if (!shownId() || document.hidden) return
     const isLatest = latest()
-    const picture = await fetchSnapshot(String(id)).catch(() => null)
+    // Only the hub's list tells which cameras are secret.
+    await cameras.initialize()
+    const id = isLatest() && shownId()
+    const picture = id && (await fetchSnapshot(id).catch(() => null))
     if (picture && isLatest()) show(picture)
   }
 
   watch(
-    cameraId,
+    shownId,
     () => {
       latest.drop()
       show(null)

@@ -73,7 +73,11 @@ test('privacy, order and changes arrive as events, also on a later connection', 
   await signIn()
   hub.dropSockets()
   await vi.waitFor(() => expect(useSocketStore().connected).toBe(false))
-  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true), 5000)
+  // Nobody hears of this.
+  recordOf('garden-camera').cameraName = 'Orchard'
+  await vi.waitFor(() => expect(seen()).toContain('Orchard'), 5000)
+  recordOf('garden-camera').cameraName = 'Garden'
+  await cameras.refresh()
 
   await cameras.setPrivacyBlur('front-door-camera', 15)
   const door = () => cameras.getCamera('front-door-camera')!

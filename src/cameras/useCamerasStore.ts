@@ -32,13 +32,16 @@ export const useCamerasStore = defineStore('cameras', () => {
   let initializing: Promise<void> | null = null
 
   const byId = computed(() => new Map(cameras.value.map((camera) => [camera.cameraId, camera])))
+  /** A secret camera is nobody's to see until the PIN was given. */
+  const isLocked = (cameraId: string) =>
+    !secretUnlocked.value && Boolean(byId.value.get(cameraId)?.secret)
   const orderedCameras = computed(() =>
     [...cameras.value].sort((one, other) => (one.displayOrder ?? 0) - (other.displayOrder ?? 0)),
   )
   const visibleCameras = computed(() => {
     const { isAdmin } = useAuthStore()
     return orderedCameras.value.filter(
-      ({ hidden, secret }) => (isAdmin || !hidden) && (secretUnlocked.value || !secret),
+      ({ cameraId, hidden }) => (isAdmin || !hidden) && !isLocked(cameraId),
     )
   })
   const hasSecretCameras = computed(() => cameras.value.some(({ secret }) => secret))
@@ -153,7 +156,7 @@ export const useCamerasStore = defineStore('cameras', () => {
 
   // What happened while no events came is only known to the hub.
   onHubConnect(() => {
-    if ((loaded.value || error.value) && isStale()) void refresh()
+    if (loaded.value || error.value) void refresh()
   })
 
   // After a reload of the page the first list can arrive before the hub has said who this is.
@@ -190,6 +193,7 @@ export const useCamerasStore = defineStore('cameras', () => {
     getCamera: (cameraId: string) => byId.value.get(cameraId),
     getCamerasByIntegration: (integrationId: string) =>
       cameras.value.filter((camera) => camera.integration_id === integrationId),
+    isLocked,
     initialize,
     refresh,
     isStale,

@@ -12,9 +12,12 @@ export interface CloudUser {
   [key: string]: unknown
 }
 
-export interface SignIn {
+export interface Tokens {
   accessToken: string
   refreshToken: string | null
+}
+
+export interface SignIn extends Tokens {
   user: User | null
 }
 
@@ -58,7 +61,7 @@ export async function signInToCloudAt(
   cloudApiUrl: string,
   username: string,
   password: string,
-): Promise<Omit<SignIn, 'user'>> {
+): Promise<Tokens> {
   const credentials = { grant_type: 'password', username, password }
   const answer = await post(`${cloudApiUrl}/oauth2/token`, credentials)
   const accessToken = text(answer.access_token) ?? text(answer.accessToken) ?? text(answer.token)

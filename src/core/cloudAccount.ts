@@ -1,5 +1,13 @@
 import { computed, ref, shallowRef } from 'vue'
-import { cloudPersonAt, failed, signInToCloudAt, type CloudUser, type Outcome } from './accounts'
+import {
+  cloudPersonAt,
+  failed,
+  signInToCloudAt,
+  type CloudUser,
+  type Outcome,
+  type Tokens,
+} from './accounts'
+import { isPageLeaving } from './pageLeaving'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
 import { endSession } from './session'
 
@@ -17,15 +25,18 @@ export function cloudAccount(
   async function loginToCloud(email: string, password: string): Promise<Outcome> {
     try {
       const { cloudApiUrl } = getRuntimeConfig()
-      const signIn = await signInToCloudAt(cloudApiUrl, email, password)
-      cloudAccessToken.value = signIn.accessToken
-      keep('cloudAccessToken', signIn.accessToken)
-      keep('cloudRefreshToken', signIn.refreshToken)
-      await fetchCloudUser()
+      await takeCloudTokens(await signInToCloudAt(cloudApiUrl, email, password))
       return { success: true }
     } catch (error) {
       return failed('Cloud login failed', error)
     }
+  }
+
+  async function takeCloudTokens({ accessToken, refreshToken }: Tokens): Promise<void> {
+    cloudAccessToken.value = accessToken
+    keep('cloudAccessToken', accessToken)
+    keep('cloudRefreshToken', refreshToken)
+    await fetchCloudUser()
   }
 
   async function fetchCloudUser(): Promise<void> {
@@ -35,17 +46,19 @@ export function cloudAccount(
       const person = await cloudPersonAt(getRuntimeConfig().cloudApiUrl, access)
       if (access === cloudAccessToken.value) cloudUser.value = person
     } catch {
-      if (access !== cloudAccessToken.value) return
-      cloudAccessToken.value = null
-      keep('cloudAccessToken', null)
+      if (access === cloudAccessToken.value && !isPageLeaving()) endCloudSession()
     }
   }
 
   function logoutFromCloud() {
-    cloudAccessToken.value = null
     cloudUser.value = null
-    keep('cloudAccessToken', null)
     keep('cloudRefreshToken', null)
+    endCloudSession()
+  }
+
+  function endCloudSession() {
+    cloudAccessToken.value = null
+    keep('cloudAccessToken', null)
     if (isCloudMode()) endSession()
   }
 
@@ -54,6 +67,7 @@ export function cloudAccount(
     cloudUser,
     isCloudAuthenticated,
     loginToCloud,
+    takeCloudTokens,
     fetchCloudUser,
     logoutFromCloud,
   }

@@ -13,6 +13,10 @@ vi.mock('./cloud/openCloudHub', () => ({
   openCloudHub: (id: string) => (id === 'gone' ? Promise.reject(new Error()) : Promise.resolve()),
 }))
 
+vi.mock('@/dashboards/useDashboardStore', () => ({
+  useDashboardStore: () => ({ dashboards: [{ id: 'home' }, { id: 'garden' }] }),
+}))
+
 const component = { render: () => null }
 const open = { requiresAuth: false }
 const routes: RouteRecordRaw[] = [
@@ -24,7 +28,7 @@ const routes: RouteRecordRaw[] = [
   { path: '/pair', name: 'PanelPairing', component, meta: { ...open, panelPairing: true } },
   { path: '/panel/:pageId?', name: 'PanelPage', component, meta: { panelMode: true } },
   { path: '/play/:page?', name: 'Play', component, meta: { playMode: true } },
-  { path: '/dashboard', name: 'Dashboard', component },
+  { path: '/dashboards/:id', name: 'DashboardNew', component },
   { path: '/devices', name: 'Devices', component },
   {
     path: '/rooms',
@@ -98,11 +102,13 @@ test.each<[string, Situation, string]>([
   ['/pair', { signedIn: false }, '/pair'],
   ['/nowhere', {}, '/nowhere'],
   // Signing in leads on.
-  ['/login', {}, '/dashboard'],
-  ['/', {}, '/dashboard'],
+  ['/login', {}, '/dashboards/home'],
+  ['/', {}, '/dashboards/home'],
   ['/', { signedIn: false }, '/login'],
   ['/login', { mode: 'cloud', relay: null }, '/cloud'],
   // The page that was viewed last.
+  ['/', { stored: { lastViewedDashboard: 'garden' } }, '/dashboards/garden'],
+  ['/', { stored: { lastViewedDashboard: 'removed' } }, '/dashboards/home'],
   ['/settings', {}, '/settings/integrations'],
   ['/settings', { stored: { lastViewedSettingsPage: 'matter-bridge' } }, '/settings/matter-bridge'],
   ['/settings', { stored: { lastViewedSettingsPage: 'removed' } }, '/settings/integrations'],

@@ -15,7 +15,7 @@ import {
 import { scopedPath } from './scopedRoutes'
 import { onSessionEnd } from './session'
 import { readStored, writeStored } from './storage'
-import { useAuthStore } from './useAuthStore'
+import { isSignedIn, useAuthStore } from './useAuthStore'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -51,8 +51,8 @@ export function installGuard(router: Router): void {
     return (
       pairedDeviceStep(to) ??
       (await relayStep(to)) ??
-      (await signInStep(to, answered)) ??
-      entranceStep(to, answered) ??
+      (await signInStep(to)) ??
+      entranceStep(to) ??
       lastViewedStep(to, answered) ??
       (await dashboardStep(to)) ??
       cloudStep(to) ??
@@ -73,9 +73,6 @@ export function installGuard(router: Router): void {
     }
   })
 }
-
-const isSignedIn = () =>
-  isCloudMode() ? useAuthStore().isCloudAuthenticated : useAuthStore().isAuthenticated
 
 const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.playMode)
 
@@ -117,23 +114,20 @@ async function relayStep({ params }: Target): Promise<Verdict> {
   }
 }
 
-async function signInStep(to: Target, answered: (path: string) => boolean): Promise<Verdict> {
+async function signInStep(to: Target): Promise<Verdict> {
   if (to.meta.requiresAuth === false || isSignedIn()) return null
   if (isDeviceScreen(to)) {
     const panel = await restoredPanel().catch(() => null)
     if (panel?.isPaired) return null
   }
-  const inShell = isNativeApp() || isDesktopShell()
-  return inShell && answered('/connect') ? '/connect' : '/login'
+  return isNativeApp() || isDesktopShell() ? '/connect' : '/login'
 }
 
 /** Signing in leads on, and so does the bare address. */
-function entranceStep(to: Target, answered: (path: string) => boolean): Verdict {
-  const isForm = to.path === '/login' || to.path === '/register'
-  const isEntrance = to.path === '/' || (to.path === '/dashboard' && !answered(to.path))
-  if (!(isForm || isEntrance) || !isSignedIn()) return null
-  if (isCloudMode() || (isForm && !isLocalMode())) return '/cloud'
-  return ['/dashboards/_redirect', '/dashboard', '/rooms', '/devices'].find(answered) ?? null
+function entranceStep({ path }: Target): Verdict {
+  const isForm = path === '/login' || path === '/register'
+  if (!(isForm || path === '/') || !isSignedIn()) return null
+  return isCloudMode() || (isForm && !isLocalMode()) ? '/cloud' : '/dashboards/_redirect'
 }
 
 /** `_redirect` stands for the page of a section that was viewed last. */

@@ -1,3 +1,4 @@
+import type { Tokens } from './accounts'
 import { desktopBridge } from './shells'
 import { readStored, writeStored } from './storage'
 
@@ -11,11 +12,6 @@ const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 const INTEGRATION_KEY = 'spotify_integration_id'
 
 const tab = () => sessionStorage
-
-export interface Tokens {
-  accessToken: string
-  refreshToken: string
-}
 
 export const isMusicCallback = (query: URLSearchParams): boolean =>
   query.get('state') === MUSIC_STATE && Boolean(query.get('code'))

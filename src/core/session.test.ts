@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { startHub, type RunningHub } from '../../hub/server'
 import { onHubEvent } from './hubEvents'
-import { loadRuntimeConfig, setActiveHub } from './runtimeConfig'
+import { getRuntimeConfig, loadRuntimeConfig, setActiveHub } from './runtimeConfig'
 import { apiClient, apiJson } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
@@ -69,6 +69,18 @@ test('a sign-in is kept for the next start, and ends with signing out', async ()
   expect([...stored.keys()].filter((key) => key.endsWith('Token'))).toEqual([])
 })
 
+test('what a hub gave is not shown to the cloud service', () => {
+  stored.set('accessToken', 'given by the hub')
+  const config = getRuntimeConfig()
+  const { mode } = config
+  config.mode = 'cloud'
+  openClient()
+  expect(auth.token).toBeNull()
+  config.mode = mode
+  openClient()
+  expect(auth.token).toBe('given by the hub')
+})
+
 test('a hub that answers nonsense refuses nobody', async () => {
   hub.faults.fail('POST /auth/login', 200, '<!doctype html>')
   expect(await signIn()).toBe(false)
@@ -85,6 +97,10 @@ test('registering sends what the form says, and tells why it failed', async () =
     password: 'long enough',
   })
   expect(auth.user?.name).toBe('Eva')
+  expect(await auth.register('anna@home.example', 'Anna', 'long enough')).toEqual({
+    success: false,
+    error: 'This user already exists',
+  })
   const error = [{ message: 'Too short' }, { message: 'Too simple' }]
   hub.faults.fail('POST /auth/register', 400, { error })
   expect(await auth.register('eva@home.example', 'Eva', 'x')).toEqual({

@@ -1,5 +1,6 @@
 import type { Router } from 'vue-router'
 import { useToast } from '@/shell/useToast'
+import { onHubConnect } from './hubEvents'
 import { readStored, writeStored } from './storage'
 
 /*
@@ -18,25 +19,30 @@ export function markOutdated(): void {
 }
 
 export function loadAnewWhenOutdated(router: Router): void {
-  router.beforeResolve((to, from) => {
+  let destination = '/'
+  let incomplete = false
+  const loadAnew = () => openAnew(router.resolve(destination).href)
+
+  router.beforeEach((to) => {
+    destination = to.fullPath
+  })
+  router.beforeResolve((_to, from) => {
     if (!outdated || from.matched.length === 0 || isSounding()) return true
-    openAnew(router.resolve(to.fullPath).href)
+    loadAnew()
     return false
   })
 
-  let missing: unknown
-  window.addEventListener('vite:preloadError', (event) => {
-    missing = event.payload
+  // A dialog that could not be fetched stays dead until the page is loaded anew, like a screen.
+  window.addEventListener('vite:preloadError', async ({ payload }) => {
+    console.error('[Updates] A part of the client could not be loaded:', payload)
+    if (await canLoadAnew()) return loadAnew()
+    incomplete = true
+    markOutdated()
+    useToast().error('This could not be loaded. Please try again.')
   })
-  router.onError(async (error, to) => {
-    if (error !== missing) return
-    console.error('[Updates] A screen could not be loaded:', error)
-    const lastReload = Number(readStored(RELOADED_KEY, () => sessionStorage) ?? 0)
-    if (Date.now() - lastReload > RELOAD_PAUSE && (await serverAnswers())) {
-      openAnew(router.resolve(to.fullPath).href)
-    } else {
-      useToast().error('This page could not be loaded. Please try again.')
-    }
+  // On a wall nobody may move on for months.
+  onHubConnect(async () => {
+    if (incomplete && !isSounding() && !isWriting() && (await canLoadAnew())) loadAnew()
   })
 }
 
@@ -47,8 +53,13 @@ function openAnew(href: string) {
   window.location.reload()
 }
 
-/** A page that is loaded anew while the hub restarts would leave a wall with an error of the browser. */
-async function serverAnswers(): Promise<boolean> {
+/**
+ * Not twice in a row, since a build can lack a file for good. Nor while the hub restarts: that would
+ * leave a wall with an error of the browser.
+ */
+async function canLoadAnew(): Promise<boolean> {
+  const lastReload = Number(readStored(RELOADED_KEY, () => sessionStorage) ?? 0)
+  if (Date.now() - lastReload < RELOAD_PAUSE) return false
   try {
     return (await fetch('/', { method: 'HEAD', cache: 'no-store' })).ok
   } catch {
@@ -61,3 +72,7 @@ const isSounding = () =>
   [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
     (player) => !player.paused && !player.muted,
   )
+
+/** Whatever is typed into one of these would be lost. */
+const isWriting = () =>
+  document.querySelector('form, textarea, [contenteditable], [role=dialog]') !== null

@@ -37,9 +37,13 @@ export const useAuthStore = defineStore('auth', () => {
   const stored = (key: TokenKey) => readStored(key, storage)
   const keep = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
 
-  const accessToken = ref(stored('accessToken'))
-  const refreshToken = ref(stored('refreshToken'))
+  // Away from home the cloud account signs people in, and the service has no business with a token
+  // that a hub gave.
+  const storedForHub = (key: TokenKey) => (isCloudMode() ? null : stored(key))
+  const accessToken = ref(storedForHub('accessToken'))
+  const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
+  const cloud = cloudAccount(stored, keep)
   /** Tells a refused password from a hub that could not answer. */
   const loginRefused = ref(false)
 
@@ -88,17 +92,15 @@ export const useAuthStore = defineStore('auth', () => {
   ): Promise<Outcome> {
     try {
       const { apiUrl, cloudApiUrl } = getRuntimeConfig()
-      const service = isLocalMode() ? apiUrl : cloudApiUrl
-      const answer = await registerAt(
-        service,
-        isLocalMode()
-          ? { username: identifier, displayName: name, password, email }
-          : { email: identifier, name, password },
-      )
-      const signIn = signInOf(answer)
-      // A token is shown only to the service that gave it.
-      if (signIn && service === apiUrl) take(signIn)
-      return { success: true, data: answer }
+      if (!isLocalMode()) {
+        const data = await registerAt(cloudApiUrl, { email: identifier, name, password })
+        return { success: true, data }
+      }
+      const account = { username: identifier, displayName: name, password, email }
+      const data = await registerAt(apiUrl, account)
+      const signIn = signInOf(data)
+      if (signIn) take(signIn)
+      return { success: true, data }
     } catch (error) {
       return failed('Registration failed', error)
     }
@@ -138,10 +140,14 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  async function handleOAuthCallback(access: string, refresh: string): Promise<boolean> {
+  async function handleOAuthCallback(access: string, refresh: string | null): Promise<boolean> {
+    const tokens = { accessToken: access, refreshToken: refresh }
     try {
-      const person = await personAt(personUrl(), access)
-      take({ accessToken: access, refreshToken: refresh, user: person })
+      if (isCloudMode()) {
+        await cloud.takeCloudTokens(tokens)
+        return cloud.isCloudAuthenticated.value
+      }
+      take({ ...tokens, user: await personAtHub(access) })
       console.log('[AuthStore] OAuth callback processed')
       return true
     } catch (error) {
@@ -209,12 +215,12 @@ export const useAuthStore = defineStore('auth', () => {
 
   async function confirmedPerson(access: string): Promise<User> {
     try {
-      return await personAt(personUrl(), access)
+      return await personAtHub(access)
     } catch (error) {
       const refused = error instanceof ApiError && error.status === 401
       const renewed = refused ? await renewAfterRefusal(access) : null
       if (!renewed) throw error
-      return personAt(personUrl(), renewed)
+      return personAtHub(renewed)
     }
   }
 
@@ -283,8 +289,12 @@ export const useAuthStore = defineStore('auth', () => {
     refreshAccessToken,
     renewAfterRefusal,
     confirmToken,
-    ...cloudAccount(stored, keep),
+    ...cloud,
   }
 })
 
-const personUrl = () => getRuntimeConfig().apiUrl + (isCloudMode() ? '/auth/me' : '/users/me')
+const personAtHub = (token: string) => personAt(`${getRuntimeConfig().apiUrl}/users/me`, token)
+
+/** Whether somebody may see the screens. Away from home it is the cloud account that counts. */
+export const isSignedIn = (): boolean =>
+  isCloudMode() ? useAuthStore().isCloudAuthenticated : useAuthStore().isAuthenticated

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { drawnPlaces, findFreeDashboardSlot, placeOf } from './placement'
+import { cellsOf, drawnPlaces, findFreeDashboardSlot, placeOf } from './placement'
 
 const widget = (widgetConfig: object = {}, record: object = {}) => ({
   positionX: 0,
@@ -17,6 +17,15 @@ test.each([
   [{ col: 'left' }, {}, { col: 1, row: 1, colSpan: 1, rowSpan: 1 }],
 ])('settings %j over record %j', (config, record, place) => {
   expect(placeOf(widget(config, record))).toEqual(place)
+})
+
+test.each([
+  [undefined, 12, 4],
+  [{ columns: 6, rows: 0 }, 6, 4],
+  [{ columns: -3, rows: 99_999 }, 1, 50],
+  [{ columns: '8', rows: 2.5 }, 8, 2],
+])('a grid with the settings %j can be drawn', (config, columns, rows) => {
+  expect(cellsOf(config)).toEqual({ columns, rows })
 })
 
 describe('the first free place', () => {

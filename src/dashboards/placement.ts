@@ -28,6 +28,16 @@ export function placeOf({ widgetConfig = {}, ...record }: Placed): Place {
 export const orderOf = ({ widgetConfig, positionY }: Placed) =>
   Number(widgetConfig?.order ?? positionY ?? 0)
 
+/** More cells a side than anybody can see or hit. */
+const MOST_CELLS = 50
+
+/** A dashboard's cells. Each is drawn while it is edited, so a mistyped number must not go far. */
+export function cellsOf(config: DashboardRecord['layoutConfig'], defaultRows = 4) {
+  const side = (value: unknown, missing: number) =>
+    Math.min(Math.max(1, Math.floor(Number(value)) || missing), MOST_CELLS)
+  return { columns: side(config?.columns, 12), rows: side(config?.rows, defaultRows) }
+}
+
 export type DrawnPlace = Partial<Place> & Pick<Place, 'colSpan' | 'rowSpan'>
 
 /** A tile narrower than the first can't be read or hit; tiles that have to move get the second. */
@@ -70,8 +80,7 @@ export function findFreeDashboardSlot(
   dashboard: Pick<DashboardRecord, 'layoutConfig'> | undefined,
   widgets: readonly Placed[],
 ): { x: number; y: number } {
-  const columns = Number(dashboard?.layoutConfig?.columns) || 12
-  const rows = Number(dashboard?.layoutConfig?.rows) || 4
+  const { columns, rows } = cellsOf(dashboard?.layoutConfig)
   const taken = widgets.map(placeOf)
   const isFree = (col: number, row: number) =>
     !taken.some(

@@ -186,7 +186,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
 
   // What happened while no events came is only known to the hub.
   onHubConnect(() => {
-    if (loaded.value && isStale()) void refresh()
+    if (loaded.value) void refresh()
   })
 
   onSessionEnd(() => {

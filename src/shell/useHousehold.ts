@@ -4,6 +4,7 @@ import { useRemindersStore } from '@/automation/timekeeping/useRemindersStore'
 import { useTimersStore } from '@/automation/timekeeping/useTimersStore'
 import type { Person } from '@/organiser/people/types'
 import { usePeopleStore } from '@/organiser/people/usePeopleStore'
+import { useHasHome } from './useHasHome'
 
 /**
  * What the frame shows of the household: chats, alarms, timers, reminders. Each comes from the
@@ -14,6 +15,7 @@ export function useHousehold() {
   const alarms = useAlarmsStore()
   const timers = useTimersStore()
   const reminders = useRemindersStore()
+  const hasHome = useHasHome()
 
   return {
     unreadMessages: computed(() => people.unreadTotal),
@@ -37,6 +39,7 @@ export function useHousehold() {
 
     /** Asked each time the user drawer opens; reads only what isn't there yet. */
     load() {
+      if (!hasHome.value) return
       if (people.people.length === 0) void people.fetchPeople()
       if (people.conversations.length === 0) void people.fetchConversations()
       if (alarms.alarms.length === 0) void alarms.fetchAlarms()

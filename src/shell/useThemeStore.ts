@@ -18,7 +18,7 @@ export const useThemeStore = defineStore('theme', () => {
 
   /** Restores what was chosen on this device. Writes nothing, so an untouched device keeps following the system. */
   function initTheme() {
-    const stored = restoreTheme(readStored, prefersDark)
+    const stored = storedTheme()
     mode.value = stored.mode
     color.value = stored.color ?? color.value
     customHue.value = stored.customHue ?? customHue.value
@@ -95,17 +95,17 @@ const olderStyles: Record<string, StoredTheme> = {
   blue: { mode: 'light', color: 'blue' },
 }
 
-function restoreTheme(read: (key: string) => string | null, systemIsDark: () => boolean) {
-  const mode = read('themeMode')
-  const color = read('themeColor')
-  const hue = Number.parseFloat(read('themeCustomHue') ?? '')
-  const older = read('colorStyle') || read('theme') || ''
+function storedTheme(): StoredTheme {
+  const mode = readStored('themeMode')
+  const color = readStored('themeColor')
+  const hue = Number.parseFloat(readStored('themeCustomHue') ?? '')
+  const older = readStored('colorStyle') || readStored('theme') || ''
   const theme: StoredTheme =
     mode === 'light' || mode === 'dark'
       ? { mode }
       : Object.hasOwn(olderStyles, older)
         ? { ...olderStyles[older]! }
-        : { mode: systemIsDark() ? 'dark' : 'light' }
+        : { mode: prefersDark() ? 'dark' : 'light' }
   if (darkThemeColors.includes(color as ThemeColor)) theme.color = color as ThemeColor
   if (Number.isFinite(hue)) theme.customHue = hue
   return theme

@@ -16,12 +16,6 @@ import { useWebrtcStore } from './useWebrtcStore'
 
 /* The relay over real data channels: the cloud service, a hub and this client in one process. */
 
-class BrowserPeer extends RTCPeerConnection {
-  constructor(config: object) {
-    super({ ...config, maxMessageSize: MESSAGE_LIMIT })
-  }
-}
-
 let hub: RunningHub
 /** What the page knows when it is opened. */
 let start: RuntimeConfig
@@ -37,7 +31,7 @@ beforeAll(async () => {
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => fetch(new URL(url, hub.url), init))
   vi.stubGlobal('window', Object.assign(globalThis, { dispatchEvent: () => true }))
   vi.stubGlobal('location', new URL(hub.url))
-  vi.stubGlobal('RTCPeerConnection', BrowserPeer)
+  vi.stubGlobal('RTCPeerConnection', RTCPeerConnection)
   start = { ...(await loadRuntimeConfig()) }
 })
 afterAll(async () => {
@@ -113,7 +107,14 @@ test('what the relay cannot carry goes by plain HTTP, and its failure is told', 
   }
 })
 
-test('a relay that closes is told, and opens anew', async () => {
+test('the answer of a large home arrives in one piece', async () => {
+  await openCloudHub(hub.home.hubId)
+  const rooms = 'x'.repeat(MESSAGE_LIMIT / 4)
+  hub.faults.fail('GET /rooms', 200, { rooms })
+  expect(await apiJson('/rooms')).toEqual({ rooms })
+})
+
+test('a relay that closes is told, and opens anew by itself', async () => {
   await openCloudHub(hub.home.hubId)
   await vi.waitFor(() => expect(hubOnline.value).toBe(true))
   hub.faults.delay('GET /rooms', 500)
@@ -126,7 +127,7 @@ test('a relay that closes is told, and opens anew', async () => {
   await vi.waitFor(() => expect(hubOnline.value).toBe(false))
   await expect(apiJson('/areas')).rejects.toThrow('Your hub is not connected')
 
-  await openCloudHub(hub.home.hubId)
+  await vi.waitFor(() => expect(hubOnline.value).toBe(true), { timeout: 5000 })
   expect(await apiJson('/areas')).not.toHaveLength(0)
 })
 

@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import { scopedPath } from '../scopedRoutes'
+import { ApiError } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import { fetchCloudHubs, type CloudHub } from './cloudHubs'
 import { openCloudHub } from './openCloudHub'
@@ -26,6 +27,8 @@ export function useCloudHubs() {
       hubs.value = await fetchCloudHubs(auth.cloudAccessToken)
     } catch (reason) {
       fail('load', reason)
+      // Without this a sign-in that has run out would look like a list that fails for ever.
+      if (reason instanceof ApiError && reason.status === 401) await auth.fetchCloudUser()
     } finally {
       loading.value = false
     }

@@ -14,6 +14,8 @@ import { createRelayPeer, relayChannels, type RelayChannel, type RelayPeer } fro
 
 /** How long a request waits for a relay that is still opening. */
 const OPENING_LIMIT_MS = 15_000
+/** A relay that was lost is opened anew: soon, then at growing intervals. */
+const REOPEN_AFTER = { first: 2_000, longest: 60_000 }
 /** Paces a sender that awaits each chunk. */
 const CHUNK_PAUSE_MS = 10
 
@@ -34,6 +36,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   let signalling: Socket | null = null
   let peer: RelayPeer | null = null
   let isReady = false
+  let reopening: number | undefined
   /** The hub whose home the other stores hold. */
   let home: string | null = null
   const attempt = latestWins()
@@ -105,13 +108,31 @@ export const useWebrtcStore = defineStore('webrtc', () => {
 
   function follow(current: RelayPeer) {
     const canAsk = current.isOpen('request')
-    // The hub hung up: what is left of the connection leads nowhere.
-    if (takesRequests.value && !canAsk) return closePeer()
     const state = current.state()
+    // The hub hung up, or is out of reach: what is left of the connection leads nowhere.
+    if ((takesRequests.value && !canAsk) || state === 'failed') {
+      closePeer()
+      connecting.value = false
+      return reopenLater()
+    }
     connected.value = state === 'connected'
     if (!['new', 'connecting'].includes(state)) connecting.value = false
     takesRequests.value = connected.value && canAsk
     setReady(connected.value && relayChannels.every(current.isOpen))
+  }
+
+  /** A hub that restarts ends the relay, and nobody touches a page that hangs on a wall. */
+  function reopenLater(pause = REOPEN_AFTER.first) {
+    const id = hubId.value
+    window.clearTimeout(reopening)
+    reopening = window.setTimeout(async () => {
+      const token = useAuthStore().cloudAccessToken
+      if (!id || !token) return
+      await connectToHub(id, token).catch(() => {})
+      if ((await whenOpen()) || hubId.value !== id) return
+      connecting.value = false
+      reopenLater(Math.min(pause * 2, REOPEN_AFTER.longest))
+    }, pause)
   }
 
   function setReady(ready: boolean) {
@@ -179,6 +200,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
 
   function disconnect() {
     attempt.drop()
+    window.clearTimeout(reopening)
     closePeer()
     signalling?.close()
     signalling = null

@@ -70,16 +70,17 @@ export function useTileDrag(options: TileDrag) {
     }
     const cancel = () => release?.()
 
-    tile.addEventListener('pointermove', move)
-    tile.addEventListener('pointerup', lift)
-    tile.addEventListener('pointercancel', cancel)
+    // A tile that takes another place in the page during its drag no longer hears the pointer itself.
+    window.addEventListener('pointermove', move)
+    window.addEventListener('pointerup', lift)
+    window.addEventListener('pointercancel', cancel)
     release = () => {
       release = undefined
       window.clearTimeout(hold)
       edges?.stop()
-      tile.removeEventListener('pointermove', move)
-      tile.removeEventListener('pointerup', lift)
-      tile.removeEventListener('pointercancel', cancel)
+      window.removeEventListener('pointermove', move)
+      window.removeEventListener('pointerup', lift)
+      window.removeEventListener('pointercancel', cancel)
       dragged.value = null
       end()
     }

@@ -3,6 +3,8 @@ export function keptAudioContext(options?: AudioContextOptions): () => AudioCont
   let context: AudioContext | undefined
   return () => {
     if (!context || context.state === 'closed') context = openAudioContext(options)
+    // A phone puts it to rest when a call comes in.
+    else if (context.state !== 'running') void context.resume().catch(() => {})
     return context
   }
 }

@@ -43,17 +43,24 @@ export function agentChat() {
     }
     say('user', text)
     isProcessing.value = true
-    clearTimeout(answerTimeout)
-    answerTimeout = setTimeout(() => {
-      console.warn('[AgentStore] Message timeout - resetting processing state')
-      isProcessing.value = false
-      say('assistant', 'Request timed out. Please try again.')
-    }, ANSWER_TIMEOUT_MS)
     return true
   }
 
-  // However it ended: the time that is left belongs to no later request.
-  watch(isProcessing, (processing) => processing || clearTimeout(answerTimeout), { flush: 'sync' })
+  function giveUp() {
+    console.warn('[AgentStore] Message timeout - resetting processing state')
+    isProcessing.value = false
+    say('assistant', 'Request timed out. Please try again.')
+  }
+
+  // Typed or spoken, a request has its time to itself: nobody can write while it runs.
+  watch(
+    isProcessing,
+    (processing) => {
+      clearTimeout(answerTimeout)
+      if (processing) answerTimeout = setTimeout(giveUp, ANSWER_TIMEOUT_MS)
+    },
+    { flush: 'sync' },
+  )
 
   function sendVoiceInput(audio: unknown) {
     if (useSocketStore().emit('agent:voice', { audio })) isProcessing.value = true

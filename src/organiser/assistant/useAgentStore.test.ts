@@ -57,6 +57,11 @@ test('a request that is never answered ends after 45 s, and ends no other', asyn
     'And the garage?',
     'Request timed out. Please try again.',
   ])
+
+  // A spoken one is told by the hub, which can fall silent just the same.
+  dispatchHubEvent('agent:typing', { isTyping: true })
+  await vi.advanceTimersByTimeAsync(45_000)
+  expect(agent.isProcessing).toBe(false)
 })
 
 test('without a connection nothing is taken, and the chat says so', () => {

@@ -1,6 +1,9 @@
+import { useDocumentVisibility } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
+import { useAuthStore } from '@/core/useAuthStore'
 import { textOf } from './conversations'
+import type { Conversation } from './types'
 import { usePeopleStore } from './usePeopleStore'
 
 /**
@@ -29,4 +32,19 @@ export function useMessages(id: () => string | undefined) {
     isLoading: computed(() => isReading.value && !held.value),
     hasFailed: computed(() => !isReading.value && !held.value),
   }
+}
+
+/** Tells the hub that a conversation was read, and again at each message that comes into view. */
+export function useReadNotices(
+  conversation: () => Conversation | undefined,
+  isInView: () => boolean = () => true,
+) {
+  const store = usePeopleStore()
+  const page = useDocumentVisibility()
+  const news = computed(() => {
+    const { unreadCount, lastMessage } = conversation() ?? {}
+    if (page.value !== 'visible' || !isInView()) return null
+    return unreadCount || (lastMessage?.senderId !== useAuthStore().user?.id && lastMessage?.id)
+  })
+  watch(news, (unread) => unread && store.markAsRead(conversation()!.id), { immediate: true })
 }

@@ -30,6 +30,12 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
     return this.microphone !== null
   }
 
+  /** Unplugged, or taken by another program: nobody is to believe that the home still listens. */
+  private async lose() {
+    await this.stop()
+    this.emit('error', 'The microphone was lost')
+  }
+
   /** Connections come and go while the microphone stays open. */
   setSocket(socket: Socket | null): void {
     this.socket = socket
@@ -42,6 +48,8 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
       const microphone = await openPcmMicrophone((samples) => this.hear(samples))
       if (this.wanted !== request) return await microphone.close()
       this.microphone = microphone
+      const [track] = microphone.stream.getTracks()
+      if (track) track.onended = () => void this.lose()
       this.send('agent:wakeword:start')
       this.emit('started')
     } catch (error) {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AudioRecorder } from './AudioRecorder'
 import { WakeWordStreamer } from './WakeWordStreamer'
 
-let opened: { stopped: boolean }[] = []
+let opened: { stopped: boolean; onended?: () => void }[] = []
 let allow: (() => void) | undefined
 
 function openStream() {
@@ -108,6 +108,15 @@ test('the home hears frames while it is connected, and the level tells how loud'
     'agent:wakeword:stop',
   ])
   expect((socket.emit.mock.calls[0]![1] as ArrayBuffer).byteLength).toBe(8192)
+})
+
+test('a home whose microphone was unplugged does not seem to listen', async () => {
+  const streamer = new WakeWordStreamer()
+  const failed = new Promise((resolve) => streamer.on('error', resolve))
+  await streamer.start()
+  opened[0]!.onended?.()
+  expect(await failed).toBeTruthy()
+  expect(streamer.active).toBe(false)
 })
 
 test('turned off while the browser still asks, the microphone does not stay open', async () => {
