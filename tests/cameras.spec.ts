@@ -11,6 +11,8 @@ const test = base.extend({
   },
 })
 
+test.use({ viewport: { width: 1280, height: 800 } })
+
 async function showCameras(page: Page) {
   await page.goto('/devices')
   await page.getByPlaceholder('Search devices').fill('camera')

@@ -228,5 +228,10 @@ test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ 
     .poll(() => page.locator('main').evaluate((main) => main.scrollTop))
     .toBeGreaterThan(0)
   expect(moves()).toHaveLength(1)
+
+  // A long press on a dashboard's name, as phones report it.
+  await page.getByRole('link', { name: 'Upstairs' }).dispatchEvent('contextmenu')
+  await page.getByRole('button', { name: 'Edit', exact: true }).tap()
+  await expect(page.getByLabel('Dashboard Name')).toHaveValue('Upstairs')
   await page.close()
 })

@@ -122,7 +122,9 @@ test('an answer that was read as it came is not unread the next day', async ({ p
   await expect(main.getByText('See you tonight')).toBeVisible()
   const bubbles = main.getByRole('log').locator('small')
   await expect(bubbles).toHaveCount((await bubbles.count()) + 1)
-  const unread = await account(page).innerText()
+
+  const list = page.waitForResponse(/\/people\/conversations$/)
   await page.reload()
-  await expect(account(page)).toHaveText(unread)
+  const conversations = (await (await list).json()) as { id: string; unreadCount: number }[]
+  expect(conversations.find(({ id }) => id === 'anna-with-ana-maria')?.unreadCount).toBe(0)
 })

@@ -1,6 +1,6 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiClient } from '@/core/transport'
+import { apiJson } from '@/core/transport'
 
 /** Where a camera's live stream is to be had. */
 export interface StreamSource {
@@ -21,10 +21,10 @@ const PAUSE_MS = 500
 
 export async function findStream(cameraId: string | number): Promise<StreamSource> {
   const path = apiPath`/cameras/${cameraId}/go2rtc/endpoints`
-  const { registered, endpoints } = await apiClient.get<StreamEndpoints>(path)
-  const whepUrl = endpoints?.whepUrl
-  if (!registered || !whepUrl) throw new Error('Camera not registered with go2rtc')
-  return { whepUrl, iceServers: endpoints.iceServers }
+  const answer = await apiJson<StreamEndpoints | null>(path)
+  const { whepUrl, iceServers } = answer?.endpoints ?? {}
+  if (!answer?.registered || !whepUrl) throw new Error('Camera not registered with go2rtc')
+  return { whepUrl, iceServers }
 }
 
 /** What is held for one try at a stream. */
