@@ -229,8 +229,8 @@ test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ 
     .toBeGreaterThan(0)
   expect(moves()).toHaveLength(1)
 
-  // A long press on a dashboard's name, as phones report it.
-  await page.getByRole('link', { name: 'Upstairs' }).dispatchEvent('contextmenu')
+  // To the page a long press is a right click.
+  await page.getByRole('link', { name: 'Upstairs' }).click({ button: 'right' })
   await page.getByRole('button', { name: 'Edit', exact: true }).tap()
   await expect(page.getByLabel('Dashboard Name')).toHaveValue('Upstairs')
   await page.close()
