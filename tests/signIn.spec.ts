@@ -27,6 +27,7 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
 test('an account is made from a form that agrees with itself', async ({ page, hub }) => {
   await page.goto('/login')
   await page.getByRole('link', { name: 'Sign Up' }).click()
+  await expect(page.getByRole('heading', { name: 'Create Account' })).toBeVisible()
   await page.getByPlaceholder('Email Address').fill('eva@home.example')
   await page.getByPlaceholder('Name (optional)').fill('Eva Kos')
   await page.getByPlaceholder('Password (min 8 characters)').fill('long enough')
