@@ -2,6 +2,8 @@ import { shared as deShared } from './de/shared'
 import { views as deViews } from './de/views'
 import { shared as enShared } from './en/shared'
 import { views as enViews } from './en/views'
+import { shared as esShared } from './es/shared'
+import { views as esViews } from './es/views'
 import { shared as frShared } from './fr/shared'
 import { views as frViews } from './fr/views'
 import { shared as itShared } from './it/shared'
@@ -30,6 +32,7 @@ const en = { ...enShared, views: enViews }
 
 export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
   en,
+  es: { ...esShared, views: esViews },
   fr: { ...frShared, views: frViews },
   de: { ...deShared, views: deViews },
   it: { ...itShared, views: itViews },
