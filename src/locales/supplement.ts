@@ -89,13 +89,13 @@ const es: Translation = {
       noAudioZonesDescription: 'Cree una zona para reproducir música en varias habitaciones.',
       noMediaPlayersTitle: 'No se encontraron reproductores multimedia',
       noMediaPlayersDescription: 'Agregue una integración de reproductor multimedia para comenzar.',
-      noLocalMediaMessage: 'No se encontraron archivos multimedia',
+      noLocalMediaMessage: 'No se encontró contenido multimedia',
       pausedLabel: 'En pausa',
     },
     account: {
       loggingOutButton: 'Cerrando sesión...',
       passwordMinLengthError: 'La contraseña debe tener al menos 8 caracteres',
-      passwordsMismatchError: 'Las contraseñas nuevas no coinciden',
+      passwordsMismatchError: 'Las nuevas contraseñas no coinciden',
       updatingButton: 'Actualizando...',
     },
     notifications: {
@@ -106,7 +106,7 @@ const es: Translation = {
     settingsUsers: {
       generating: 'Generando...',
       installerDescription:
-        'Genere una cuenta temporal para un instalador. Esta cuenta caducará automáticamente.',
+        'Genere una cuenta temporal para un instalador. Esta cuenta expirará automáticamente.',
     },
     settingsBackup: {
       creating: 'Creando...',
