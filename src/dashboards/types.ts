@@ -1,5 +1,6 @@
 import type {
   Area,
+  DashboardRecord,
   DashboardWidgetRecord,
   Device,
   Integration,
@@ -31,6 +32,20 @@ export interface CardProps {
 export interface FormProps {
   config: WidgetConfig
   dashboardData?: DashboardData
+}
+
+/** What every layout is given, and what it passes on from its widgets. */
+export interface LayoutProps {
+  dashboardId: string
+  widgets: readonly DashboardWidgetRecord[]
+  dashboard: DashboardRecord
+  editMode: boolean
+  dashboardData?: DashboardData
+}
+
+export interface LayoutEvents {
+  'widget-configure': [widget: DashboardWidgetRecord]
+  'widget-delete': [widgetId: string]
 }
 
 export interface ActiveEditor {

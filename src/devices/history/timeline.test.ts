@@ -26,6 +26,8 @@ const colorCases: [Partial<DeviceValue>, unknown, string][] = [
   [{ valueKey: 'color_temp' }, 1800, 'rgb(245,158,11)'],
   [{ valueKey: 'color_temp' }, null, 'rgb(162,146,115)'],
   [{ valueKey: 'position' }, 20, '#3b82f6'],
+  [{ valueKey: 'unlock' }, true, accent],
+  [{ valueKey: 'unlock' }, false, grey],
 ]
 test.each(colorCases)('%o at %j is drawn in %s', (value, reading, color) =>
   expect(timelineSegmentColor(value as DeviceValue, reading, accent)).toBe(color),

@@ -97,6 +97,7 @@ export function timelineSegmentColor(
       return blend([245, 158, 11], [59, 130, 246], warmth)
     }
     default:
+      if (typeof value === 'boolean') return value ? accent : GREY
       return '#3b82f6'
   }
 }

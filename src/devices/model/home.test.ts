@@ -185,6 +185,11 @@ test('a connection that returns reads the home again when it is stale', async ()
   expect(await readAgain()).toEqual([0, 0, 0, 0, 0])
   store.lastUpdated = Date.now() - 31_000
   expect(await readAgain()).toEqual([1, 1, 1, 1, 1])
+
+  // A change that falls into a short gap is caught up with, as soon as the home may be read again.
+  store.lastUpdated = Date.now() - 29_700
+  expect(await readAgain()).toEqual([0, 0, 0, 0, 0])
+  await vi.waitFor(() => expect(hub.journal.of('GET /devices')).toHaveLength(1))
 })
 
 test('nothing of one person is left for the next', async () => {

@@ -39,13 +39,14 @@ export const useEntitiesStore = defineStore('entities', () => {
   const latest = latestWins()
   let wanted = false
   let initializing: Promise<void> | null = null
-  let retry: ReturnType<typeof setTimeout> | undefined
+  let nextLoad: ReturnType<typeof setTimeout> | undefined
+  let hasBeenOnline = false
   /** What the hub reported while the lists were on their way: they may be older than it. */
   let meanwhile = { values: new Map() as ValueChanges, events: [] as (() => void)[] }
 
   async function load(task: 'load' | 'refresh') {
     const isLatest = latest()
-    clearTimeout(retry)
+    clearTimeout(nextLoad)
     loading.value = true
     error.value = null
     meanwhile = { values: new Map(), events: [] }
@@ -66,7 +67,7 @@ export const useEntitiesStore = defineStore('entities', () => {
       if (isLatest()) {
         console.error(`[EntitiesStore] Failed to ${task}:`, reason)
         error.value = `Failed to ${task} entities`
-        retry = setTimeout(() => void refresh(), STALE_MS)
+        loadIn(STALE_MS)
       }
       throw reason
     } finally {
@@ -95,16 +96,27 @@ export const useEntitiesStore = defineStore('entities', () => {
     await (loaded.value ? load('refresh') : initialize()).catch(() => {})
   }
 
+  function loadIn(milliseconds: number) {
+    clearTimeout(nextLoad)
+    nextLoad = setTimeout(() => void refresh(), milliseconds)
+  }
+
   const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
 
+  /** What changed while nothing was heard is read, but a shaky connection must not load all the time. */
   onHubConnect(() => {
-    if (wanted && !loading.value && isStale()) void refresh()
+    const missedSomething = hasBeenOnline
+    hasBeenOnline = true
+    if (!wanted || loading.value) return
+    if (isStale()) void refresh()
+    else if (missedSomething) loadIn(lastUpdated.value + STALE_MS - Date.now())
   })
 
   onSessionEnd(() => {
     latest.drop()
-    clearTimeout(retry)
+    clearTimeout(nextLoad)
     wanted = false
+    hasBeenOnline = false
     initializing = null
     loading.value = false
     loaded.value = false
