@@ -13,6 +13,8 @@ import { ensureBuilt } from './prepare.mjs'
 const SLOWER = 6
 const CHANGES_A_SECOND = 500
 const HOMES = [500, 5000]
+/** A tile or the heading of a group: the home is there to be seen. */
+const FIRST_SCREEN = 'main :is(h2, [data-press])'
 
 const args = process.argv.slice(2)
 const secondsAt = args.indexOf('--seconds')
@@ -39,10 +41,14 @@ async function measure(hub: RunningHub) {
 
   const sizes = countBytes(session)
   await page.goto(hub.url + path)
-  await page.locator('main').first().waitFor({ timeout: 120_000 })
-  await settled(session)
+  await page.locator('main').waitFor({ timeout: 120_000 })
+  // Some pages have neither.
+  const screen = page.locator(FIRST_SCREEN).first()
+  await screen.waitFor({ timeout: 15_000 }).catch(() => {})
   const start = await metrics(session)
-  const [script, style] = sizes()
+  const { Script: script, texts, Stylesheet: style } = sizes()
+  await settled(session)
+  const rest = await metrics(session)
 
   await watchTasks(page)
   const before = await metrics(session, true)
@@ -56,8 +62,10 @@ async function measure(hub: RunningHub) {
 
   return {
     'script before the first screen': kilobytes(script),
+    'texts of all languages': kilobytes(texts),
     style: kilobytes(style),
     'main thread to the first screen': `${start.TaskDuration!.toFixed(2)} s`,
+    'main thread until it rests': `${rest.TaskDuration!.toFixed(2)} s`,
     'changes a second': (changes / seconds).toFixed(0),
     'main thread busy': `${(busy * 100).toFixed(0)} %`,
     'longest task at full speed': `${(longest / SLOWER).toFixed(0)} ms`,
@@ -66,17 +74,19 @@ async function measure(hub: RunningHub) {
   }
 }
 
-/** Transferred bytes by kind; answers [script, style] so far. */
+/** Transferred bytes by kind so far. The languages, a file of their own, count apart. */
 function countBytes(session: CDPSession) {
   const kinds = new Map<string, string>()
-  const total: Record<string, number> = {}
-  session.on('Network.responseReceived', ({ requestId, type }) => kinds.set(requestId, type))
+  const total = { Script: 0, texts: 0, Stylesheet: 0 }
+  session.on('Network.responseReceived', ({ requestId, type, response }) =>
+    kinds.set(requestId, response.url.includes('/texts-') ? 'texts' : type),
+  )
   session.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    const kind = kinds.get(requestId) ?? ''
-    total[kind] = (total[kind] ?? 0) + encodedDataLength
+    const kind = kinds.get(requestId) as keyof typeof total
+    if (kind in total) total[kind] += encodedDataLength
   })
   void session.send('Network.enable')
-  return () => [total.Script ?? 0, total.Stylesheet ?? 0] as const
+  return () => total
 }
 
 /** Until the main thread has had hardly anything to do for half a second. */

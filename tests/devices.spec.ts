@@ -27,6 +27,40 @@ test('an address that names a device opens its controls once', async ({ page, hu
   await expect(dialog).toBeHidden()
 })
 
+test('a finger turns the dial, and the page stays where it is', async ({ browser, hub }) => {
+  const page = await browser.newPage({
+    baseURL: hub.url,
+    hasTouch: true,
+    viewport: { width: 390, height: 844 },
+  })
+  await signIn(page, hub)
+  await page.goto('/devices?deviceId=living-heating')
+  const dial = page.getByRole('slider', { name: 'Target temperature' })
+  await expect(dial).toBeVisible()
+  await dial.evaluate((element) =>
+    Promise.all(
+      element
+        .closest('[role=dialog]')!
+        .getAnimations()
+        .map(({ finished }) => finished),
+    ),
+  )
+  const { x, y } = (await dial.boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: at.length ? [{ x: x + at[0]!, y: y + at[1]! }] : [],
+    })
+  await touch('touchStart', 25, 120)
+  for (let step = 1; step <= 10; step++) await touch('touchMove', 25 + 9.5 * step, 120 - 9.5 * step)
+  await touch('touchEnd')
+  await expect
+    .poll(() => hub.journal.of('POST /devices/living-heating/values/target_temperature/control'))
+    .toMatchObject([{ body: { value: 21 } }])
+  await page.close()
+})
+
 test('of a thousand devices only those near the screen are drawn', async ({ browser }) => {
   const hub = await startHub({ extraDevices: 1000, drift: false })
   const page = await browser.newPage({ baseURL: hub.url })

@@ -9,6 +9,7 @@ import SetpointTimeline from './SetpointTimeline.vue'
 import { sparklineShape } from './sparkline'
 import { tickText, timeTicks } from './timeAxis'
 import { useValueHistory } from './useValueHistory'
+import ValueSparkline from './ValueSparkline.vue'
 import { loadLastDay, pointsOf, readingText, type ValueHistory } from './valueHistory'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
@@ -125,6 +126,18 @@ test('small pictures ask a few at a time, and not at all once they are gone', as
   expect(asked()[4]).toContain('/values/6/')
   answers.forEach((answer) => answer({ data: [ago(1)] }))
   expect((await Promise.all(loads)).map((points) => points.length)).toEqual([0, 1, 1, 1, 0, 1])
+})
+
+test('on a wall the last 24 hours stay the last ones', async () => {
+  const view = mount(ValueSparkline, { props: { valueId: 'watts' } })
+  answers[0]!({ data: [ago(6, { value: 1 })] })
+  await flushPromises()
+  vi.advanceTimersByTime(HOUR / 6)
+  expect(asked()).toHaveLength(2)
+  answers[1]!({})
+  view.unmount()
+  vi.advanceTimersByTime(HOUR)
+  expect(asked()).toHaveLength(2)
 })
 
 test('the activity of a chatty device is loaded again, but at its own pace', async () => {

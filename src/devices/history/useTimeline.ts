@@ -1,8 +1,9 @@
+import { useIntervalFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { eachLimited } from '@/core/async'
 import type { DeviceValue } from '../model/types'
 import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } from './timeline'
-import { isLogged, loadHistory, periodLength, pointsOf } from './valueHistory'
+import { isLogged, loadHistory, periodLength, pointsOf, STAYS_RECENT_MS } from './valueHistory'
 
 const AT_ONCE = 3
 /** A power meter reports every second: the strips follow, but not at its pace. */
@@ -78,6 +79,7 @@ export function useTimeline(props: TimelineProps, accentColor: () => string) {
     { immediate: true },
   )
   watch(() => shown.value.map(({ currentValue }) => currentValue), refresh)
+  useIntervalFn(refresh, STAYS_RECENT_MS)
   onScopeDispose(() => {
     asked.abort()
     window.clearTimeout(resting)

@@ -49,6 +49,8 @@ export interface ChartPeriod {
 
 const HOUR = 3_600_000
 export const DAY = 24 * HOUR
+/** Controls can stand on a dashboard for months: what ends "now" is read again this often. */
+export const STAYS_RECENT_MS = 10 * 60_000
 
 const lengths: Record<string, number> = {
   '1h': HOUR,

@@ -95,10 +95,13 @@ test('properties find their value, and a refusal is told in the words of the hub
   expect(toasts.toasts.at(-1)?.message).toBe('Failed to set onOff: Device offline')
 
   hub.journal.clear()
-  expect(await setProperty(store.getDevice('worktop')!, 'position', 5)).toBe(false)
-  expect(toasts.toasts.at(-1)?.message).toBe(
+  const before = toasts.toasts.length
+  for (const position of [5, 10, 15]) {
+    expect(await setProperty(store.getDevice('worktop')!, 'position', position)).toBe(false)
+  }
+  expect(toasts.toasts.slice(before).map(({ message }) => message)).toEqual([
     'Cannot control position: Value not found on this device',
-  )
+  ])
   expect(sent()).toEqual([])
 })
 

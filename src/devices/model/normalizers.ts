@@ -5,6 +5,7 @@ import type {
   DashboardWidgetRecord,
   Device,
   DeviceValue,
+  EnumOption,
   Integration,
   Room,
   Scene,
@@ -48,9 +49,11 @@ const times = (record: Sent) => ({
 
 const sortOrder = (record: Sent) => present(record, ['sortOrder', 'sort_order'], 0)
 
+const isRecord = (item: unknown): item is Sent => typeof item === 'object' && item !== null
+
 export function normalizeList<T>(answer: unknown, normalize: (record: Sent) => T): T[] {
   if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-  return answer.filter((item) => typeof item === 'object' && item !== null).map(normalize)
+  return answer.filter(isRecord).map(normalize)
 }
 
 export function normalizeDevice(sent: object): Device {
@@ -82,14 +85,19 @@ export function normalizeDevice(sent: object): Device {
   }
 }
 
+const readOptions = (sent: unknown) =>
+  (Array.isArray(sent) ? sent.filter(isRecord) : []) as unknown[] as EnumOption[]
+
 /**
  * Each value is reactive by itself: when it changes, only what shows this value is drawn again,
  * whatever list it stands in.
  */
 export function normalizeDeviceValue(sent: object): DeviceValue {
   const record = sent as Sent
+  const { enum_options: options } = record
   return shallowReactive<DeviceValue>({
     ...record,
+    ...(options ? { enum_options: readOptions(options) } : {}),
     id: filled(record, 'id', 'valueId', 'value_id'),
     deviceId: filled(record, 'deviceId', 'device_id'),
     valueKey: filled(record, 'valueKey', 'value_key', 'key'),

@@ -56,6 +56,8 @@ test('records keep what they are sent; a device only what it knows', () => {
     unit: '%',
   })
   expect(normalizeDeviceValue({ currentValue: null, value: 5 }).currentValue).toBe(5)
+  const options = (sent: unknown) => normalizeDeviceValue({ enum_options: sent }).enum_options
+  expect([options([null, { value: 1 }]), options('1, 2')]).toEqual([[{ value: 1 }], []])
   expect(normalizeDashboardWidget({ col_span: 3 })).toMatchObject({
     colSpan: 3,
     rowSpan: 1,

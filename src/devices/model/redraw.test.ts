@@ -7,6 +7,7 @@ import {
   effectScope,
   h,
   nextTick,
+  watch,
   watchEffect,
   type PropType,
 } from 'vue'
@@ -94,6 +95,33 @@ test('a view that opens between an event and its batch starts with the newer val
   expect(deviceValues![0]!.currentValue).toBe(false)
   vi.advanceTimersByTime(50)
   expect(deviceValues![0]!.currentValue).toBe(true)
+  view.stop()
+  vi.useRealTimers()
+})
+
+test('a flood of changes is drawn in steps, a single one at once', () => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  useEntitiesStore()
+  const view = effectScope()
+  const heard: unknown[] = []
+  view.run(() => {
+    const { currentValues } = useDeviceLiveValues('meter')
+    watch(
+      () => currentValues.get('power'),
+      (value) => heard.push(value),
+      { flush: 'sync' },
+    )
+  })
+  const report = (value: number) =>
+    dispatchHubEvent('device_value_changed', { deviceId: 'meter', valueKey: 'power', value })
+  for (const value of [1, 2, 3]) report(value)
+  expect(heard).toEqual([1])
+  vi.advanceTimersByTime(100)
+  expect(heard).toEqual([1, 2, 3])
+  vi.advanceTimersByTime(100)
+  report(4)
+  expect(heard).toEqual([1, 2, 3, 4])
   view.stop()
   vi.useRealTimers()
 })

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
+import { useToastStore } from '@/shell/useToastStore'
 import type { DeviceValue } from './types'
 
 /** A device, or whatever a caller holds of it. */
@@ -58,6 +59,12 @@ function keysOf(property: string, value: unknown): string[] {
     : [property]
 }
 
+/** A drag may fail at each of its steps: what a toast still says is not said again. */
+function tell(failure: string) {
+  const isSaid = useToastStore().toasts.some(({ message }) => message === failure)
+  if (!isSaid) useToast().error(failure)
+}
+
 /** Sends what a person asks of a device. Displays change when the hub reports the new value. */
 export function useDeviceControl() {
   const running = ref(0)
@@ -72,7 +79,7 @@ export function useDeviceControl() {
     const target = findValueByKeys(device, keysOf(property, value))
     if (target) return setValue(device, target, value, property)
     console.log(`[useDeviceControl] No controllable value found for property: ${property}`)
-    useToast().error(`Cannot control ${property}: Value not found on this device`)
+    tell(`Cannot control ${property}: Value not found on this device`)
     return false
   }
 
@@ -93,7 +100,7 @@ export function useDeviceControl() {
     } catch (error) {
       console.error(`[useDeviceControl] Error setting ${label}:`, error)
       const reason = (error instanceof Error && error.message) || 'Unknown error'
-      useToast().error(`Failed to set ${label}: ${reason}`)
+      tell(`Failed to set ${label}: ${reason}`)
       return false
     } finally {
       running.value--

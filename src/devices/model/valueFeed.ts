@@ -4,6 +4,8 @@ import { useSocketStore } from '@/core/useSocketStore'
 import type { Device, DeviceValue, DeviceValueChange } from './types'
 
 const BATCH_MS = 50
+/** In a flood of changes the page is drawn this often; a single one shows at once. */
+const REDRAW_MS = 100
 
 type Values = Map<string, unknown>
 type Listener = (valueKey: string, value: unknown) => void
@@ -50,19 +52,37 @@ export function takeValues(device: Device | undefined, changes: Values | undefin
 }
 
 /**
- * Where changed values arrive, for the whole client. Views hear at once what concerns their device;
- * `store` gets everything in batches, so that a burst costs one pass and one redraw.
+ * Where changed values arrive, for the whole client. Views hear every change that concerns their
+ * device, and soon; `store` gets everything in batches. A burst costs one pass and one redraw.
  */
 export function useValueFeed(store: (changes: ValueChanges) => void) {
   const views = new Map<string, Set<Listener>>()
   let waiting: ValueChanges = new Map()
   let timer: ReturnType<typeof setTimeout> | undefined
+  let untold: DeviceValueChange[] = []
+  let lastTold = -REDRAW_MS
+  let telling: ReturnType<typeof setTimeout> | undefined
 
   const isComplete = (change: DeviceValueChange | null) =>
     Boolean(change?.deviceId && change.valueKey)
 
-  function tellViews({ deviceId, valueKey, value }: DeviceValueChange) {
-    views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
+  function tellViews(change: DeviceValueChange) {
+    if (!views.has(change.deviceId)) return
+    untold.push(change)
+    const wait = lastTold + REDRAW_MS - performance.now()
+    if (wait <= 0) tellUntold()
+    else telling ??= setTimeout(tellUntold, wait)
+  }
+
+  function tellUntold() {
+    clearTimeout(telling)
+    telling = undefined
+    lastTold = performance.now()
+    const changes = untold
+    untold = []
+    for (const { deviceId, valueKey, value } of changes) {
+      views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
+    }
   }
 
   function flush() {
@@ -82,7 +102,10 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     timer ??= setTimeout(flush, BATCH_MS)
   })
   onHubConnect(() => views.forEach((_, id) => useSocketStore().subscribe('device', id)))
-  onSessionEnd(() => waiting.clear())
+  onSessionEnd(() => {
+    waiting.clear()
+    untold = []
+  })
 
   /** Hears each change of one device and is in its room until the returned function runs. */
   function followDevice(deviceId: string, listener: Listener): () => void {

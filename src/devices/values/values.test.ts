@@ -156,6 +156,13 @@ test('only what can be set is offered when it is to be set, and cancelling forge
   picker.unmount()
 })
 
+test('a choice that arrives late is named all the same', async () => {
+  const picker = mount(DeviceValuePicker)
+  await picker.setProps({ modelValue: { valueId: 'Lamp.mode' } })
+  await flushPromises()
+  expect(picker.text()).toContain('Lamp - Mode')
+})
+
 test('an emptied number is no value, and one outside the bounds is taken as typed', async () => {
   const input = mount(ValueInputNumber, { props: { modelValue: 5, min: null, max: 100 } })
   expect(input.text()).toContain('0 - 100')

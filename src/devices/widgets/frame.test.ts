@@ -1,7 +1,10 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import DeviceGridCell from './DeviceGridCell.vue'
+import DevicePin from './DevicePin.vue'
+import DeviceThumbnail from './DeviceThumbnail.vue'
 import { stateAccent, type Lookup } from './dialog/stateAccent'
 import { colorOfHue, hueOfColor, lampColor } from './light/lampColor'
 import { pickStatusThumbnail, statusThumbnailBandLabel } from './statusThumbnails'
@@ -23,6 +26,19 @@ test('a picture stands for its band of the levels', () => {
   expect(pickStatusThumbnail({ ...device, statusThumbnailUrls: ['', 'b'] }, 10)).toBe('plain')
   expect(pickStatusThumbnail({ thumbnailUrl: '', statusThumbnailUrls: null }, 50)).toBeNull()
   expect([0, 1, 2].map((band) => statusThumbnailBandLabel(band, 3))).toEqual(['33%', '67%', '100%'])
+})
+
+test('pictures are fetched from the hub, wherever the page comes from', async () => {
+  const local = { apiUrl: '/api', wsUrl: 'ws://localhost:16161' }
+  vi.stubGlobal('fetch', async () => Response.json({ mode: 'local', local }))
+  await loadRuntimeConfig()
+  setActiveHub('192.168.1.20', 16161)
+  const url = '/api/pictures/fan'
+  const thumbnail = mount(DeviceThumbnail, { props: { url } })
+  const pin = mount(DevicePin, { props: { label: 'Fan', icon: 'mode_fan', picture: url } })
+  for (const image of [thumbnail, pin.get('img')]) {
+    expect(image.attributes('src')).toBe('http://192.168.1.20:16161/api/pictures/fan')
+  }
 })
 
 test.each([

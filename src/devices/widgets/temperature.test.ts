@@ -84,7 +84,7 @@ test.each([
   ['target_temperature', { target_temperature: 20 }],
 ])('the climate dial follows the hand and sets %s', async (key, values) => {
   await show('climate', values, 'control')
-  const ring = stage.widget.find('path.touch-none')
+  const ring = stage.widget.find('path.cursor-pointer')
   const touch = (type: string, clientX: number, clientY: number) =>
     ring.trigger(type, { clientX, clientY, pointerId: 1, button: 0 })
   await touch('pointerdown', 105, 200)

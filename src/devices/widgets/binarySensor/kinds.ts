@@ -54,7 +54,7 @@ const otherKind: DetectorKind = {
 }
 
 /** The first kind that the device's name speaks of. */
-export function detectorKind(deviceName = ''): DetectorKind {
-  const name = deviceName.toLowerCase()
+export function detectorKind(deviceName?: string | null): DetectorKind {
+  const name = (deviceName ?? '').toLowerCase()
   return kinds.find(({ words }) => words.some((word) => name.includes(word))) ?? otherKind
 }
