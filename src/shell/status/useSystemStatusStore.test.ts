@@ -42,6 +42,19 @@ test('a value comes with a read and goes without one', async () => {
   expect(reads()).toBe(before)
 })
 
+test('an answer that is older than a change does not bring the alert back', async () => {
+  hub.home.setValue('nursery-window', 'state', true)
+  await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']), 5000)
+  hub.faults.fail('GET /devices/status-values', 200, [...status.statusItems])
+  hub.faults.delay('GET /devices/status-values', 300)
+  hub.hub.emit('system_event', { id: 'late', severity: 'info', message: '', createdAt: '' })
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  hub.home.setValue('nursery-window', 'state', false)
+  await vi.waitFor(() => expect(shown()).toEqual([]))
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect(shown()).toEqual([])
+})
+
 test('the log is paged without gaps or repeats while events arrive', async () => {
   expect(status.eventLog).toHaveLength(20)
   hub.hub.emit('system_event', { id: 'new', severity: 'info', message: 'New', createdAt: '' })

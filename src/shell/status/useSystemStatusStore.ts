@@ -58,13 +58,18 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const eventReads = latestWins()
   let reread: ReturnType<typeof setTimeout> | undefined
 
+  let isReadingStatus = false
+
   async function fetchStatusValues() {
     const isLatest = statusReads()
+    isReadingStatus = true
     try {
       const answer = await apiJson<StatusItem[] | null>('/devices/status-values')
       if (isLatest()) statusItems.value = records(answer)
     } catch (error) {
       console.error('[systemStatus] Failed to fetch status values', error)
+    } finally {
+      if (isLatest()) isReadingStatus = false
     }
   }
 
@@ -112,12 +117,16 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
         reread = undefined
         void fetchStatusValues()
       }, REREAD_DELAY)
-    } else if (isActive(change.value)) {
+      return
+    }
+    if (isActive(change.value)) {
       item.currentValue = change.value
       item.lastUpdated = new Date().toISOString()
     } else {
       statusItems.value = statusItems.value.filter(({ valueId }) => valueId !== item.valueId)
     }
+    // The answer that is on its way may be older than this change, and would bring it back.
+    if (isReadingStatus) void fetchStatusValues()
   })
 
   onHubEvent<SystemEvent>('system_event', (event) => {
@@ -130,6 +139,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
 
   onSessionEnd(() => {
     statusReads.drop()
+    isReadingStatus = false
     eventReads.drop()
     reading = null
     clearTimeout(reread)
