@@ -2,12 +2,13 @@ import tailwindcss from '@tailwindcss/vite'
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { VitePWA } from 'vite-plugin-pwa'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 
 export default defineConfig({
-  plugins: [vue(), tailwindcss(), installable()],
+  plugins: [vue(), tailwindcss(), compiledAhead(), installable()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: {
     target: ['chrome111', 'safari16.4'],
@@ -53,6 +54,29 @@ export default defineConfig({
 
 function isPage(request: { headers: { accept?: string } }) {
   return request.headers.accept?.includes('text/html') ?? false
+}
+
+/**
+ * Has Chromium compile what every start runs beside the main thread, rather than function by function
+ * on it. Other browsers read a comment.
+ */
+function compiledAhead(): Plugin {
+  return {
+    name: 'compiled-ahead',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        for (const file of Object.values(bundle)) {
+          if (
+            file.type !== 'chunk' ||
+            !/^(index|vendor|ui|frame|tiles|dashboards)$/.test(file.name)
+          )
+            continue
+          file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+        }
+      },
+    },
+  }
 }
 
 /** The service worker keeps the client's own files, and nothing that a hub answers. */

@@ -36,10 +36,11 @@ async function measure(hub: RunningHub) {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   await signIn(page, hub)
   const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
+  // Processor time: what else this machine does at the moment doesn't count.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
 
-  const sizes = countBytes(session)
+  const sizes = await countBytes(session)
   await page.goto(hub.url + path)
   await page.locator('main').waitFor({ timeout: 120_000 })
   // Some pages have neither.
@@ -75,7 +76,7 @@ async function measure(hub: RunningHub) {
 }
 
 /** Transferred bytes by kind so far. The languages, a file of their own, count apart. */
-function countBytes(session: CDPSession) {
+async function countBytes(session: CDPSession) {
   const kinds = new Map<string, string>()
   const total = { Script: 0, texts: 0, Stylesheet: 0 }
   session.on('Network.responseReceived', ({ requestId, type, response }) =>
@@ -85,7 +86,7 @@ function countBytes(session: CDPSession) {
     const kind = kinds.get(requestId) as keyof typeof total
     if (kind in total) total[kind] += encodedDataLength
   })
-  void session.send('Network.enable')
+  await session.send('Network.enable')
   return () => total
 }
 
@@ -116,16 +117,18 @@ function watchTasks(page: Page) {
   })
 }
 
-/** Numbers change all over the home, as in one full of chatty sensors. */
+/** Numbers change as in a home full of chatty sensors: the same ones, however large the home. */
 async function stream(hub: RunningHub) {
-  const values = hub.home.devices.flatMap((device) =>
-    device.values.filter(({ currentValue }) => typeof currentValue === 'number'),
-  )
+  const values = hub.home.devices
+    .slice(0, HOMES[0])
+    .flatMap((device) =>
+      device.values.filter(({ currentValue }) => typeof currentValue === 'number'),
+    )
   const end = Date.now() + seconds * 1000
   let sent = 0
   while (Date.now() < end) {
     for (let i = 0; i < CHANGES_A_SECOND / 50; i++) {
-      // A step that shares no factor with the home's size reaches every value in turn.
+      // A step that shares no factor with the home's size reaches each of them in turn.
       const value = values[(sent++ * 7) % values.length]!
       hub.home.setValue(value.deviceId, value.valueKey, Number(value.currentValue) + 1)
     }

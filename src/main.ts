@@ -1,6 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
+import { afterFirstScreen, beginFirstScreen } from './core/firstScreen'
 import { setupPwa } from './core/pwa'
 import { appRouter } from './core/router'
 import { loadRuntimeConfig } from './core/runtimeConfig'
@@ -13,10 +14,11 @@ function mount() {
 
 const { mode } = await loadRuntimeConfig()
 console.log('[Yavo] Runtime config loaded:', mode)
+beginFirstScreen()
 try {
   mount()
 } catch (error) {
   console.error('[Yavo] Failed to start, trying once more:', error)
   mount()
 }
-void setupPwa()
+void afterFirstScreen().then(setupPwa)

@@ -1,5 +1,6 @@
 import type { Router } from 'vue-router'
 import { useToast } from '@/shell/useToast'
+import { useToastStore } from '@/shell/useToastStore'
 import { onHubConnect } from './hubEvents'
 import { readStored, writeStored } from './storage'
 
@@ -10,6 +11,7 @@ import { readStored, writeStored } from './storage'
 
 const RELOADED_KEY = 'yavo_reloaded_at'
 const RELOAD_PAUSE = 20_000
+const FAILURE = 'This could not be loaded. Please try again.'
 
 let outdated = false
 
@@ -38,7 +40,9 @@ export function loadAnewWhenOutdated(router: Router): void {
     if (await canLoadAnew()) return loadAnew()
     incomplete = true
     markOutdated()
-    useToast().error('This could not be loaded. Please try again.')
+    // Several parts can fail at once.
+    const isTold = useToastStore().toasts.some(({ message }) => message === FAILURE)
+    if (!isTold) useToast().error(FAILURE)
   })
   // On a wall nobody may move on for months.
   onHubConnect(async () => {
