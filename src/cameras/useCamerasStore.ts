@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
+import { latestWins, singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
@@ -29,7 +29,6 @@ export const useCamerasStore = defineStore('cameras', () => {
 
   const latest = latestWins()
   let session = 0
-  let initializing: Promise<void> | null = null
 
   const byId = computed(() => new Map(cameras.value.map((camera) => [camera.cameraId, camera])))
   /** A secret camera is nobody's to see until the PIN was given. */
@@ -76,12 +75,11 @@ export const useCamerasStore = defineStore('cameras', () => {
     }
   }
 
+  const loadFirst = singleFlight(() => load('initialize'))
+
   /** Loads the list unless it is there already. Never fails: `error` tells. */
   async function initialize(): Promise<void> {
-    if (loaded.value) return
-    const run = (initializing ??= load('initialize'))
-    await run
-    if (initializing === run) initializing = null
+    if (!loaded.value) await loadFirst()
   }
 
   /** Loads the list again. Never fails: the list then stays as it was. */
@@ -170,7 +168,7 @@ export const useCamerasStore = defineStore('cameras', () => {
   onSessionEnd(() => {
     latest.drop()
     session++
-    initializing = null
+    loadFirst.drop()
     cameras.value = []
     loading.value = false
     loaded.value = false

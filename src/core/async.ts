@@ -1,15 +1,21 @@
 /**
  * Shares one run between callers that arrive while it is under way, so that a double press sends
- * one request.
+ * one request. After `drop()` the next caller starts anew, whatever is still on its way.
  */
 export function singleFlight<A extends unknown[], T>(run: (...args: A) => Promise<T>) {
   let pending: Promise<T> | null = null
-  return (...args: A): Promise<T> => {
-    pending ??= run(...args).finally(() => {
-      pending = null
+  const share = (...args: A): Promise<T> => {
+    if (pending) return pending
+    const mine = run(...args).finally(() => {
+      if (pending === mine) pending = null
     })
-    return pending
+    pending = mine
+    return mine
   }
+  share.drop = () => {
+    pending = null
+  }
+  return share
 }
 
 /**

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
+import { latestWins, singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
@@ -28,7 +28,6 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
 
   const listReads = latestWins()
   const libraryReads = latestWins()
-  let initializing: Promise<void> | null = null
   let session = 0
 
   const byId = computed(() => new Map(players.value.map((player) => [player.id, player])))
@@ -64,12 +63,11 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     }
   }
 
+  const loadFirst = singleFlight(() => load('initialize'))
+
   /** Loads the players unless they are there already. Never fails: `error` tells. */
   async function initialize(): Promise<void> {
-    if (loaded.value) return
-    const run = (initializing ??= load('initialize'))
-    await run
-    if (initializing === run) initializing = null
+    if (!loaded.value) await loadFirst()
   }
 
   /** Loads the players again. Never fails: the list then stays as it was. */
@@ -193,7 +191,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     session++
     listReads.drop()
     libraryReads.drop()
-    initializing = null
+    loadFirst.drop()
     players.value = []
     libraryItems.value = []
     playbackStates.clear()

@@ -1,6 +1,7 @@
 import { groupRecords, UNASSIGNED } from '@/devices/model/records'
 import { compareDeviceTypes } from '@/devices/model/sorting'
 import type { Area, Device, Integration, Room } from '@/devices/model/types'
+import { usualIcons } from '@/devices/model/usualIcons'
 
 /* How pages that list devices search and group them. */
 
@@ -137,15 +138,7 @@ function compareRooms(one?: Room, other?: Room): number {
 }
 
 const typeIcons: Record<string, string> = {
-  light: 'lightbulb',
-  switch: 'toggle_on',
-  sensor: 'sensors',
-  cover: 'blinds',
-  thermostat: 'thermostat',
-  camera: 'videocam',
-  lock: 'lock',
-  fan: 'mode_fan',
-  outlet: 'power',
+  ...usualIcons,
   climate: 'thermostat',
   binary_sensor: 'sensors',
   media_player: 'tv',

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { latestWins } from '@/core/async'
+import { latestWins, singleFlight } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { onSessionEnd } from '@/core/session'
@@ -38,7 +38,6 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   const latest = latestWins()
   let wanted = false
-  let initializing: Promise<void> | null = null
   let nextLoad: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
   /** What the hub reported while the lists were on their way: they may be older than it. */
@@ -75,20 +74,17 @@ export const useEntitiesStore = defineStore('entities', () => {
     }
   }
 
+  const loadFirst = singleFlight(() => load('load'))
+
   /** Loads the home unless it is there already. Raises the load's error. */
   function initialize(): Promise<void> {
     wanted = true
     if (loaded.value) return Promise.resolve()
-    if (initializing) return initializing
-    if (isCloudMode() && !hubOnline.value) {
+    if (isCloudMode() && !hubOnline.value && !loading.value) {
       console.log('[EntitiesStore] Skipping initialization in cloud mode (not connected to hub)')
       return Promise.resolve()
     }
-    const run = load('load').finally(() => {
-      if (initializing === run) initializing = null
-    })
-    initializing = run
-    return run
+    return loadFirst()
   }
 
   /** Loads the home again. Never fails: the lists then keep what they hold. */
@@ -117,7 +113,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     clearTimeout(nextLoad)
     wanted = false
     hasBeenOnline = false
-    initializing = null
+    loadFirst.drop()
     loading.value = false
     loaded.value = false
     error.value = null

@@ -1,4 +1,5 @@
 import type { EnumOption, LoggingType } from '../model/types'
+import { usualIcons } from '../model/usualIcons'
 
 /** A value of a device as the picker lists it. */
 export interface PickerProperty {
@@ -80,15 +81,7 @@ export function valueText(value: unknown): string {
 
 const icons: Record<string, string> = {
   device: 'devices',
-  light: 'lightbulb',
-  switch: 'toggle_on',
-  sensor: 'sensors',
-  cover: 'blinds',
-  thermostat: 'thermostat',
-  camera: 'videocam',
-  lock: 'lock',
-  fan: 'mode_fan',
-  outlet: 'power',
+  ...usualIcons,
   video: 'camera',
 }
 

@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { singleFlight } from './async'
+
+it('starts anew after a drop, and the dropped run leaves the new one alone', async () => {
+  const answers: (() => void)[] = []
+  const load = singleFlight(() => new Promise<void>((resolve) => answers.push(resolve)))
+  const dropped = load()
+  expect(load()).toBe(dropped)
+
+  load.drop()
+  const current = load()
+  answers[0]!()
+  await dropped
+  expect(load()).toBe(current)
+  expect(answers).toHaveLength(2)
+})

@@ -1,0 +1,12 @@
+/** The symbols of the kinds of device that every list knows. */
+export const usualIcons: Record<string, string> = {
+  light: 'lightbulb',
+  switch: 'toggle_on',
+  sensor: 'sensors',
+  cover: 'blinds',
+  thermostat: 'thermostat',
+  camera: 'videocam',
+  lock: 'lock',
+  fan: 'mode_fan',
+  outlet: 'power',
+}
