@@ -20,7 +20,7 @@ export default defineConfig({
           groups: [
             {
               name: 'vendor',
-              test: /node_modules\/(@?vue|@intlify|pinia|(socket|engine)\.io)/,
+              test: /node_modules\/(@?vue|@intlify|pinia)/,
               priority: 2,
             },
             { name: 'ui', test: /node_modules\/(reka-ui|@floating-ui)|src\/ui\//, priority: 1 },

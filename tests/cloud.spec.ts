@@ -99,7 +99,10 @@ async function openClientWithoutScreens(page: Page) {
     publicDir: false,
     logLevel: 'silent',
     resolve: { alias: { '@': pathOf('../src') } },
-    build: { write: false, rollupOptions: { input: pathOf('relayPage.ts') } },
+    build: {
+      write: false,
+      rolldownOptions: { input: pathOf('relayPage.ts'), output: { codeSplitting: false } },
+    },
   })
   if (!('output' in bundle)) throw new Error('The client was not built in one piece')
   await page.goto('/config.json')

@@ -46,3 +46,32 @@ export async function eachLimited<T>(
   }
   await Promise.all(Array.from({ length: Math.min(limit, items.length) }, runner))
 }
+
+/**
+ * Hands on what arrives: something single at once, a flood in steps with a pause between them.
+ * `flush()` doesn't wait for the next step.
+ */
+export function inSteps<T>(pause: number, take: (items: T[]) => void) {
+  let waiting: T[] = []
+  let last = -Infinity
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function flush() {
+    clearTimeout(timer)
+    timer = undefined
+    last = performance.now()
+    const items = waiting
+    waiting = []
+    if (items.length > 0) take(items)
+  }
+
+  return {
+    add(item: T) {
+      waiting.push(item)
+      const wait = last + pause - performance.now()
+      if (wait <= 0) flush()
+      else timer ??= setTimeout(flush, wait)
+    },
+    flush,
+  }
+}

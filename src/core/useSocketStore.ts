@@ -1,8 +1,9 @@
 import { defineStore } from 'pinia'
-import { io, type Socket } from 'socket.io-client'
 import { ref, shallowRef } from 'vue'
-import { dispatchHubEvent, setHubLink } from './hubEvents'
+import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
 import { getRuntimeConfig, isNativeApp } from './runtimeConfig'
+import type { SocketReport } from './socket/connection'
+import { openLine } from './socket/openLine'
 import { readStored, writeStored } from './storage'
 import { useAuthStore } from './useAuthStore'
 
@@ -10,45 +11,62 @@ const FINGERPRINT_KEY = 'yavo_device_fp'
 
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
 
+/** A connection as its users see it. */
+export interface HubSocket {
+  readonly connected: boolean
+  emit: (event: string, ...args: unknown[]) => void
+}
+
 export const useSocketStore = defineStore('socket', () => {
-  const socket = shallowRef<Socket | null>(null)
+  const socket = shallowRef<HubSocket | null>(null)
   const connected = ref(false)
+  let line: ReturnType<typeof openLine> | undefined
+  let currentId = 0
   let currentToken = ''
   let lastDisconnect = 0
   let retryDelay = RETRY_AFTER.first
   let retry: number | undefined
 
   function connect(token?: string) {
-    if (socket.value?.connected) {
+    if (connected.value) {
       console.log('[SocketStore] Socket already connected, skipping')
       return
     }
     const endpoint = socketEndpoint()
     const length = token ? `(${token.length} chars)` : '(none)'
     console.log(`[SocketStore] Connecting to ${endpoint} with token: ${length}`)
-    socket.value?.close()
     window.clearTimeout(retry)
     retryDelay = RETRY_AFTER.first
     currentToken = token ?? ''
-    const next = io(endpoint, {
-      // Asked again at every attempt: a token can run out between two of them.
-      auth: (answer) => answer({ token: currentToken, deviceId: getOrCreateDeviceFingerprint() }),
-      transports: ['websocket', 'polling'],
-      forceNew: true,
+    line ??= openLine(follow)
+    line({
+      type: 'open',
+      id: ++currentId,
+      endpoint,
+      deviceId: getOrCreateDeviceFingerprint(),
+      token: currentToken,
     })
-    socket.value = next
-    next.onAny(dispatchHubEvent)
-    next.on('connect', () => opened(next))
-    next.on('disconnect', () => closed(next))
-    next.on('error', (error) => console.error('[SocketStore] ✗ Socket error:', error))
-    next.on('connect_error', (error) => {
-      console.error('[SocketStore] ✗ Connection error:', error.message)
-      if (!next.active) retryLater(next)
-    })
+    socket.value = {
+      get connected() {
+        return connected.value
+      },
+      emit,
+    }
   }
 
-  function opened(current: Socket) {
-    if (socket.value !== current) return
+  function follow(report: SocketReport) {
+    if (!socket.value || report.id !== currentId) return
+    if (report.type === 'events') {
+      for (const event of report.events) dispatchHubEvent(...event)
+    } else if (report.type === 'up') opened()
+    else {
+      if (report.type === 'down') closed()
+      else console.error('[SocketStore] ✗ Connection error:', report.reason)
+      if (!report.returns) retryLater()
+    }
+  }
+
+  function opened() {
     connected.value = true
     retryDelay = RETRY_AFTER.first
     console.log('[SocketStore] ✓ Socket connected successfully')
@@ -56,32 +74,30 @@ export const useSocketStore = defineStore('socket', () => {
       const seconds = Math.round((Date.now() - lastDisconnect) / 1000)
       console.log(`[SocketStore] Reconnected after ${seconds}s`)
     }
-    void reportCapabilities(current)
+    void reportCapabilities(emit)
     setHubLink('socket', true)
   }
 
-  function closed(current: Socket) {
-    if (socket.value !== current && socket.value !== null) return
+  function closed() {
     connected.value = false
     lastDisconnect = Date.now()
     setHubLink('socket', false)
     console.log('[SocketStore] ✗ Socket disconnected')
-    if (!current.active) retryLater(current)
   }
 
   /**
    * The protocol client comes back by itself after a drop, but never after the hub turned it away.
    * A hub that restarts does that, and so does one that finds the token run out.
    */
-  function retryLater(current: Socket) {
+  function retryLater() {
     window.clearTimeout(retry)
-    if (socket.value !== current) return
+    const id = currentId
     retry = window.setTimeout(() => {
       retryDelay = Math.min(retryDelay * 2, RETRY_AFTER.longest)
       void useAuthStore()
         .confirmToken(currentToken)
         .then(() => {
-          if (socket.value === current && !current.active) current.connect()
+          if (socket.value && id === currentId) line?.({ type: 'retry' })
         })
     }, retryDelay)
   }
@@ -89,26 +105,25 @@ export const useSocketStore = defineStore('socket', () => {
   /** Takes the successor of a token that ran out; an open connection stays as it is. */
   function renewToken(token: string) {
     currentToken = token
-    const current = socket.value
-    if (current && !current.active) current.connect()
+    if (socket.value) line?.({ type: 'renew', token })
   }
 
   function disconnect() {
     window.clearTimeout(retry)
-    const current = socket.value
-    if (!current) return
+    if (!socket.value) return
+    line?.({ type: 'close' })
+    if (connected.value) closed()
     socket.value = null
-    current.close()
-    connected.value = false
-    setHubLink('socket', false)
   }
 
   /** Sends an event. Answers false when there is no connection: the caller keeps what it had. */
   function emit(event: string, ...args: unknown[]): boolean {
-    if (!socket.value?.connected) return false
-    socket.value.emit(event, ...args)
+    if (!connected.value) return false
+    line?.({ type: 'emit', event: [event, ...args] })
     return true
   }
+
+  onHubEvent('error', (error) => console.error('[SocketStore] ✗ Socket error:', error))
 
   const subscribe = (type: string, id: string) => emit('subscribe', { type, id })
   const unsubscribe = (type: string, id: string) => emit('unsubscribe', { type, id })
@@ -134,10 +149,10 @@ function randomUuid(): string {
   })
 }
 
-async function reportCapabilities(socket: Socket) {
+async function reportCapabilities(emit: HubSocket['emit']) {
   try {
     const devices = await navigator.mediaDevices.enumerateDevices()
-    socket.emit('userDevice:capabilities', {
+    emit('userDevice:capabilities', {
       hasCamera: devices.some(({ kind }) => kind === 'videoinput'),
       hasMicrophone: devices.some(({ kind }) => kind === 'audioinput'),
     })

@@ -99,7 +99,7 @@ test('a view that opens between an event and its batch starts with the newer val
   vi.useRealTimers()
 })
 
-test('a flood of changes is drawn in steps, a single one at once', () => {
+test('a flood of changes is drawn in steps, a single one and an awaited one at once', () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   useEntitiesStore()
@@ -117,11 +117,14 @@ test('a flood of changes is drawn in steps, a single one at once', () => {
     dispatchHubEvent('device_value_changed', { deviceId: 'meter', valueKey: 'power', value })
   for (const value of [1, 2, 3]) report(value)
   expect(heard).toEqual([1])
-  vi.advanceTimersByTime(100)
+  vi.advanceTimersByTime(250)
   expect(heard).toEqual([1, 2, 3])
-  vi.advanceTimersByTime(100)
+  vi.advanceTimersByTime(250)
   report(4)
   expect(heard).toEqual([1, 2, 3, 4])
+  useEntitiesStore().awaitAnswer('meter')
+  report(5)
+  expect(heard).toEqual([1, 2, 3, 4, 5])
   view.stop()
   vi.useRealTimers()
 })

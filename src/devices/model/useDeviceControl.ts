@@ -4,6 +4,7 @@ import { apiJson } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
 import type { DeviceValue } from './types'
+import { useEntitiesStore } from './useEntitiesStore'
 
 /** A device, or whatever a caller holds of it. */
 export interface Controllable {
@@ -91,6 +92,7 @@ export function useDeviceControl() {
     label = valueKey,
   ): Promise<boolean> {
     running.value++
+    useEntitiesStore().awaitAnswer(device.id)
     try {
       await apiJson(apiPath`/devices/${device.id}/values/${valueKey}/control`, {
         method: 'POST',

@@ -121,7 +121,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of kinds) list.value = []
   })
 
-  const { followDevice, heardOf } = useValueFeed((changes) => {
+  const { followDevice, heardOf, awaitAnswer } = useValueFeed((changes) => {
     if (loading.value) mergeChanges(meanwhile.values, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
@@ -188,6 +188,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     isStale,
     followDevice,
     heardOf,
+    awaitAnswer,
 
     getDevice: devices.get,
     addDevice: devices.add,

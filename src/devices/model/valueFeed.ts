@@ -1,3 +1,4 @@
+import { inSteps } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
@@ -5,7 +6,9 @@ import type { Device, DeviceValue, DeviceValueChange } from './types'
 
 const BATCH_MS = 50
 /** In a flood of changes the page is drawn this often; a single one shows at once. */
-const REDRAW_MS = 100
+const REDRAW_MS = 250
+/** So long a device that somebody has just touched doesn't wait its turn. */
+const ANSWER_MS = 3_000
 
 type Values = Map<string, unknown>
 type Listener = (valueKey: string, value: unknown) => void
@@ -59,30 +62,21 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
   const views = new Map<string, Set<Listener>>()
   let waiting: ValueChanges = new Map()
   let timer: ReturnType<typeof setTimeout> | undefined
-  let untold: DeviceValueChange[] = []
-  let lastTold = -REDRAW_MS
-  let telling: ReturnType<typeof setTimeout> | undefined
+  let awaited = { deviceId: '', until: 0 }
+
+  const untold = inSteps<DeviceValueChange>(REDRAW_MS, (changes) => {
+    for (const { deviceId, valueKey, value } of changes) {
+      views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
+    }
+  })
 
   const isComplete = (change: DeviceValueChange | null) =>
     Boolean(change?.deviceId && change.valueKey)
 
   function tellViews(change: DeviceValueChange) {
     if (!views.has(change.deviceId)) return
-    untold.push(change)
-    const wait = lastTold + REDRAW_MS - performance.now()
-    if (wait <= 0) tellUntold()
-    else telling ??= setTimeout(tellUntold, wait)
-  }
-
-  function tellUntold() {
-    clearTimeout(telling)
-    telling = undefined
-    lastTold = performance.now()
-    const changes = untold
-    untold = []
-    for (const { deviceId, valueKey, value } of changes) {
-      views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
-    }
+    untold.add(change)
+    if (change.deviceId === awaited.deviceId && performance.now() < awaited.until) untold.flush()
   }
 
   function flush() {
@@ -104,7 +98,7 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
   onHubConnect(() => views.forEach((_, id) => useSocketStore().subscribe('device', id)))
   onSessionEnd(() => {
     waiting.clear()
-    untold = []
+    untold.flush()
   })
 
   /** Hears each change of one device and is in its room until the returned function runs. */
@@ -125,5 +119,10 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
   /** What was heard of a device and waits for the next batch: newer than its record. */
   const heardOf = (deviceId: string): Values | undefined => waiting.get(deviceId)
 
-  return { followDevice, heardOf }
+  /** A person has just asked this device for something and looks for its answer. */
+  const awaitAnswer = (deviceId: string) => {
+    awaited = { deviceId, until: performance.now() + ANSWER_MS }
+  }
+
+  return { followDevice, heardOf, awaitAnswer }
 }

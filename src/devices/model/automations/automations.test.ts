@@ -95,7 +95,7 @@ test('badges show what each automation of a device is doing', async () => {
   expect(titles()).toEqual(['Fan off (active) — 1:30', 'Alarm (enabled)', 'Wind (disabled)'])
   report('binary_sensor_alarm__alarm', 1)
   report('switch_off_timer__timer_active', false)
-  await vi.advanceTimersByTimeAsync(100)
+  await vi.advanceTimersByTimeAsync(250)
   expect(titles()).toEqual(['Fan off (enabled)', 'Alarm (active)', 'Wind (disabled)'])
   badges.unmount()
   expect(vi.getTimerCount()).toBe(0)

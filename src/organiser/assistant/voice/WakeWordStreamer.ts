@@ -1,4 +1,4 @@
-import type { Socket } from 'socket.io-client'
+import type { HubSocket } from '@/core/useSocketStore'
 import {
   floatTo16BitPcm,
   isMicrophoneRefused,
@@ -21,7 +21,7 @@ const LEVEL_GAIN = 5
 
 /** Keeps the microphone open and lets the hub listen for the wake word. */
 export class WakeWordStreamer extends Emitter<StreamerEvents> {
-  private socket: Socket | null = null
+  private socket: HubSocket | null = null
   private microphone: PcmMicrophone | null = null
   /** A person may turn it off again while the browser still asks whether the microphone may be used. */
   private wanted: object | null = null
@@ -37,7 +37,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
   }
 
   /** Connections come and go while the microphone stays open. */
-  setSocket(socket: Socket | null): void {
+  setSocket(socket: HubSocket | null): void {
     this.socket = socket
   }
 

@@ -1,0 +1,22 @@
+import type { SocketOrder, SocketReport } from './connection'
+
+/**
+ * The way to the connection, which runs beside the page: a home of chatty sensors must not keep a
+ * slow tablet from answering a finger. Opened once, since an update may take the file away.
+ */
+export function openLine(hear: (report: SocketReport) => void): (order: SocketOrder) => void {
+  if (typeof Worker === 'undefined') {
+    const running = import('./connection').then(({ runConnection }) => runConnection(hear))
+    return (order) => void running.then((take) => take(order))
+  }
+  const worker = new Worker(new URL('./connectionWorker.ts', import.meta.url), { type: 'module' })
+  worker.addEventListener('message', ({ data }: MessageEvent<SocketReport>) => hear(data))
+  return (order) => {
+    try {
+      worker.postMessage(order)
+    } catch {
+      // Reactive records can't be handed over as they are; the hub gets them as JSON anyway.
+      worker.postMessage(JSON.parse(JSON.stringify(order)))
+    }
+  }
+}
