@@ -26,10 +26,11 @@ export default defineConfig({
             { name: 'ui', test: /node_modules\/(reka-ui|@floating-ui)|src\/ui\//, priority: 1 },
             {
               name: 'frame',
-              test: /src\/((core|shell)\/[^/]+$|devices\/model\/|cameras\/use)/,
+              test: /src\/((core|shell)\/[^/]+$|shell\/notifications\/(use|looks)|devices\/model\/|cameras\/use)/,
               priority: 1,
             },
             { name: 'texts', test: /src\/locales\/(..\/|supplement)/, priority: 1 },
+            { name: 'logs', test: /src\/devices\/history\/value/i },
             { name: 'tiles', test: /src\/devices\/widgets\/(?!.*(Control|Modal|Dialog))/ },
             { name: 'dashboards', test: /src\/dashboards\/(?!dialogs|.*Config)/ },
           ],

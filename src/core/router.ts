@@ -2,6 +2,7 @@ import {
   createRouter,
   createWebHashHistory,
   createWebHistory,
+  START_LOCATION,
   type RouteRecordRaw,
 } from 'vue-router'
 import { installGuard } from './guard'
@@ -18,7 +19,8 @@ export const appRouter = createRouter({
   // The shells load the page from a file or a fixed address: there the route lives after the "#".
   history: inShell ? createWebHashHistory() : createWebHistory(),
   routes: withScopedCopies(Object.values(features).flatMap(({ routes }) => routes)),
-  scrollBehavior: (_to, _from, saved) => saved ?? { top: 0 },
+  // To begin with the page is at its top: telling it so would lay it out once for nothing.
+  scrollBehavior: (_to, from, saved) => saved ?? (from !== START_LOCATION && { top: 0 }),
 })
 
 installGuard(appRouter)

@@ -1,35 +1,32 @@
 import { defineAsyncComponent, type Component } from 'vue'
+import DeviceButtonCard from '../cards/DeviceButtonCard.vue'
+import DeviceControlCard from '../cards/DeviceControlCard.vue'
+import DeviceIconCard from '../cards/DeviceIconCard.vue'
+import StatusCard from '../cards/StatusCard.vue'
+import TimeCard from '../cards/TimeCard.vue'
+import WeatherCard from '../weather/WeatherCard.vue'
 import CardLoading from './CardLoading.vue'
 
 /**
- * One line a widget type: its card, and the form of its settings. Both are loaded when the type is
- * first drawn. A type without a card is not offered, and shows as a plain card where it is stored.
+ * One line a widget type: its card, and the form of its settings, which is loaded when it is first
+ * opened. A type without a card is not offered, and shows as a plain card where it is stored.
  */
-const registry: Record<string, { card: Loader; form?: Loader }> = {
+const registry: Record<string, { card: Component; form?: Loader }> = {
   'device-control': {
-    card: () => import('../cards/DeviceControlCard.vue'),
+    card: DeviceControlCard,
     form: () => import('../cards/DeviceControlConfig.vue'),
   },
   'device-button': {
-    card: () => import('../cards/DeviceButtonCard.vue'),
+    card: DeviceButtonCard,
     form: () => import('../cards/DeviceButtonConfig.vue'),
   },
   'device-icon': {
-    card: () => import('../cards/DeviceIconCard.vue'),
+    card: DeviceIconCard,
     form: () => import('../cards/DeviceIconConfig.vue'),
   },
-  weather: {
-    card: () => import('../weather/WeatherCard.vue'),
-    form: () => import('../weather/WeatherConfig.vue'),
-  },
-  time: {
-    card: () => import('../cards/TimeCard.vue'),
-    form: () => import('../cards/TimeConfig.vue'),
-  },
-  status: {
-    card: () => import('../cards/StatusCard.vue'),
-    form: () => import('../cards/StatusConfig.vue'),
-  },
+  weather: { card: WeatherCard, form: () => import('../weather/WeatherConfig.vue') },
+  time: { card: TimeCard, form: () => import('../cards/TimeConfig.vue') },
+  status: { card: StatusCard, form: () => import('../cards/StatusConfig.vue') },
 }
 
 type Loader = () => Promise<{ default: Component }>
@@ -49,5 +46,5 @@ function component(loader: Loader | undefined): Component | undefined {
 const entry = (type: string) => (Object.hasOwn(registry, type) ? registry[type] : undefined)
 
 export const hasCard = (type: string) => entry(type) !== undefined
-export const cardOf = (type: string) => component(entry(type)?.card)
+export const cardOf = (type: string) => entry(type)?.card
 export const formOf = (type: string) => component(entry(type)?.form)
