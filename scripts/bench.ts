@@ -13,8 +13,9 @@ import { ensureBuilt } from './prepare.mjs'
 const SLOWER = 6
 const CHANGES_A_SECOND = 500
 const HOMES = [500, 5000]
-/** A tile or the heading of a group: the home is there to be seen. */
+/** A tile or the heading of a group: the home is there to be seen. Some pages have neither. */
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
+const CAMERA = 'Front Door Camera'
 
 const args = process.argv.slice(2)
 const secondsAt = args.indexOf('--seconds')
@@ -27,6 +28,8 @@ const rows: Record<string, Record<string, string>> = {}
 for (const devices of HOMES) {
   const hub = await startHub({ extraDevices: devices, drift: false })
   rows[`${devices} devices`] = await measure(hub)
+  if (devices === HOMES[0])
+    console.log(`A camera's picture moves ${await pictureAfter(hub)} after a tap.`)
   await hub.stop()
 }
 await browser.close()
@@ -41,11 +44,9 @@ async function measure(hub: RunningHub) {
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
 
   const sizes = await countBytes(session)
-  await page.goto(hub.url + path)
-  await page.locator('main').waitFor({ timeout: 120_000 })
-  // Some pages have neither.
-  const screen = page.locator(FIRST_SCREEN).first()
-  await screen.waitFor({ timeout: 15_000 }).catch(() => {})
+  const shown = await firstScreen(page)
+  await page.goto(hub.url + path, { waitUntil: 'commit' })
+  await Promise.race([shown, pause(60_000)])
   const start = await metrics(session)
   const { Script: script, texts, Stylesheet: style } = sizes()
   await settled(session)
@@ -73,6 +74,39 @@ async function measure(hub: RunningHub) {
     'heap before': kilobytes(before.JSHeapUsedSize!),
     'heap after': kilobytes(after.JSHeapUsedSize!),
   }
+}
+
+/** Resolves when the first screen has been drawn. The page itself looks out for it: asking would cost it time. */
+async function firstScreen(page: Page) {
+  let tell = () => {}
+  const shown = new Promise<void>((resolve) => (tell = resolve))
+  await page.exposeFunction('firstScreenShown', () => tell())
+  await page.addInitScript((selector) => {
+    const { firstScreenShown } = window as unknown as { firstScreenShown: () => void }
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector(selector)) return
+      observer.disconnect()
+      requestAnimationFrame(() => setTimeout(firstScreenShown))
+    })
+    observer.observe(document, { childList: true, subtree: true })
+  }, FIRST_SCREEN)
+  return shown
+}
+
+/** From a tap on a camera's tile, at this machine's full speed. */
+async function pictureAfter(hub: RunningHub) {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  await signIn(page, hub)
+  await page.goto(`${hub.url}/devices`)
+  await page.getByPlaceholder('Search devices').fill(CAMERA)
+  const tile = page.getByRole('main').getByRole('button', { name: CAMERA, exact: true })
+  await tile.waitFor()
+  const began = Date.now()
+  await tile.click()
+  await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0.1)
+  const took = Date.now() - began
+  await page.close()
+  return `${(took / 1000).toFixed(1)} s`
 }
 
 /** Transferred bytes by kind so far. The languages, a file of their own, count apart. */
