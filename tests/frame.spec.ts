@@ -56,11 +56,40 @@ test('a pinned drawer stands beside the page, and the two never together', async
   await page.reload()
   await accountButton(page).click()
   await expect(account.getByRole('button', { name: 'Unpin drawer' })).toBeVisible()
+  // Upright there is room for the page once the menu has made some.
+  await page.setViewportSize({ width: 800, height: 1280 })
+  await expect
+    .poll(async () => (await page.getByRole('main').boundingBox())!.width)
+    .toBe(800 - 56 - 380)
   await page.setViewportSize(phone)
   await expect(account).toHaveCSS('width', '390px')
   await expect(account.getByRole('button', { name: 'Unpin drawer' })).toBeHidden()
   await account.getByRole('button', { name: 'Close' }).click()
   await expect(account).toBeHidden()
+})
+
+test('Escape and "back" lead out of a drawer, whatever was pressed in it', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize(phone)
+  await signIn(page, hub)
+  await page.goto('/people')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('link', { name: 'Devices' }).click()
+  const account = drawer(page, 'Account')
+  await accountButton(page).click()
+  await page.getByRole('tab', { name: 'Chats' }).click()
+  // The row that had the focus gives way to the chat.
+  await account.getByRole('button', { name: 'Milena Horvat' }).click()
+  await expect(account.getByRole('region', { name: 'Milena Horvat' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(account).toBeHidden()
+
+  await accountButton(page).click()
+  await page.goBack()
+  await expect(account).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'People' })).toBeVisible()
 })
 
 test('light, dark and colour are kept on the device', async ({ page, hub }) => {
