@@ -17,8 +17,11 @@ export function useDraft(recipientId: string, deliver: (text: string) => Promise
   async function send(text: string) {
     failure.value = null
     isSending.value = true
-    if (await deliver(text)) draft.value = ''
-    else failure.value = 'Not sent. Your message is still here: try again once you are connected.'
+    const sent = draft.value
+    if (await deliver(text)) {
+      // The drawer and the page may both be open: what was typed meanwhile in the other stays.
+      if (draft.value === sent) draft.value = ''
+    } else failure.value = 'Not sent. Your message is still here: try again once you are connected.'
     isSending.value = false
   }
 
