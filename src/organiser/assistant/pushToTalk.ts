@@ -1,4 +1,5 @@
-import { ref, type Ref } from 'vue'
+import { ref, watch, type Ref } from 'vue'
+import { onHubConnect } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import { AudioRecorder } from './voice/AudioRecorder'
@@ -36,6 +37,13 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
     )
     return created
   }
+
+  // What went wrong is over once the hub is back, or works on another request.
+  const forget = () => {
+    recordingError.value = null
+  }
+  onHubConnect(forget)
+  watch(isProcessing, (processing) => processing && forget())
 
   async function startListening() {
     if (isListening.value || changing) {

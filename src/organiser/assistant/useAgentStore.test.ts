@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
-import { dispatchHubEvent } from '@/core/hubEvents'
+import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { endSession } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useAgentStore } from './useAgentStore'
@@ -64,11 +64,16 @@ test('a request that is never answered ends after 45 s, and ends no other', asyn
   expect(agent.isProcessing).toBe(false)
 })
 
-test('without a connection nothing is taken, and the chat says so', () => {
+test('without a connection nothing is taken, and the chat says so', async () => {
   online = false
   expect(agent.sendMessage('Lights off')).toBe(false)
   expect(said()).toEqual(['Not connected to server. Please refresh the page.'])
   expect(agent.isProcessing).toBe(false)
+
+  await agent.startListening()
+  expect(agent.recordingError).toBe('Not connected to server')
+  setHubLink('socket', true)
+  expect(agent.recordingError).toBeNull()
 })
 
 test('the hub’s errors and conversations show, and leave with the person', () => {
