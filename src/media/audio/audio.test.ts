@@ -24,8 +24,19 @@ let sources: Source[] = []
 let oscillators = 0
 const param = () => ({ value: 0, setValueAtTime() {}, linearRampToValueAtTime() {} })
 
+const contexts: FakeAudioContext[] = []
+let touched = Promise.resolve()
+
 class FakeAudioContext extends EventTarget {
   state = 'running'
+  constructor() {
+    super()
+    contexts.push(this)
+  }
+  resume = async () => {
+    await touched
+    this.state = 'running'
+  }
   destination = {}
   get currentTime() {
     return now
@@ -84,6 +95,22 @@ test('an urgent sound displaces what plays and what waits', async () => {
   await vi.waitFor(() => expect(heard()).toEqual(['/one', '/most-urgent']))
   sources[1]!.stop()
   await urgent
+})
+
+test('a page that is touched after hours does not say all that it was to say', async () => {
+  vi.useFakeTimers()
+  let touch = () => {}
+  touched = new Promise((resolve) => (touch = resolve))
+  contexts.forEach((context) => (context.state = 'suspended'))
+  const old = Promise.allSettled([enqueueAudio('/dinner'), enqueueAudio('/laundry')])
+  vi.advanceTimersByTime(3_600_000)
+  const news = enqueueAudio('/doorbell')
+  touch()
+  await vi.waitFor(() => expect(heard()).toEqual(['/doorbell']))
+  expect((await old).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  sources[0]!.stop()
+  await news
+  vi.useRealTimers()
 })
 
 test('the volume stays within its limits', () => {

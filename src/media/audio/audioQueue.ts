@@ -3,8 +3,12 @@ import { keptAudioContext } from './context'
 
 /* Announcements and spoken answers: one after another, at one volume. */
 
+/** What has waited this long for the page's first touch is no longer worth hearing. */
+const OCCASION_MS = 10_000
+
 interface Entry {
   url: string
+  asked: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
   stop: AbortController
 }
@@ -13,6 +17,7 @@ const audioContext = keptAudioContext()
 let playing: Entry | undefined
 let waiting: Entry[] = []
 let volume = 1
+let awakeSince = 0
 
 export const getAudioVolume = () => volume
 
@@ -28,7 +33,8 @@ export function setAudioVolume(next: number): void {
 export function enqueueAudio(url: string, priority: 'normal' | 'urgent' = 'normal'): Promise<void> {
   if (priority === 'urgent') interruptAll()
   return new Promise((resolve, reject) => {
-    waiting.push({ url, settle: { resolve, reject }, stop: new AbortController() })
+    const settle = { resolve, reject }
+    waiting.push({ url, asked: Date.now(), settle, stop: new AbortController() })
     playNext()
   })
 }
@@ -57,9 +63,13 @@ function playNext() {
     })
 }
 
-async function playToEnd({ url, stop: { signal } }: Entry): Promise<void> {
+async function playToEnd({ url, asked, stop: { signal } }: Entry): Promise<void> {
   const context = audioContext()
-  if (context.state !== 'running') await context.resume()
+  if (context.state !== 'running') {
+    await context.resume()
+    awakeSince = Date.now()
+  }
+  if (awakeSince - asked > OCCASION_MS) throw new Error('Sound was blocked for too long')
   // The phone and desktop shells don't get their page from the hub, but their sounds.
   const hub = new URL(getRuntimeConfig().apiUrl, window.location.href)
   const response = await fetch(new URL(url, hub), { signal })
