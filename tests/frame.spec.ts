@@ -56,16 +56,22 @@ test('a pinned drawer stands beside the page, and the two never together', async
   await page.reload()
   await accountButton(page).click()
   await expect(account.getByRole('button', { name: 'Unpin drawer' })).toBeVisible()
-  // Upright there is room for the page once the menu has made some.
-  await page.setViewportSize({ width: 800, height: 1280 })
-  await expect
-    .poll(async () => (await page.getByRole('main').boundingBox())!.width)
-    .toBe(800 - 56 - 380)
   await page.setViewportSize(phone)
   await expect(account).toHaveCSS('width', '390px')
   await expect(account.getByRole('button', { name: 'Unpin drawer' })).toBeHidden()
   await account.getByRole('button', { name: 'Close' }).click()
   await expect(account).toBeHidden()
+})
+
+test('on an upright tablet the menu makes room for a pinned drawer', async ({ page, hub }) => {
+  await page.setViewportSize({ width: 800, height: 1280 })
+  await page.addInitScript(() => localStorage.setItem('userDrawerPinned', 'true'))
+  await signIn(page, hub)
+  await page.goto('/people')
+  await accountButton(page).click()
+  await expect
+    .poll(async () => (await page.getByRole('main').boundingBox())!.width)
+    .toBe(800 - 56 - 380)
 })
 
 test('Escape and "back" lead out of a drawer, whatever was pressed in it', async ({
