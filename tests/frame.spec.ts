@@ -40,6 +40,7 @@ test('a pinned drawer stands beside the page, and the two never together', async
   await page.goto('/devices')
   await accountButton(page).click()
   const account = drawer(page, 'Account')
+  await expect(account).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(account).toBeHidden()
   await expect(accountButton(page)).toBeFocused()

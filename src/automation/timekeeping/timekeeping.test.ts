@@ -166,6 +166,8 @@ test('what has fallen due shows for ten seconds, the newest in full', async () =
     push('reminder:due', { reminderId, title: reminderId, sound: 'bell' })
     while (reminders.recentlyDue?.reminderId !== reminderId) {
       await new Promise((resolve) => setImmediate(resolve))
+      // Events that follow each other closely are handed on a moment later.
+      vi.advanceTimersByTime(1)
     }
   }
   await due('bread')
