@@ -44,6 +44,29 @@ test('an account is made from a form that agrees with itself', async ({ page, hu
   ])
 })
 
+test('who turns away from a silent hub can sign in to another one', async ({ page, hub }) => {
+  await page.addInitScript((port) => {
+    const discoverLocalHubs = async () => [
+      { name: 'Silent', ip: '10.0.0.9', port },
+      { name: 'Linden House', ip: 'localhost', port },
+    ]
+    Object.assign(window, { electronAPI: { discoverLocalHubs } })
+  }, hub.port)
+  await page.route('http://10.0.0.9:*/**', () => {})
+  await page.goto('/')
+  const signInTo = async (name: string) => {
+    await page.getByText(name).click()
+    await page.getByLabel('Email').fill('anna@home.example')
+    await page.getByLabel('Password', { exact: true }).fill('sunflower')
+    await page.keyboard.press('Enter')
+  }
+  await signInTo('Silent')
+  await expect(page.getByRole('button', { name: 'Connecting…' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await signInTo('Linden House')
+  await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
+})
+
 test('a link with tokens leaves none in the address, and replaces nobody unasked', async ({
   page,
   hub,
