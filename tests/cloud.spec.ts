@@ -46,6 +46,10 @@ test('a person signs in to the cloud account and opens a home from afar', async 
   await page.reload()
   await expect(home).toBeVisible()
 
+  await page.goto('/h/hub-linden-house/nowhere')
+  await page.getByRole('link', { name: 'Go home' }).click()
+  await expect(page).toHaveURL(/\/h\/hub-linden-house\/dashboards/)
+
   await page.goto('/h/hub-lake-cabin/rooms')
   await expect(page).toHaveURL(/\/cloud$/)
 })
@@ -65,6 +69,7 @@ test('another service signs a person in to the cloud account, until that has run
   await page.route(`${away.cloud.url}/**`, (route) => route.fulfill(refusal))
   await page.getByRole('button', { name: 'Refresh' }).click()
   await expect(page).toHaveURL(/\/login$/)
+  await expect(page.getByRole('alert')).toHaveText(/Your session has expired/)
 })
 
 test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {

@@ -1,3 +1,4 @@
+import type { EndReason } from './session'
 import { ApiError, httpFetch, parseJsonResponse } from './transport'
 import type { User } from './user'
 
@@ -86,6 +87,9 @@ export function failureText(error: unknown, fallback: string): string {
     fallback
   )
 }
+
+export const endReason = (error: unknown): EndReason =>
+  error instanceof ApiError && error.status === 401 ? 'auth.sessionExpired' : 'errors.unavailable'
 
 /** Logs the words of a failure, never the failed request: it holds a password. */
 export function failed(what: string, error: unknown): { success: false; error: string } {

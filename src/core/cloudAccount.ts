@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import {
   cloudPersonAt,
+  endReason,
   failed,
   signInToCloudAt,
   type CloudUser,
@@ -9,7 +10,7 @@ import {
 } from './accounts'
 import { isPageLeaving } from './pageLeaving'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
-import { endSession } from './session'
+import { endSession, type EndReason } from './session'
 
 export type TokenKey = 'accessToken' | 'refreshToken' | 'cloudAccessToken' | 'cloudRefreshToken'
 
@@ -45,8 +46,8 @@ export function cloudAccount(
     try {
       const person = await cloudPersonAt(getRuntimeConfig().cloudApiUrl, access)
       if (access === cloudAccessToken.value) cloudUser.value = person
-    } catch {
-      if (access === cloudAccessToken.value && !isPageLeaving()) endCloudSession()
+    } catch (error) {
+      if (access === cloudAccessToken.value && !isPageLeaving()) endCloudSession(endReason(error))
     }
   }
 
@@ -56,10 +57,10 @@ export function cloudAccount(
     endCloudSession()
   }
 
-  function endCloudSession() {
+  function endCloudSession(reason?: EndReason) {
     cloudAccessToken.value = null
     keep('cloudAccessToken', null)
-    if (isCloudMode()) endSession()
+    if (isCloudMode()) endSession(reason)
   }
 
   return {

@@ -5,6 +5,7 @@ import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { startHub, type RunningHub } from '../../hub/server'
 import { onHubEvent } from './hubEvents'
 import { getRuntimeConfig, loadRuntimeConfig, setActiveHub } from './runtimeConfig'
+import { endedBy } from './session'
 import { apiClient, apiJson } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
@@ -69,6 +70,17 @@ test('a sign-in is kept for the next start, and ends with signing out', async ()
   expect([...stored.keys()].filter((key) => key.endsWith('Token'))).toEqual([])
 })
 
+test('a start without an answer of the hub ends the sign-in, and says why', async () => {
+  await signIn()
+  socket.disconnect()
+  openClient()
+  hub.faults.fail('GET /users/me', 502, '<!doctype html>')
+  expect(await auth.checkAuth()).toBe(false)
+  expect(endedBy.value).toBe('errors.unavailable')
+  await signIn()
+  expect(endedBy.value).toBeNull()
+})
+
 test('what a hub gave is not shown to the cloud service', () => {
   stored.set('accessToken', 'given by the hub')
   const config = getRuntimeConfig()
@@ -129,6 +141,7 @@ describe('a token that ran out', () => {
     await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
     expect(auth.isAuthenticated).toBe(false)
     expect(socket.socket).toBeNull()
+    expect(endedBy.value).toBe('auth.sessionExpired')
   })
 
   test('is renewed by the check at start', async () => {

@@ -1,4 +1,4 @@
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { getCurrentScope, onScopeDispose, ref } from 'vue'
 
 /*
  * The one place that hears when the user or the hub changed. A store that holds a person's or a
@@ -12,7 +12,16 @@ const startHandlers = new Set<() => void>()
 export const onSessionEnd = (handler: () => void) => register(endHandlers, handler)
 export const onSessionStart = (handler: () => void) => register(startHandlers, handler)
 
-export const endSession = () => run(endHandlers)
+/** The text that tells people why they are signed out. */
+export type EndReason = 'auth.sessionExpired' | 'errors.unavailable'
+
+/** Null for whoever signed out himself. */
+export const endedBy = ref<EndReason | null>(null)
+
+export function endSession(reason: EndReason | null = null) {
+  endedBy.value = reason
+  run(endHandlers)
+}
 export const startSession = () => run(startHandlers)
 
 function run(handlers: Set<() => void>) {

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import {
+  endReason,
   failed,
   failureText,
   personAt,
@@ -23,7 +24,7 @@ import {
   isNativeApp,
   setActiveHub,
 } from './runtimeConfig'
-import { endSession, startSession } from './session'
+import { endSession, startSession, type EndReason } from './session'
 import { readStored, writeStored } from './storage'
 import { isPageLeaving } from './pageLeaving'
 import { ApiError } from './transport'
@@ -160,15 +161,15 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  function logout() {
+  function logout(reason?: EndReason) {
     keep('accessToken', null)
     keep('refreshToken', null)
-    leaveHub()
+    leaveHub(reason)
     console.log('[AuthStore] Socket disconnected on logout')
   }
 
   /** Leaves the hub for this run; its sign-in stays stored. Answers the way back. */
-  function leaveHub(): () => void {
+  function leaveHub(reason?: EndReason): () => void {
     const [access, refresh] = [accessToken.value, refreshToken.value]
     session++
     replacedToken = null
@@ -176,7 +177,7 @@ export const useAuthStore = defineStore('auth', () => {
     refreshToken.value = null
     user.value = null
     useSocketStore().disconnect()
-    endSession()
+    endSession(reason)
     return () => {
       accessToken.value = access
       refreshToken.value = refresh
@@ -207,7 +208,7 @@ export const useAuthStore = defineStore('auth', () => {
     } catch (error) {
       if (mine === session && !isPageLeaving()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
-        logout()
+        logout(endReason(error))
       }
     }
     return isAuthenticated.value
@@ -243,7 +244,7 @@ export const useAuthStore = defineStore('auth', () => {
     } catch (error) {
       if (mine !== session) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
-      logout()
+      logout(endReason(error))
       return false
     }
   })
@@ -256,7 +257,7 @@ export const useAuthStore = defineStore('auth', () => {
     if (refused === replacedToken) return accessToken.value
     if (refused !== accessToken.value) return null
     if (await refreshAccessToken()) return accessToken.value
-    if (refused === accessToken.value) logout()
+    if (refused === accessToken.value) logout('auth.sessionExpired')
     return null
   }
 

@@ -131,6 +131,15 @@ test('a relay that closes is told, and opens anew by itself', async () => {
   expect(await apiJson('/areas')).not.toHaveLength(0)
 })
 
+test('a relay that cannot open anew because the account has run out asks for a new sign-in', async () => {
+  await openCloudHub(hub.home.hubId)
+  useAuthStore().cloudAccessToken = 'run-out'
+  await cloud.dropRelays()
+  const isSignedIn = () => useAuthStore().isCloudAuthenticated
+  await vi.waitFor(() => expect(isSignedIn()).toBe(false), { timeout: 5000 })
+  expect(useWebrtcStore().hubId).toBeNull()
+})
+
 test('signing out of the cloud account closes the relay', async () => {
   await openCloudHub(hub.home.hubId)
   useAuthStore().logoutFromCloud()

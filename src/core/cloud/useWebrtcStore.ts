@@ -6,7 +6,7 @@ import { latestWins } from '../async'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
 import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
 import { endSession, onSessionEnd, startSession } from '../session'
-import { apiJson, parseJsonResponse } from '../transport'
+import { ApiError, apiJson, parseJsonResponse } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import type { User } from '../user'
 import { createExchange, userIdOf, type RelayRequest, type RelayResponse } from './relayFrames'
@@ -136,7 +136,10 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     reopening = window.setTimeout(async () => {
       const token = useAuthStore().cloudAccessToken
       if (!id || !token) return
-      await connectToHub(id, token).catch(() => {})
+      await connectToHub(id, token).catch(async (error) => {
+        // The account's sign-in has run out: only a new one leads back to the home.
+        if (error instanceof ApiError && error.status === 401) await useAuthStore().fetchCloudUser()
+      })
       if ((await whenOpen()) || hubId.value !== id) return
       connecting.value = false
       reopenLater(Math.min(pause * 2, REOPEN_AFTER.longest))
@@ -237,7 +240,7 @@ async function createSession(hubId: string, token: string): Promise<RelaySession
     body: JSON.stringify({ hubId }),
   })
   const session = response.ok ? ((await parseJsonResponse(response)) as RelaySession | null) : null
-  if (!session?.sessionToken) throw new Error('Failed to create WebRTC session')
+  if (!session?.sessionToken) throw new ApiError('Failed to create WebRTC session', response.status)
   return session
 }
 
