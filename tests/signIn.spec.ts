@@ -44,7 +44,10 @@ test('an account is made from a form that agrees with itself', async ({ page, hu
   ])
 })
 
-test('who turns away from a silent hub can sign in to another one', async ({ page, hub }) => {
+test('a sign-in says what it lacks, and a silent hub is no obstacle to another one', async ({
+  page,
+  hub,
+}) => {
   await page.addInitScript((port) => {
     const discoverLocalHubs = async () => [
       { name: 'Silent', ip: '10.0.0.9', port },
@@ -54,8 +57,15 @@ test('who turns away from a silent hub can sign in to another one', async ({ pag
   }, hub.port)
   await page.route('http://10.0.0.9:*/**', () => {})
   await page.goto('/')
+  // As little room as the keyboard of a phone leaves.
+  await page.setViewportSize({ width: 390, height: 400 })
+  await page.getByText('Silent').click()
+  await page.getByRole('button', { name: 'Connect', exact: true }).click()
+  await expect(page.getByRole('alert')).toBeInViewport()
+  await page.keyboard.press('Escape')
+
   const signInTo = async (name: string) => {
-    await page.getByText(name).click()
+    await page.getByText(name, { exact: true }).click()
     await page.getByLabel('Email').fill('anna@home.example')
     await page.getByLabel('Password', { exact: true }).fill('sunflower')
     await page.keyboard.press('Enter')
