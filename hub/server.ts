@@ -126,6 +126,12 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
   app.get('/config.json', (call) => call.json((options.config ?? localConfig)(port())))
+  // The configuration differs from run to run: a browser that kept it would look for the last one.
+  app.get('/sw.js', (call) => {
+    const worker = readFileSync(join(dist, 'sw.js'), 'utf8')
+    const body = worker.replace(/\{url:"config\.json"[^}]*\},?/, '')
+    return call.body(body, 200, { 'Content-Type': 'text/javascript' })
+  })
   app.route('/', files)
   app.route('/api', files)
   app.route('/api', open)

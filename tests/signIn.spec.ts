@@ -144,7 +144,7 @@ test.describe('installed', () => {
       return (await Promise.all(caches.map((cache) => cache.keys()))).flat().map(({ url }) => url)
     })
     expect(kept.length).toBeGreaterThan(10)
-    expect(kept.filter((url) => url.includes('/api/'))).toEqual([])
+    expect(kept.filter((url) => /\/api\/|config\.json/.test(url))).toEqual([])
   })
   test('after an update the next page is loaded anew', async ({ page }) => {
     await page.goto('/login')
