@@ -1,8 +1,10 @@
 const GRACE_MS = 3000
 
 let leftAt = Number.NEGATIVE_INFINITY
-// Tests of the stores run without a page.
-globalThis.addEventListener?.('beforeunload', () => (leftAt = Date.now()))
+// Browsers on an iPhone know only the second. Tests of the stores run without a page.
+for (const event of ['beforeunload', 'pagehide']) {
+  globalThis.addEventListener?.(event, () => (leftAt = Date.now()))
+}
 
 /**
  * True while the page is being left or loaded anew. The browser then breaks off what is under way,

@@ -238,6 +238,7 @@ async function createSession(hubId: string, token: string): Promise<RelaySession
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
     body: JSON.stringify({ hubId }),
+    signal: AbortSignal.timeout(OPENING_LIMIT_MS),
   })
   const session = response.ok ? ((await parseJsonResponse(response)) as RelaySession | null) : null
   if (!session?.sessionToken) throw new ApiError('Failed to create WebRTC session', response.status)
