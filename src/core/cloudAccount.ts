@@ -10,7 +10,7 @@ import {
 } from './accounts'
 import { isPageLeaving } from './pageLeaving'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
-import { endSession, type EndReason } from './session'
+import { endedBy, endSession, type EndReason } from './session'
 
 export type TokenKey = 'accessToken' | 'refreshToken' | 'cloudAccessToken' | 'cloudRefreshToken'
 
@@ -34,6 +34,7 @@ export function cloudAccount(
   }
 
   async function takeCloudTokens({ accessToken, refreshToken }: Tokens): Promise<void> {
+    endedBy.value = null
     cloudAccessToken.value = accessToken
     keep('cloudAccessToken', accessToken)
     keep('cloudRefreshToken', refreshToken)
