@@ -43,10 +43,10 @@ test('a person signs in to the cloud account and opens a home from afar', async 
   const home = page.getByRole('link', { name: 'Linden House' })
   await expect(page).toHaveURL(/\/h\/hub-linden-house\//)
   await expect(home).toBeVisible()
-  await page.reload()
-  await expect(home).toBeVisible()
 
+  // The relay opens anew for whoever comes by an address, even a wrong one.
   await page.goto('/h/hub-linden-house/nowhere')
+  await expect(home).toBeVisible()
   await page.getByRole('link', { name: 'Go home' }).click()
   await expect(page).toHaveURL(/\/h\/hub-linden-house\/dashboards/)
 
