@@ -116,6 +116,24 @@ test('three devices on an empty column dashboard stand beside and below each oth
   await expect(tile(page, 'Desk Lamp')).toBeVisible()
 })
 
+test('on a full dashboard a new widget comes below the others, and stays there', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.setViewportSize({ width: 1280, height: 500 })
+  await page.goto('/dashboards/garden')
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add widget' }).click()
+  await page.getByRole('button', { name: 'Time & Date' }).click()
+  await page.getByRole('button', { name: 'Add Widget' }).click()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.locator('main time')).toBeInViewport()
+  const saved = hub.journal.entries.findLast(({ method }) => method === 'PUT')!
+  expect(saved.body).toMatchObject({ widgetConfig: { col: 1, row: 3 } })
+})
+
 test('what one person changes on a dashboard appears to the other', async ({ browser, hub }) => {
   const [anna, jonas] = await Promise.all(
     ['anna@home.example', 'jonas@home.example'].map(async (email) => {

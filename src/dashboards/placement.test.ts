@@ -51,8 +51,17 @@ describe('the first free place', () => {
     ])
   })
 
-  test('is the corner when nothing fits', () => {
-    expect(findFreeDashboardSlot({ layoutConfig: { rows: 1 } }, [])).toEqual({ x: 1, y: 1 })
+  test.each([
+    ['an empty dashboard of one row', { rows: 1 }, [], { x: 1, y: 1 }],
+    ['a full dashboard', { columns: 6, rows: 4 }, [{ colSpan: 6, rowSpan: 4 }], { x: 1, y: 5 }],
+    ['a single column', { columns: 1 }, [{}, { row: 2 }], { x: 1, y: 3 }],
+  ])('on %s covers nothing', (_, layoutConfig, configs, slot) => {
+    expect(
+      findFreeDashboardSlot(
+        { layoutConfig },
+        configs.map((config) => widget(config)),
+      ),
+    ).toEqual(slot)
   })
 })
 

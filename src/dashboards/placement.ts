@@ -75,12 +75,15 @@ export function drawnPlaces<W extends Placed>(
   }
 }
 
-/** The first free block of two by two cells for a new widget, in reading order. */
+/**
+ * The first free block of two by two cells for a new widget, in reading order. Below the last widget
+ * there always is one: a new widget never covers another.
+ */
 export function findFreeDashboardSlot(
   dashboard: Pick<DashboardRecord, 'layoutConfig'> | undefined,
   widgets: readonly Placed[],
 ): { x: number; y: number } {
-  const { columns, rows } = cellsOf(dashboard?.layoutConfig)
+  const { columns } = cellsOf(dashboard?.layoutConfig)
   const taken = widgets.map(placeOf)
   const isFree = (col: number, row: number) =>
     !taken.some(
@@ -90,10 +93,8 @@ export function findFreeDashboardSlot(
         place.row <= row + 1 &&
         place.row + place.rowSpan > row,
     )
-  if (dashboard) {
-    for (let row = 1; row < rows; row++) {
-      for (let col = 1; col < columns; col++) if (isFree(col, row)) return { x: col, y: row }
-    }
+  for (let row = 1; ; row++) {
+    for (let col = 1; col < Math.max(columns, 2); col++)
+      if (isFree(col, row)) return { x: col, y: row }
   }
-  return { x: 1, y: 1 }
 }
