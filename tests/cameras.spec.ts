@@ -69,6 +69,8 @@ test('a stream that is refused says so, and was asked for without a credential',
   const failure = page.waitForEvent('console', (line) => line.text().includes('Connection failed'))
   await tile(page).click()
   expect((await failure).text()).toContain('WHEP request failed: 404')
+  await expect(page.getByRole('img', { name: 'Stream healthy' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Reconnect stream' })).toBeVisible()
 
   await page.getByRole('button', { name: 'Picture in Picture' }).click()
   await expect(floating(page).getByRole('alert')).toHaveText('WHEP request failed: 404')

@@ -29,9 +29,15 @@ test('a tile dropped on the tenth of eight columns goes to the second row', asyn
   const cells = page.locator('main .border-dashed')
   const target = (await cells.nth(9).boundingBox())!
   const from = (await tile(page, 'Ceiling Light').boundingBox())!
-  await page.mouse.move(from.x + 30, from.y + 120)
-  await page.mouse.down()
-  await page.mouse.move(target.x + 20, target.y + 60, { steps: 5 })
+  const drag = async () => {
+    await page.mouse.move(from.x + 30, from.y + 120)
+    await page.mouse.down()
+    await page.mouse.move(target.x + 20, target.y + 60, { steps: 5 })
+  }
+  await drag()
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  await drag()
   await page.mouse.up()
   await expect.poll(() => hub.journal.of('PUT /dashboards/widgets/upstairs-1')).toHaveLength(1)
   expect(hub.journal.of('PUT /dashboards/widgets/upstairs-1')[0]!.body).toEqual({
@@ -122,7 +128,7 @@ test('on a full dashboard a new widget comes below the others, and stays there',
 }) => {
   await signIn(page, hub)
   await page.setViewportSize({ width: 1280, height: 500 })
-  await page.goto('/dashboards/garden')
+  await page.goto('/dashboards/upstairs')
   await page.getByRole('button', { name: 'Dashboard actions' }).click()
   await page.getByRole('menuitem', { name: 'Add widget' }).click()
   await page.getByRole('button', { name: 'Time & Date' }).click()
@@ -131,7 +137,7 @@ test('on a full dashboard a new widget comes below the others, and stays there',
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(page.locator('main time')).toBeInViewport()
   const saved = hub.journal.entries.findLast(({ method }) => method === 'PUT')!
-  expect(saved.body).toMatchObject({ widgetConfig: { col: 1, row: 3 } })
+  expect(saved.body).toMatchObject({ widgetConfig: { col: 1, row: 4 } })
 })
 
 test('what one person changes on a dashboard appears to the other', async ({ browser, hub }) => {
@@ -139,14 +145,14 @@ test('what one person changes on a dashboard appears to the other', async ({ bro
     ['anna@home.example', 'jonas@home.example'].map(async (email) => {
       const page = await browser.newPage({ baseURL: hub.url })
       await signIn(page, hub, email)
-      await page.goto('/dashboards/air')
-      await expect(tile(page, 'Outside')).toBeVisible()
+      await page.goto('/dashboards/garden')
+      await expect(tile(page, 'Current Weather')).toBeVisible()
       return page
     }),
   )
   await edit(anna!)
-  await tile(anna!, 'Outside').hover()
-  await tile(anna!, 'Outside').getByRole('button', { name: 'Configure Widget' }).click()
+  await tile(anna!, 'Current Weather').hover()
+  await tile(anna!, 'Current Weather').getByRole('button', { name: 'Configure Widget' }).click()
   await anna!.getByLabel('Title (optional)').fill('In the garden')
   await anna!.getByRole('button', { name: 'Save' }).click()
   await expect(tile(jonas!, 'In the garden')).toBeVisible()

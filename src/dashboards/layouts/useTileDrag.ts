@@ -70,17 +70,18 @@ export function useTileDrag(options: TileDrag) {
     }
     const cancel = () => release?.()
 
+    const listening = new AbortController()
+    const { signal } = listening
     // A tile that takes another place in the page during its drag no longer hears the pointer itself.
-    window.addEventListener('pointermove', move)
-    window.addEventListener('pointerup', lift)
-    window.addEventListener('pointercancel', cancel)
+    window.addEventListener('pointermove', move, { signal })
+    window.addEventListener('pointerup', lift, { signal })
+    window.addEventListener('pointercancel', cancel, { signal })
+    window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal })
     release = () => {
       release = undefined
       window.clearTimeout(hold)
       edges?.stop()
-      window.removeEventListener('pointermove', move)
-      window.removeEventListener('pointerup', lift)
-      window.removeEventListener('pointercancel', cancel)
+      listening.abort()
       dragged.value = null
       end()
     }
