@@ -193,6 +193,20 @@ test('a hub that is back is asked again, for the dashboard that was viewed last'
   await expect(tile(page, 'Pool Pump')).toBeVisible()
 })
 
+test('whoever moves on while the hub is away stays in the app', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/upstairs')
+  await expect(tile(page, 'Mirror Light')).toBeVisible()
+  await page.context().setOffline(true)
+  await tile(page, 'Mirror Light').getByRole('button', { name: 'Device controls' }).click()
+  await expect(page.getByText('This could not be loaded')).toBeVisible()
+  await page.getByRole('link', { name: 'Garden' }).click()
+  await expect(page.getByText('Failed to load dashboard')).toBeVisible()
+  await page.context().setOffline(false)
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect(tile(page, 'Pool Pump')).toBeVisible()
+})
+
 test('without any dashboard the first one is made', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.faults.fail('GET /dashboards', 200, [], 2)

@@ -28,8 +28,9 @@ export function loadAnewWhenOutdated(router: Router): void {
   router.beforeEach((to) => {
     destination = to.fullPath
   })
-  router.beforeResolve((_to, from) => {
+  router.beforeResolve(async (_to, from) => {
     if (!outdated || from.matched.length === 0 || isSounding()) return true
+    if (!(await canLoadAnew())) return true
     loadAnew()
     return false
   })
