@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { cellsOf, drawnPlaces, findFreeDashboardSlot, placeOf } from './placement'
+import { cellsOf, drawnPlaces, editedPlaces, findFreeDashboardSlot, placeOf } from './placement'
 
 const widget = (widgetConfig: object = {}, record: object = {}) => ({
   positionX: 0,
@@ -63,6 +63,11 @@ describe('the first free place', () => {
       ),
     ).toEqual(slot)
   })
+})
+
+test('while they are edited, widgets of one cell are told apart', () => {
+  const widgets = [widget({ col: 2 }), widget({ col: 1 }), widget({ col: 2, colSpan: 2 })]
+  expect([...editedPlaces(widgets).values()].map(({ below }) => below)).toEqual([0, 0, 1])
 })
 
 describe('on a screen', () => {

@@ -38,7 +38,25 @@ export function cellsOf(config: DashboardRecord['layoutConfig'], defaultRows = 4
   return { columns: side(config?.columns, 12), rows: side(config?.rows, defaultRows) }
 }
 
-export type DrawnPlace = Partial<Place> & Pick<Place, 'colSpan' | 'rowSpan'>
+export type DrawnPlace = Partial<Place> &
+  Pick<Place, 'colSpan' | 'rowSpan'> & {
+    /** How many others begin in the same cell, under this one. */
+    below?: number
+  }
+
+/** The stored cells, as they are edited. */
+export function editedPlaces<W extends Placed>(widgets: readonly W[]): Map<W, DrawnPlace> {
+  const piles = new Map<string, number>()
+  return new Map(
+    widgets.map((widget) => {
+      const place = placeOf(widget)
+      const cell = `${place.col}/${place.row}`
+      const below = piles.get(cell) ?? 0
+      piles.set(cell, below + 1)
+      return [widget, { ...place, below }]
+    }),
+  )
+}
 
 /** A tile narrower than the first can't be read or hit; tiles that have to move get the second. */
 const TILE = { least: 96, good: 130 }
