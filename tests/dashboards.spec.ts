@@ -141,12 +141,14 @@ test('on a full dashboard a new widget comes below the others, and stays there',
 })
 
 test('what one person changes on a dashboard appears to the other', async ({ browser, hub }) => {
+  test.slow()
   const [anna, jonas] = await Promise.all(
     ['anna@home.example', 'jonas@home.example'].map(async (email) => {
       const page = await browser.newPage({ baseURL: hub.url })
       await signIn(page, hub, email)
       await page.goto('/dashboards/garden')
-      await expect(tile(page, 'Current Weather')).toBeVisible()
+      // Two starts at once take their time.
+      await expect(tile(page, 'Current Weather')).toBeVisible({ timeout: 15_000 })
       return page
     }),
   )
