@@ -15,6 +15,14 @@ test('a search finds devices by room, and tells when there is none', async ({ pa
   await expect(main.getByRole('heading', { level: 2 }).first()).toHaveText('Light')
 })
 
+test('an icon that does not exist gives way to that of its kind', async ({ page, hub }) => {
+  hub.home.devices.find(({ id }) => id === 'living-air')!.icon = 'sensor'
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const tile = page.getByRole('button', { name: 'Living Room Air' })
+  await expect(tile.locator('[data-icon]')).toHaveAttribute('data-icon', 'sensors')
+})
+
 test('an address that names a device opens its controls once', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices?deviceId=floor-lamp')

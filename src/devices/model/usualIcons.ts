@@ -10,3 +10,7 @@ export const usualIcons: Record<string, string> = {
   fan: 'mode_fan',
   outlet: 'power',
 }
+
+/** Some homes name the kind of a device where its symbol should stand: what shows in its place. */
+export const spareIcon = (icon: string) =>
+  Object.hasOwn(usualIcons, icon) ? usualIcons[icon] : 'devices'
