@@ -104,6 +104,16 @@ test('a cover opens, and a stop is a push that is let go', async () => {
   ])
 })
 
+test('a cover can be stopped while the hub is slow to answer', async () => {
+  await show('cover', { move_down: null, stop: null }, 'control')
+  stage.answer = () => new Promise(() => {})
+  for (const name of ['Close', 'Open', 'Stop']) await button(name).trigger('click')
+  expect(sent()).toEqual([
+    ['move_down', true],
+    ['stop', true],
+  ])
+})
+
 test('a cover ends where the hand left it', async () => {
   await show('cover', { position: 100 }, 'control')
   stage.answer = () => new Promise((resolve) => setTimeout(resolve, 50))

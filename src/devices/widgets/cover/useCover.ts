@@ -29,10 +29,11 @@ export function useCover(props: WidgetProps) {
     setTimeout(() => void send('stop', false), STOP_PULSE_MS)
   }
 
+  /** A stop waits for nothing: it is needed most while the hub still answers the command before. */
   const commands = [
-    { label: 'Open', icon: 'expand_less', run: () => send('upDown', false) },
-    { label: 'Stop', icon: 'stop', run: stop },
-    { label: 'Close', icon: 'expand_more', run: () => send('upDown', true) },
+    { label: 'Open', icon: 'expand_less', run: () => send('upDown', false), waits: true },
+    { label: 'Stop', icon: 'stop', run: stop, waits: false },
+    { label: 'Close', icon: 'expand_more', run: () => send('upDown', true), waits: true },
   ]
 
   return { ...widget, position, active, tilt, commands }
