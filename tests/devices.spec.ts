@@ -69,6 +69,25 @@ test('a finger turns the dial, and the page stays where it is', async ({ browser
   await page.close()
 })
 
+test('a dialog that was closed leaves nothing behind', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const dialog = page.getByRole('dialog')
+  const memory = await page.context().newCDPSession(page)
+  async function nodesAfter(openings: number) {
+    for (let opening = 0; opening < openings; opening++) {
+      await page.getByRole('button', { name: 'Floor Lamp' }).click()
+      await expect(dialog).toContainText('Last updated')
+      await page.keyboard.press('Escape')
+      await expect(dialog).toBeHidden()
+    }
+    await memory.send('HeapProfiler.collectGarbage')
+    return (await memory.send('Memory.getDOMCounters')).nodes
+  }
+  const before = await nodesAfter(2)
+  expect(await nodesAfter(6)).toBeLessThan(before + 300)
+})
+
 test('of a thousand devices only those near the screen are drawn', async ({ browser }) => {
   const hub = await startHub({ extraDevices: 1000, drift: false })
   const page = await browser.newPage({ baseURL: hub.url })

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 
-const AHEAD = '400px 0px'
+const AHEAD = '200px 0px'
 
 interface Watcher {
   observer: IntersectionObserver

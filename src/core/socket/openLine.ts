@@ -11,12 +11,19 @@ export function openLine(hear: (report: SocketReport) => void): (order: SocketOr
   }
   const worker = new Worker(new URL('./connectionWorker.ts', import.meta.url), { type: 'module' })
   worker.addEventListener('message', ({ data }: MessageEvent<SocketReport>) => hear(data))
-  return (order) => {
+  let orders: SocketOrder[] = []
+  // A page that opens joins the rooms of many devices at once.
+  const send = () => {
+    const together = orders
+    orders = []
     try {
-      worker.postMessage(order)
+      worker.postMessage(together)
     } catch {
       // Reactive records can't be handed over as they are; the hub gets them as JSON anyway.
-      worker.postMessage(JSON.parse(JSON.stringify(order)))
+      worker.postMessage(JSON.parse(JSON.stringify(together)))
     }
+  }
+  return (order) => {
+    if (orders.push(order) === 1) queueMicrotask(send)
   }
 }
