@@ -1,5 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { setHubLink } from '@/core/hubEvents'
 import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import DeviceGridCell from './DeviceGridCell.vue'
@@ -39,6 +41,14 @@ test('pictures are fetched from the hub, wherever the page comes from', async ()
   for (const image of [thumbnail, pin.get('img')]) {
     expect(image.attributes('src')).toBe('http://192.168.1.20:16161/api/pictures/fan')
   }
+
+  // One that can't be had gives way to the symbol, until the hub is back.
+  await pin.get('img').trigger('error')
+  expect(pin.find('img').exists()).toBe(false)
+  expect(pin.get('[data-icon]').attributes('data-icon')).toBe('mode_fan')
+  setHubLink('socket', true)
+  await nextTick()
+  expect(pin.find('img').exists()).toBe(true)
 })
 
 test.each([

@@ -58,6 +58,27 @@ test('marking and deleting follow the hub, and the count never falls below none'
   expect(store.notifications).toEqual([])
 })
 
+test('what nobody may miss is told after a loss of the connection', async () => {
+  const heard: string[] = []
+  const { off } = store.onCriticalArrival(({ title }) => heard.push(title))
+  const past = (title: string, level: string, ago: number) => ({
+    notification_id: title,
+    title,
+    level,
+    is_read: false,
+    created_at: new Date(Date.now() - ago).toISOString(),
+  })
+  hub.faults.fail('GET /notifications', 200, [
+    past('Water in the cellar', 'critical', -1000),
+    past('Smoke upstairs', 'critical', -500),
+    past('Washing is done', 'info', -200),
+    past('Long known', 'critical', 60_000),
+  ])
+  hub.dropSockets()
+  await vi.waitFor(() => expect(heard).toEqual(['Smoke upstairs', 'Water in the cellar']), 5000)
+  off()
+})
+
 test.each([
   ['a refusal', 500, { error: 'Out of order' }, 'Out of order', 1],
   ['something else than a list', 200, { oops: true }, 'The hub did not answer with a list', 1],

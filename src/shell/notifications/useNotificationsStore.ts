@@ -1,8 +1,8 @@
 import { createEventHook } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { latestWins } from '@/core/async'
-import { onHubEvent } from '@/core/hubEvents'
+import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { notificationsApi } from './notificationsApi'
 import type {
@@ -36,6 +36,8 @@ export const useNotificationsStore = defineStore('notifications', () => {
   const critical = createEventHook<[Notification]>()
   const reads = latestWins()
   let session = 0
+  /** When the connection was lost, until what came meanwhile has been read. */
+  let lostAt = Infinity
 
   function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
     const { notification_id: id, notification_type, type } = payload
@@ -62,6 +64,22 @@ export const useNotificationsStore = defineStore('notifications', () => {
   }
   onHubEvent('notification', handleIncomingNotification)
 
+  watch(hubOnline, (online) => !online && (lostAt = Math.min(lostAt, Date.now())), {
+    flush: 'sync',
+  })
+  onHubConnect(() => {
+    if (lostAt < Infinity) void fetchNotifications()
+  })
+
+  /** Oldest first, as if they arrived now. */
+  function tellMissed() {
+    const missed = unreadNotifications.value.filter(
+      ({ level, created_at }) => level === 'critical' && Date.parse(created_at) > lostAt,
+    )
+    lostAt = Infinity
+    for (const notification of missed.reverse()) void critical.trigger(notification)
+  }
+
   /** Never fails: `error` tells, and the list stays as it was. */
   async function fetchNotifications(filters?: NotificationFilters): Promise<void> {
     const isLatest = reads()
@@ -72,6 +90,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
       if (!isLatest()) return
       if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
       notifications.value = answer.filter((item) => typeof item === 'object' && item)
+      tellMissed()
       await updateUnreadCount()
       console.log('[NotificationStore] Fetched notifications:', answer.length)
     } catch (reason) {
@@ -197,6 +216,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     unreadCount.value = 0
     loading.value = false
     error.value = null
+    lostAt = Infinity
   }
   onSessionEnd(reset)
 

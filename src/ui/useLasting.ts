@@ -3,15 +3,19 @@ import { onScopeDispose, ref, watch, type Ref } from 'vue'
 const BLINK_MS = 250
 
 /** True once `state` has lasted: what is over within a blink needs no spinner. */
-export function useLasting(state: () => boolean): Ref<boolean> {
+export function useLasting(state: () => boolean, ms = BLINK_MS): Ref<boolean> {
   const lasting = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => clearTimeout(timer)
-  watch(state, (on) => {
-    stop()
-    if (on) timer = setTimeout(() => (lasting.value = true), BLINK_MS)
-    else lasting.value = false
-  })
+  watch(
+    state,
+    (on) => {
+      stop()
+      if (on) timer = setTimeout(() => (lasting.value = true), ms)
+      else lasting.value = false
+    },
+    { immediate: true },
+  )
   onScopeDispose(stop)
   return lasting
 }
