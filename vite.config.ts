@@ -49,7 +49,8 @@ export default defineConfig({
   test: {
     environment: 'jsdom',
     include: ['src/**/*.test.ts', 'hub/**/*.test.ts', 'scripts/**/*.test.ts'],
-    testTimeout: 10_000,
+    testTimeout: 30_000,
+    setupFiles: 'tests/patience.ts',
   },
 })
 

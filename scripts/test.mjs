@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { constants, setPriority, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ensureChromium } from './chromium.mjs'
 import { ensureInstalled, root } from './prepare.mjs'
@@ -31,7 +31,10 @@ rmSync(reports, { recursive: true, force: true })
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed > 0 ? 1 : 0)
 
-/** Runs a command; what it printed is shown only when it failed. */
+/**
+ * Runs a command; what it printed is shown only when it failed. People and browsers don't wait for
+ * ever: their tests go first where the machine is small.
+ */
 async function step(name, command, count) {
   const started = Date.now()
   const output = []
@@ -42,6 +45,7 @@ async function step(name, command, count) {
       PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
     }
     const child = spawn(command, { cwd: root, env, shell: true, stdio: ['ignore', 'pipe', 'pipe'] })
+    if (name !== 'browser tests') setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL)
     child.stdout.on('data', (data) => output.push(data))
     child.stderr.on('data', (data) => output.push(data))
     child.on('exit', resolve)

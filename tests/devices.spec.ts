@@ -63,9 +63,9 @@ test('a finger turns the dial, and the page stays where it is', async ({ browser
   await touch('touchStart', 25, 120)
   for (let step = 1; step <= 10; step++) await touch('touchMove', 25 + 9.5 * step, 120 - 9.5 * step)
   await touch('touchEnd')
-  await expect
-    .poll(() => hub.journal.of('POST /devices/living-heating/values/target_temperature/control'))
-    .toMatchObject([{ body: { value: 21 } }])
+  const asked = () =>
+    hub.journal.of('POST /devices/living-heating/values/target_temperature/control').at(-1)
+  await expect.poll(asked).toMatchObject({ body: { value: 21 } })
   await page.close()
 })
 

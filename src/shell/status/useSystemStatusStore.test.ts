@@ -82,9 +82,10 @@ test('the log is paged without gaps or repeats while events arrive', async () =>
 test('a failed first read is made good by the next connection, and nothing outlives its person', async () => {
   useAuthStore().logout()
   hub.home.setValue('utility-leak', 'state', true)
-  hub.faults.fail('GET /devices/status-values', 500)
+  hub.faults.fail('GET /devices/status-values', 500, {}, 100)
   await start()
   expect(shown()).toEqual([])
+  hub.faults.clear()
   hub.dropSockets()
   await vi.waitFor(() => expect(status.highestSeverity).toBe('error'), 5000)
 
