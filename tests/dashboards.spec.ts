@@ -28,7 +28,8 @@ test('a tile dropped on the tenth of eight columns goes to the second row', asyn
   await edit(page)
   const cells = page.locator('main .border-dashed')
   const target = (await cells.nth(9).boundingBox())!
-  const from = (await tile(page, 'Ceiling Light').boundingBox())!
+  const place = () => tile(page, 'Ceiling Light').boundingBox()
+  const from = (await place())!
   const drag = async () => {
     await page.mouse.move(from.x + 30, from.y + 120)
     await page.mouse.down()
@@ -37,6 +38,7 @@ test('a tile dropped on the tenth of eight columns goes to the second row', asyn
   await drag()
   await page.keyboard.press('Escape')
   await page.mouse.up()
+  await expect.poll(place).toEqual(from)
   await drag()
   await page.mouse.up()
   await expect.poll(() => hub.journal.of('PUT /dashboards/widgets/upstairs-1')).toHaveLength(1)

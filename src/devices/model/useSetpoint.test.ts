@@ -57,3 +57,20 @@ test('what was asked for stays until the device reports, or never does', async (
   await answer(false)
   expect(value.value).toBe(59)
 })
+
+test('a late report from the way to the last value is not followed back', async () => {
+  const { reading, value, answer } = slider(0)
+  value.value = 30
+  value.value = 70
+  await answer()
+  await answer()
+  for (const [reported, shown] of [
+    [30, 70],
+    [70, 70],
+    [30, 30],
+  ] as const) {
+    reading.value = reported
+    await nextTick()
+    expect(value.value).toBe(shown)
+  }
+})

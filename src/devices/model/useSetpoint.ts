@@ -31,6 +31,9 @@ export function useSetpoint<T>({
   rest = 0,
 }: SetpointOptions<T>): WritableComputedRef<T> {
   const asked = shallowRef<{ value: T }>()
+  let sent: { value: T } | undefined
+  /** Values on the way to the last one: their reports may come after its answer. */
+  const passed = new Set<T>()
   let sending = false
   let resting: ReturnType<typeof setTimeout> | undefined
   let settling: ReturnType<typeof setTimeout> | undefined
@@ -48,11 +51,12 @@ export function useSetpoint<T>({
     resting = undefined
     if (sending) return
     sending = true
-    let sent: { value: T } | undefined
     let accepted = false
     try {
       while (asked.value && asked.value !== sent && !resting) {
+        if (sent) passed.add(sent.value)
         sent = asked.value
+        passed.delete(sent.value)
         accepted = await send(sent.value)
       }
     } finally {
@@ -66,10 +70,12 @@ export function useSetpoint<T>({
   function followHub() {
     clearTimeout(settling)
     asked.value = undefined
+    sent = undefined
+    passed.clear()
   }
 
-  watch(reading, () => {
-    if (!sending && !resting) followHub()
+  watch(reading, (value) => {
+    if (!sending && !resting && !passed.has(value)) followHub()
   })
   // What was asked for still goes out: a person who closes a dialog means the last value.
   onScopeDispose(() => clearTimeout(settling))
