@@ -180,6 +180,7 @@ test('a connection that returns reads the home again when it is stale', async ()
   const readAgain = async () => {
     hub.journal.clear()
     await reconnect()
+    await vi.waitFor(() => expect(store.loading).toBe(false))
     return ['devices', 'rooms', 'areas', 'scenes', 'integrations'].map(
       (list) => hub.journal.of(`GET /${list}`).length,
     )

@@ -103,7 +103,12 @@ export const useEntitiesStore = defineStore('entities', () => {
   onHubConnect(() => {
     const missedSomething = hasBeenOnline
     hasBeenOnline = true
-    if (!wanted || loading.value) return
+    if (!wanted) return
+    // What is being read may be older than what was missed.
+    if (loading.value) {
+      if (missedSomething) loadIn(STALE_MS)
+      return
+    }
     if (isStale()) void refresh()
     else if (missedSomething) loadIn(lastUpdated.value + STALE_MS - Date.now())
   })
