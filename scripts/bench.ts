@@ -44,7 +44,7 @@ async function measure(hub: RunningHub) {
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
 
   const sizes = await countBytes(session)
-  const shown = await firstScreen(page)
+  const { shown } = await firstScreen(page)
   await page.goto(hub.url + path, { waitUntil: 'commit' })
   await Promise.race([shown, pause(60_000)])
   const start = await metrics(session)
@@ -76,7 +76,7 @@ async function measure(hub: RunningHub) {
   }
 }
 
-/** Resolves when the first screen has been drawn. The page itself looks out for it: asking would cost it time. */
+/** `shown` resolves with the first screen. The page looks out for it: to be asked would cost it time. */
 async function firstScreen(page: Page) {
   let tell = () => {}
   const shown = new Promise<void>((resolve) => (tell = resolve))
@@ -90,7 +90,7 @@ async function firstScreen(page: Page) {
     })
     observer.observe(document, { childList: true, subtree: true })
   }, FIRST_SCREEN)
-  return shown
+  return { shown }
 }
 
 /** From a tap on a camera's tile, at this machine's full speed. */

@@ -5,11 +5,11 @@ import type { SocketOrder, SocketReport } from './connection'
  * slow tablet from answering a finger. Opened once, since an update may take the file away.
  */
 export function openLine(hear: (report: SocketReport) => void): (order: SocketOrder) => void {
-  if (typeof Worker === 'undefined') {
+  const worker = startWorker()
+  if (!worker) {
     const running = import('./connection').then(({ runConnection }) => runConnection(hear))
     return (order) => void running.then((take) => take(order))
   }
-  const worker = new Worker(new URL('./connectionWorker.ts', import.meta.url), { type: 'module' })
   worker.addEventListener('message', ({ data }: MessageEvent<SocketReport>) => hear(data))
   let orders: SocketOrder[] = []
   // A page that opens joins the rooms of many devices at once.
@@ -25,5 +25,14 @@ export function openLine(hear: (report: SocketReport) => void): (order: SocketOr
   }
   return (order) => {
     if (orders.push(order) === 1) queueMicrotask(send)
+  }
+}
+
+/** A page that a shell loads from a file may have none, and tests run without. */
+function startWorker(): Worker | null {
+  try {
+    return new Worker(new URL('./connectionWorker.ts', import.meta.url), { type: 'module' })
+  } catch {
+    return null
   }
 }
