@@ -11,20 +11,22 @@ export function openLine(hear: (report: SocketReport) => void): (order: SocketOr
     return (order) => void running.then((take) => take(order))
   }
   worker.addEventListener('message', ({ data }: MessageEvent<SocketReport>) => hear(data))
-  let orders: SocketOrder[] = []
-  // A page that opens joins the rooms of many devices at once.
-  const send = () => {
-    const together = orders
-    orders = []
+
+  function post(list: SocketOrder[]) {
     try {
-      worker.postMessage(together)
+      worker!.postMessage(list)
     } catch {
       // Reactive records can't be handed over as they are; the hub gets them as JSON anyway.
-      worker.postMessage(JSON.parse(JSON.stringify(together)))
+      if (list.length > 1) list.forEach((order) => post([order]))
+      else worker!.postMessage(JSON.parse(JSON.stringify(list)))
     }
   }
+
+  let orders: SocketOrder[] = []
   return (order) => {
-    if (orders.push(order) === 1) queueMicrotask(send)
+    orders.push(order)
+    // A page that opens joins the rooms of many devices at once.
+    if (orders.length === 1) queueMicrotask(() => post(orders.splice(0)))
   }
 }
 
