@@ -22,7 +22,7 @@ export function openLine(hear: (report: SocketReport) => void): (order: SocketOr
     }
   }
 
-  let orders: SocketOrder[] = []
+  const orders: SocketOrder[] = []
   return (order) => {
     orders.push(order)
     // A page that opens joins the rooms of many devices at once.
