@@ -79,11 +79,19 @@ test('arrow keys carry a tile on through its column, and back', async ({ page, h
   await edit(page)
   const tiles = page.locator('[data-widget]')
   await tiles.first().focus()
-  const saved = () => hub.journal.of('PUT /dashboards/widgets/air-6').length
-  for (const [step, key] of ['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp'].entries()) {
-    await page.keyboard.press(key)
-    await expect.poll(saved).toBe(step + 1)
-  }
+  const order = () => tiles.evaluateAll((all) => all.map((tile) => tile.dataset.widget))
+  const before = await order()
+  // The second step doesn't wait until the first one has been saved.
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  const [first, second, third, ...others] = before
+  await expect.poll(order).toEqual([second, third, first, ...others])
+  await expect
+    .poll(() => hub.journal.of(`PUT /dashboards/widgets/${first}`).at(-1)?.body)
+    .toMatchObject({ widgetConfig: { order: 2 } })
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('ArrowUp')
+  await expect.poll(order).toEqual(before)
   await expect(tiles.first()).toBeFocused()
 })
 
