@@ -141,7 +141,7 @@ export function getOrCreateDeviceFingerprint(): string {
 }
 
 /** Pages served over plain HTTP, as every hub serves them, have no `crypto.randomUUID`. */
-function randomUuid(): string {
+export function randomUuid(): string {
   if (typeof crypto.randomUUID === 'function') return crypto.randomUUID()
   return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
     const digit = crypto.getRandomValues(new Uint8Array(1))[0]! & 15

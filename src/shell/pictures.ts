@@ -12,7 +12,7 @@ export const userPictureUrl = (userId: string) =>
  * An address for an image element, or null for what is no picture. Paths are the hub's, which in
  * the phone and desktop shells is not where the page comes from.
  */
-export function hubPictureUrl(address: string | undefined): string | null {
+export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address
   try {

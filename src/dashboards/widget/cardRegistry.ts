@@ -7,44 +7,33 @@ import TimeCard from '../cards/TimeCard.vue'
 import WeatherCard from '../weather/WeatherCard.vue'
 import CardLoading from './CardLoading.vue'
 
+const later = (loader: () => Promise<{ default: Component }>) =>
+  defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
+
 /**
  * One line a widget type: its card, and the form of its settings, which is loaded when it is first
  * opened. A type without a card is not offered, and shows as a plain card where it is stored.
  */
-const registry: Record<string, { card: Component; form?: Loader }> = {
+const registry: Record<string, { card: Component; form: Component }> = {
   'device-control': {
     card: DeviceControlCard,
-    form: () => import('../cards/DeviceControlConfig.vue'),
+    form: later(() => import('../cards/DeviceControlConfig.vue')),
   },
   'device-button': {
     card: DeviceButtonCard,
-    form: () => import('../cards/DeviceButtonConfig.vue'),
+    form: later(() => import('../cards/DeviceButtonConfig.vue')),
   },
   'device-icon': {
     card: DeviceIconCard,
-    form: () => import('../cards/DeviceIconConfig.vue'),
+    form: later(() => import('../cards/DeviceIconConfig.vue')),
   },
-  weather: { card: WeatherCard, form: () => import('../weather/WeatherConfig.vue') },
-  time: { card: TimeCard, form: () => import('../cards/TimeConfig.vue') },
-  status: { card: StatusCard, form: () => import('../cards/StatusConfig.vue') },
-}
-
-type Loader = () => Promise<{ default: Component }>
-
-const components = new Map<Loader, Component>()
-
-function component(loader: Loader | undefined): Component | undefined {
-  if (!loader) return undefined
-  let found = components.get(loader)
-  if (!found) {
-    found = defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
-    components.set(loader, found)
-  }
-  return found
+  weather: { card: WeatherCard, form: later(() => import('../weather/WeatherConfig.vue')) },
+  time: { card: TimeCard, form: later(() => import('../cards/TimeConfig.vue')) },
+  status: { card: StatusCard, form: later(() => import('../cards/StatusConfig.vue')) },
 }
 
 const entry = (type: string) => (Object.hasOwn(registry, type) ? registry[type] : undefined)
 
 export const hasCard = (type: string) => entry(type) !== undefined
 export const cardOf = (type: string) => entry(type)?.card
-export const formOf = (type: string) => component(entry(type)?.form)
+export const formOf = (type: string) => entry(type)?.form

@@ -4,6 +4,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
+import { randomUuid } from '@/core/useSocketStore'
 import { notificationsApi } from './notificationsApi'
 import type {
   Notification,
@@ -44,7 +45,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     console.log('[NotificationStore] Received real-time notification:', id, notification_type)
     if (id && notifications.value.some((item) => item.notification_id === id)) return
     const notification: Notification = {
-      notification_id: id || randomId(),
+      notification_id: id || randomUuid(),
       user_id: payload.user_id ?? '',
       notification_type: notification_type || type || 'info',
       title: payload.title ?? '',
@@ -253,9 +254,3 @@ const updated = (
   in_app_enabled: inAppEnabled ?? preference.in_app_enabled,
   email_enabled: emailEnabled ?? preference.email_enabled,
 })
-
-/** Pages served over plain HTTP, as every hub serves them, have no `crypto.randomUUID`. */
-const randomId = () =>
-  typeof crypto.randomUUID === 'function'
-    ? crypto.randomUUID()
-    : Math.random().toString(36).slice(2) + Date.now().toString(36)
