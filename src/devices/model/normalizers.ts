@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { hubList, isRecord } from '@/core/hubList'
 import type {
   Area,
   DashboardRecord,
@@ -49,12 +50,8 @@ const times = (record: Sent) => ({
 
 const sortOrder = (record: Sent) => present(record, ['sortOrder', 'sort_order'], 0)
 
-const isRecord = (item: unknown): item is Sent => typeof item === 'object' && item !== null
-
-export function normalizeList<T>(answer: unknown, normalize: (record: Sent) => T): T[] {
-  if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-  return answer.filter(isRecord).map(normalize)
-}
+export const normalizeList = <T>(answer: unknown, normalize: (record: Sent) => T): T[] =>
+  hubList<Sent>(answer, null).map(normalize)
 
 export function normalizeDevice(sent: object): Device {
   const record = sent as Sent
