@@ -29,6 +29,24 @@ export function system({ api, home, emit, every, after, drift }: Hub) {
     call.json({ name: home.name, imageUrl: '/pictures/rooms/front-garden' }),
   )
 
+  const thresholds = { diskWarningPercent: 80, diskCriticalPercent: 90 }
+  api.get('/system/monitor/thresholds', (call) => {
+    allow(call, 'installer')
+    return call.json(thresholds)
+  })
+  api.post('/system/monitor/thresholds', async (call) => {
+    allow(call, 'installer')
+    const body = await bodyOf(call)
+    for (const name of ['diskWarningPercent', 'diskCriticalPercent'] as const) {
+      const value = body[name]
+      if (typeof value !== 'number' || value < 1 || value > 100) {
+        throw new HubError(400, `${name} must be a percentage`)
+      }
+      thresholds[name] = value
+    }
+    return call.json(thresholds)
+  })
+
   api.get('/devices/status-values', (call) => call.json(statusItems()))
 
   api.get('/events', (call) => {

@@ -132,18 +132,18 @@ function entranceStep({ path }: Target): Verdict {
 
 /** `_redirect` stands for the page of a section that was viewed last. */
 function lastViewedStep(to: Target, answered: (path: string) => boolean): Verdict {
-  for (const [section, { key, first }] of Object.entries(sections)) {
+  for (const [section, { key, pages }] of Object.entries(sections)) {
     if (!to.path.includes(`${section}/_redirect`)) continue
     const below = (page: string) => inHome(to, `${section}/${page}`)
-    const last = below(readStored(key) || first)
-    return { path: answered(last) ? last : below(first), replace: true }
+    const wanted = [readStored(key) ?? '', ...pages].filter(Boolean).map(below)
+    return { path: wanted.find(answered) ?? below(pages[0]!), replace: true }
   }
   return null
 }
 
 const sections = {
-  '/settings': { key: 'lastViewedSettingsPage', first: 'integrations' },
-  '/rooms': { key: 'lastViewedRoomsPage', first: 'overview' },
+  '/settings': { key: 'lastViewedSettingsPage', pages: ['integrations', 'system'] },
+  '/rooms': { key: 'lastViewedRoomsPage', pages: ['overview'] },
 }
 
 function rememberPage(path: string) {

@@ -11,14 +11,14 @@ import { withScopedCopies } from './scopedRoutes'
 import { loadAnewWhenOutdated } from './updates'
 
 /** Every feature brings its own routes.ts; a new one is found by itself. */
-const features = import.meta.glob<{ routes: RouteRecordRaw[] }>('../**/routes.ts', { eager: true })
+const features = import.meta.glob<{ routes?: RouteRecordRaw[] }>('../**/routes.ts', { eager: true })
 
 const inShell = isNativeApp() || isDesktopShell()
 
 export const appRouter = createRouter({
   // The shells load the page from a file or a fixed address: there the route lives after the "#".
   history: inShell ? createWebHashHistory() : createWebHistory(),
-  routes: withScopedCopies(Object.values(features).flatMap(({ routes }) => routes)),
+  routes: withScopedCopies(Object.values(features).flatMap(({ routes = [] }) => routes)),
   // To begin with the page is at its top: telling it so would lay it out once for nothing.
   scrollBehavior: (_to, from, saved) => saved ?? (from !== START_LOCATION && { top: 0 }),
 })

@@ -6,6 +6,10 @@ const en = {
     language: 'Language',
     password: 'Password',
   },
+  settingsForm: {
+    notLoaded: "The hub's settings could not be read ({reason}). Nothing is saved until they are.",
+    retry: 'Try again',
+  },
   pool: {
     chemicalAlertLabel: 'Chemical Alert',
     setMaintenanceBtn: 'Set Maintenance',
@@ -74,6 +78,11 @@ const es: Translation = {
     language: 'Idioma',
     password: 'Contraseña',
   },
+  settingsForm: {
+    notLoaded:
+      'No se pudieron leer los ajustes del hub ({reason}). No se guarda nada hasta entonces.',
+    retry: 'Reintentar',
+  },
   views: {
     scenes: {
       addSceneButton: 'Agregar escena',
@@ -134,6 +143,11 @@ const fr: Translation = {
     all: 'tout',
     language: 'Langue',
     password: 'Mot de passe',
+  },
+  settingsForm: {
+    notLoaded:
+      "Les réglages du hub n'ont pas pu être lus ({reason}). Rien n'est enregistré d'ici là.",
+    retry: 'Réessayer',
   },
   views: {
     scenes: {
@@ -196,6 +210,11 @@ const de: Translation = {
     language: 'Sprache',
     password: 'Passwort',
   },
+  settingsForm: {
+    notLoaded:
+      'Die Einstellungen des Hubs konnten nicht gelesen werden ({reason}). Bis dahin wird nichts gespeichert.',
+    retry: 'Erneut versuchen',
+  },
   views: {
     scenes: {
       addSceneButton: 'Szene hinzufügen',
@@ -257,6 +276,11 @@ const it: Translation = {
     language: 'Lingua',
     password: 'Password',
   },
+  settingsForm: {
+    notLoaded:
+      "Impossibile leggere le impostazioni dell'hub ({reason}). Fino ad allora non viene salvato nulla.",
+    retry: 'Riprova',
+  },
   views: {
     scenes: {
       addSceneButton: 'Aggiungi scena',
@@ -317,6 +341,10 @@ const sl: Translation = {
     all: 'vse',
     language: 'Jezik',
     password: 'Geslo',
+  },
+  settingsForm: {
+    notLoaded: 'Nastavitev huba ni bilo mogoče prebrati ({reason}). Do takrat se nič ne shrani.',
+    retry: 'Poskusi znova',
   },
   views: {
     scenes: {

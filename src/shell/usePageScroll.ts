@@ -36,9 +36,12 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
   )
   onScopeDispose(router.beforeEach((_to, from) => remember(from.fullPath)))
 
+  /** Beside a sidebar of its own, a page scrolls further in. */
+  const scroller = () => page.value?.querySelector('[data-page-scroll]') ?? page.value
+
   function remember(path: string) {
     places.delete(path)
-    places.set(path, page.value?.scrollTop ?? 0)
+    places.set(path, scroller()?.scrollTop ?? 0)
     const oldest = places.keys().next().value
     if (places.size > REMEMBERED && oldest !== undefined) places.delete(oldest)
   }
@@ -57,9 +60,10 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
     const deadline = Date.now() + RESTORE_MS
     // A page may still be filling itself; until it is long enough the place doesn't exist.
     const move = () => {
-      if (!page.value || mine !== moves) return
-      page.value.scrollTop = top
-      previous = page.value.scrollTop
+      const place = scroller()
+      if (!place || mine !== moves) return
+      place.scrollTop = top
+      previous = place.scrollTop
       if (previous < top - 1 && Date.now() < deadline) requestAnimationFrame(move)
     }
     move()

@@ -5,11 +5,12 @@ export type StatusTone = 'neutral' | 'good' | 'warn' | 'bad' | 'info'
 export interface StatusLine {
   text: string
   tone: StatusTone
-  show(text: string, tone?: StatusTone): void
+  /** Clears itself after 3 s, or after `ms`; with Infinity it stays until the next one. */
+  show(text: string, tone?: StatusTone, ms?: number): void
   clear(): void
 }
 
-const showFor = 3_000
+const SHOWN_MS = 3_000
 
 /** A short message beside what it speaks of: "Saved", or why it was not. */
 export function useStatusLine(): StatusLine {
@@ -18,11 +19,11 @@ export function useStatusLine(): StatusLine {
   const status = reactive<StatusLine>({
     text: '',
     tone: 'neutral',
-    show(text, tone = 'neutral') {
+    show(text, tone = 'neutral', ms = SHOWN_MS) {
       clearTimeout(timer)
       status.text = text
       status.tone = tone
-      timer = setTimeout(status.clear, showFor)
+      if (ms < Infinity) timer = setTimeout(status.clear, ms)
     },
     clear() {
       clearTimeout(timer)

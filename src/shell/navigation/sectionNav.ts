@@ -27,3 +27,5 @@ export function createSectionNav() {
     shared: { sidebarOpen, desktopSidebarOpen, isDesktop, toggleSidebar, closeSidebar },
   }
 }
+
+export type SectionNav = ReturnType<typeof createSectionNav>

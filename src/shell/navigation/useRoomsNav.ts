@@ -3,7 +3,7 @@ import { useRoute } from 'vue-router'
 import { plainPath } from './plainPath'
 import { createSectionNav } from './sectionNav'
 
-const nav = createSectionNav()
+export const roomsNav = createSectionNav()
 
 export function useRoomsNav() {
   const route = useRoute()
@@ -11,9 +11,9 @@ export function useRoomsNav() {
     ['/rooms', '/rooms/overview'].includes(plainPath(route.path)) ? 'Rooms' : 'Room',
   )
   return {
-    ...nav.shared,
-    isRoomsActive: nav.isActive,
-    setRoomsActive: nav.setActive,
+    ...roomsNav.shared,
+    isRoomsActive: roomsNav.isActive,
+    setRoomsActive: roomsNav.setActive,
     currentPageLabel,
   }
 }

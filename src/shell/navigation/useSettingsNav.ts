@@ -5,7 +5,7 @@ import { isWithin } from './plainPath'
 import { createSectionNav } from './sectionNav'
 import { configurationPages, generalPages } from './settingsPages'
 
-const nav = createSectionNav()
+export const settingsNav = createSectionNav()
 
 export function useSettingsNav() {
   const route = useRoute()
@@ -16,9 +16,9 @@ export function useSettingsNav() {
     return page ? t(page.label) : 'Settings'
   })
   return {
-    ...nav.shared,
-    isSettingsActive: nav.isActive,
-    setSettingsActive: nav.setActive,
+    ...settingsNav.shared,
+    isSettingsActive: settingsNav.isActive,
+    setSettingsActive: settingsNav.setActive,
     currentPageLabel,
   }
 }

@@ -1,0 +1,46 @@
+import { reactive } from 'vue'
+import { useStatusLine, type StatusLine } from '@/ui/useStatusLine'
+
+export interface SettingsActions {
+  /** A request is under way. */
+  busy: boolean
+  status: StatusLine
+  /** Answers whether the hub did it. A press while another request runs does nothing. */
+  run(request: () => Promise<unknown>, done?: string): Promise<boolean>
+  fail(error: unknown): void
+}
+
+/**
+ * What a section of the settings asks of the hub, one request at a time, told in the section's own
+ * line: success for three seconds, a failure until the next attempt.
+ */
+export function useSettingsActions(): SettingsActions {
+  const status = useStatusLine()
+
+  const actions = reactive<SettingsActions>({
+    busy: false,
+    status,
+    async run(request, done) {
+      if (actions.busy) return false
+      actions.busy = true
+      status.clear()
+      try {
+        await request()
+        if (done) status.show(done, 'good')
+        return true
+      } catch (error) {
+        actions.fail(error)
+        return false
+      } finally {
+        actions.busy = false
+      }
+    },
+    fail(error) {
+      status.show(`Error: ${reasonOf(error)}`, 'bad', Infinity)
+    },
+  })
+  return actions
+}
+
+export const reasonOf = (error: unknown): string =>
+  (error instanceof Error && error.message) || 'Unknown error'

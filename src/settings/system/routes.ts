@@ -1,0 +1,9 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+export const settingsPages: RouteRecordRaw[] = [
+  {
+    path: 'system',
+    name: 'SettingsSystem',
+    component: () => import('./screens/SettingsSystem.vue'),
+  },
+]

@@ -1,0 +1,28 @@
+import { useI18n } from 'vue-i18n'
+import { withDefaults } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { useSettingsForm, type SettingsForm } from '../frame/useSettingsForm'
+
+export interface MonitorThresholds {
+  diskWarningPercent: number
+  diskCriticalPercent: number
+}
+
+const initial: MonitorThresholds = { diskWarningPercent: 80, diskCriticalPercent: 90 }
+const path = '/system/monitor/thresholds'
+
+/** From how full a disk on the hub warns. */
+export function useThresholds(): SettingsForm<MonitorThresholds> {
+  const { t } = useI18n()
+  return useSettingsForm({
+    initial,
+    load: async () =>
+      withDefaults((await apiJson<MonitorThresholds | null>(path)) ?? initial, initial),
+    save: ({ diskWarningPercent, diskCriticalPercent }) =>
+      apiJson(path, {
+        method: 'POST',
+        body: JSON.stringify({ diskWarningPercent, diskCriticalPercent }),
+      }),
+    saved: () => t('views.settingsSystem.monitoringSettingsSaved'),
+  })
+}
