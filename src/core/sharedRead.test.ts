@@ -1,0 +1,35 @@
+import { effectScope, ref } from 'vue'
+import { expect, it, vi } from 'vitest'
+import { sharedRead } from './sharedRead'
+
+it('asks once for all who show the same, and anew after the last has left', async () => {
+  const read = vi.fn((key: string) => Promise.resolve(key.toUpperCase()))
+  const useWord = sharedRead(read)
+  const scope = effectScope()
+  const [one, other] = scope.run(() => [useWord('a'), useWord(() => 'a')] as const)!
+  await vi.waitFor(() => expect(one.data).toBe('A'))
+  expect(other.data).toBe('A')
+  expect(read).toHaveBeenCalledTimes(1)
+  scope.stop()
+  const later = effectScope()
+  later.run(() => useWord('a'))
+  expect(read).toHaveBeenCalledTimes(2)
+  later.stop()
+})
+
+it('follows its key, and a failure can be tried again', async () => {
+  const key = ref<string | null>(null)
+  let fails = true
+  const useWord = sharedRead((word) =>
+    fails ? Promise.reject(new Error('The hub is away')) : Promise.resolve(word),
+  )
+  const scope = effectScope()
+  const word = scope.run(() => useWord(key))!
+  expect([word.data, word.loading]).toEqual([null, false])
+  key.value = 'b'
+  await vi.waitFor(() => expect(word.error).toBe('The hub is away'))
+  fails = false
+  await word.reload()
+  expect([word.data, word.error]).toEqual(['b', null])
+  scope.stop()
+})

@@ -1,0 +1,66 @@
+import { computed, reactive, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+
+interface Read<T> {
+  users: number
+  data: T | null
+  loading: boolean
+  error: string | null
+}
+
+/**
+ * For what many parts of one screen show: the composable that this makes asks the hub once a key,
+ * for all who show it at the same time, and forgets the answer with the last of them.
+ */
+export function sharedRead<T>(read: (key: string) => Promise<T>) {
+  const reads = new Map<string, Read<T>>()
+
+  async function load(entry: Read<T>, key: string) {
+    if (entry.loading) return
+    entry.loading = true
+    entry.error = null
+    try {
+      entry.data = await read(key)
+    } catch (reason) {
+      entry.error = (reason as Error).message || 'Failed to load'
+    } finally {
+      entry.loading = false
+    }
+  }
+
+  function join(key: string): Read<T> {
+    const known = reads.get(key)
+    const entry =
+      known ?? (reactive({ users: 0, data: null, loading: false, error: null }) as Read<T>)
+    reads.set(key, entry)
+    entry.users++
+    if (!entry.data) void load(entry, key)
+    return entry
+  }
+
+  function leave(entry: Read<T>, key: string) {
+    entry.users--
+    if (entry.users === 0 && reads.get(key) === entry) reads.delete(key)
+  }
+
+  return (key: MaybeRefOrGetter<string | null | undefined>) => {
+    const shown = shallowRef<Read<T> | null>(null)
+    watch(
+      () => toValue(key),
+      (now, _, onCleanup) => {
+        const entry = now ? join(now) : null
+        shown.value = entry
+        if (entry) onCleanup(() => leave(entry, now!))
+      },
+      { immediate: true },
+    )
+    return reactive({
+      data: computed(() => shown.value?.data ?? null),
+      loading: computed(() => shown.value?.loading ?? false),
+      error: computed(() => shown.value?.error ?? null),
+      /** Asks again: after a failure, or when people want the newest. What is shown stays meanwhile. */
+      async reload() {
+        if (shown.value) await load(shown.value, toValue(key)!)
+      },
+    })
+  }
+}

@@ -1,0 +1,81 @@
+import { apiPath, withQuery } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import type { DeviceValue, EnumOption } from '../model/types'
+
+/** The hub's definition of a kind of device. A device carries the id of its class as `deviceType`. */
+export interface DeviceClass {
+  classId: string
+  name: string
+  category?: string
+  /** In lower case: `knx`, `matter`, … */
+  integrationTypes: string[]
+}
+
+/** A class as the hub resolves it for certain settings: they may decide which values there are. */
+export interface FullDeviceClass extends DeviceClass {
+  description?: string
+  icon?: string
+  values?: ValueTemplate[]
+  settings?: SettingDefinition[]
+  settingDefinitions?: SettingDefinition[]
+  defaultSettings?: Record<string, unknown>
+  mappings?: IntegrationMapping[]
+  /** Some classes keep their mappings apart by integration. */
+  integrationMappings?: { knx?: IntegrationMapping[]; matter?: IntegrationMapping[] }
+}
+
+export type ValueTemplate = Pick<DeviceValue, 'valueKey'> & Partial<DeviceValue>
+
+export interface SettingDefinition {
+  settingKey: string
+  label?: string
+  description?: string
+  settingType?: string
+  type?: string
+  options?: EnumOption[]
+  visibleWhen?: { settingKey: string; operator: string; value: unknown }
+  /** A value picker offers only what can be set. */
+  writableOnly?: boolean
+}
+
+/** How one value of a class leads to a datapoint of an integration. */
+export interface IntegrationMapping {
+  valueKey: string
+  referenceType: 'control' | 'status' | 'attribute'
+  knxDpt?: Dpt | Dpt[]
+  knxRole?: string
+  transformer?: unknown
+  matterClusterId?: number
+  matterAttributeId?: number
+  matterRole?: string
+}
+
+/** A KNX datapoint type: 9, "9.001" or "DPST-9-1". */
+export type Dpt = number | string
+
+export type Settings = Record<string, unknown>
+
+const list = async (integration?: string, category?: string) =>
+  hubList<DeviceClass>(
+    await apiJson(withQuery('/device-classes', { integration, category })),
+    'classId',
+    { name: '', integrationTypes: [] },
+  )
+
+export const deviceClassesApi = {
+  getAll: list,
+  getByIntegration: (integration: string) => list(integration),
+  getByCategory: (category: string) => list(undefined, category),
+  getById: (classId: string, settings: Settings = {}) =>
+    apiJson<FullDeviceClass>(
+      withQuery(apiPath`/device-classes/${classId}`, {
+        settings: Object.keys(settings).length > 0 ? JSON.stringify(settings) : null,
+      }),
+    ),
+  validateSettings: (classId: string, settings: Settings) =>
+    apiJson<{ valid: boolean; errors: string[] }>(
+      apiPath`/device-classes/${classId}/validate-settings`,
+      { method: 'POST', body: JSON.stringify(settings) },
+    ),
+}

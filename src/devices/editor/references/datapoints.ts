@@ -1,0 +1,81 @@
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { sharedRead } from '@/core/sharedRead'
+import { apiJson } from '@/core/transport'
+import type { Dpt } from '../deviceClasses'
+
+/* The datapoints of an integration: what a device value can be linked to. */
+
+export interface KnxGroupAddress {
+  groupAddress: string
+  addressName?: string
+  dpt?: Dpt
+  dptType?: Dpt
+  knx_address_id?: string
+}
+
+export interface HaEntity {
+  id: string
+  entityId: string
+  domain: string
+  friendlyName?: string
+  haAreaName?: string
+  state?: unknown
+  attributes?: Record<string, unknown>
+}
+
+export interface ZwaveEndpoint {
+  id: string
+  nodeId: number
+  endpointIndex: number
+  label?: string
+}
+export interface ZwaveValue {
+  id: string
+  endpointId: string
+  ccId: number
+  ccName: string
+  propertyName: string
+  label?: string
+  unit?: string
+  dataType: string
+  isWritable: boolean
+}
+
+export interface ZigbeeNode {
+  ieeeAddress: string
+  label: string
+  endpoints: { id: string; endpointNumber: number }[]
+}
+export interface ZigbeeCluster {
+  id: string
+  endpointId: string
+  clusterId: number
+  clusterName: string
+  attributes: { id: string; attributeName: string; dataType: string; isWritable: boolean }[]
+}
+
+export interface DatapointSet {
+  knx: KnxGroupAddress[]
+  homeassistant: HaEntity[]
+  zwave: { endpoints: ZwaveEndpoint[]; values: ZwaveValue[] }
+  zigbee: { nodes: ZigbeeNode[]; clusters: ZigbeeCluster[] }
+}
+
+/** A part that is missing, or no list, is empty. */
+function listIn<T extends object>(group: unknown, name: string): T[] {
+  const list = isRecord(group) ? group[name] : null
+  return Array.isArray(list) ? hubList<T>(list, null) : []
+}
+
+/** What an integration offers, read once for all inputs of a dialog. */
+export const useDatapoints = sharedRead<DatapointSet>(async (integrationId) => {
+  const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
+  const { zwave, zigbee } = isRecord(answer) ? answer : {}
+  return {
+    knx: listIn(answer, 'knx'),
+    homeassistant: listIn(answer, 'homeassistant'),
+    zwave: { endpoints: listIn(zwave, 'endpoints'), values: listIn(zwave, 'values') },
+    zigbee: { nodes: listIn(zigbee, 'nodes'), clusters: listIn(zigbee, 'clusters') },
+  }
+})
