@@ -1,0 +1,36 @@
+import { describe, expect, it } from 'vitest'
+import { reminderFieldsOf, reminderFormOf } from './reminders/reminderForm'
+import { clockText } from './timers/clock'
+import type { Reminder } from './types'
+
+describe('a reminder being edited', () => {
+  it('begins half an hour from now, also past midnight', () => {
+    const { date, time } = reminderFormOf(null, new Date('2026-12-31T23:50:45'))
+    expect([date, time]).toEqual(['2027-01-01', '00:20'])
+  })
+
+  it('is sent in universal time, without what is empty, and needs a title', () => {
+    const form = reminderFormOf({
+      id: 'r',
+      title: ' Bins ',
+      remindAt: '2026-03-05T14:30:20.000Z',
+      recurrence: 'FREQ=YEARLY',
+      sound: 'bell',
+      completed: false,
+    } satisfies Reminder)
+    expect(reminderFieldsOf(form)).toEqual({
+      title: 'Bins',
+      remindAt: '2026-03-05T14:30:00.000Z',
+      recurrence: 'FREQ=YEARLY',
+      sound: 'bell',
+    })
+    expect(reminderFieldsOf({ ...form, title: '  ' })).toBeNull()
+    expect(reminderFieldsOf({ ...form, time: '' })).toBeNull()
+  })
+})
+
+it.each([
+  [3725, '1:02:05'],
+  [59, '00:59'],
+  [300, '05:00'],
+])('%i seconds read %s', (seconds, text) => expect(clockText(seconds)).toBe(text))

@@ -1,0 +1,47 @@
+import { addMinutes, format } from 'date-fns'
+import type { MessageKey } from '@/locales'
+import type { Reminder } from '../types'
+
+export interface ReminderForm {
+  title: string
+  description: string
+  /** Local, as its two fields hold them: `2026-01-31` and `07:30`. */
+  date: string
+  time: string
+  recurrence: string
+  sound: string
+}
+
+export const repeats: { label: MessageKey; value: string }[] = [
+  { label: 'views.reminders.repeatNone', value: '' },
+  { label: 'views.reminders.repeatDaily', value: 'FREQ=DAILY' },
+  { label: 'views.reminders.repeatWeekly', value: 'FREQ=WEEKLY' },
+  { label: 'views.reminders.repeatMonthly', value: 'FREQ=MONTHLY' },
+  { label: 'views.reminders.repeatWeekdays', value: 'FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR' },
+]
+
+export function reminderFormOf(reminder: Reminder | null, now = new Date()): ReminderForm {
+  const at = reminder ? new Date(reminder.remindAt) : addMinutes(now, 30)
+  const isValid = !Number.isNaN(at.getTime())
+  return {
+    title: reminder?.title ?? '',
+    description: reminder?.description ?? '',
+    date: isValid ? format(at, 'yyyy-MM-dd') : '',
+    time: isValid ? format(at, 'HH:mm') : '',
+    recurrence: reminder?.recurrence ?? '',
+    sound: reminder?.sound ?? 'bell',
+  }
+}
+
+/** What the hub is told; null while something is missing. What is left out it takes for cleared. */
+export function reminderFieldsOf(form: ReminderForm) {
+  const title = form.title.trim()
+  if (!title || !form.date || !form.time) return null
+  return {
+    title,
+    ...(form.description ? { description: form.description } : {}),
+    remindAt: new Date(`${form.date}T${form.time}`).toISOString(),
+    ...(form.recurrence ? { recurrence: form.recurrence } : {}),
+    sound: form.sound,
+  }
+}

@@ -1,0 +1,20 @@
+export interface TimerForm {
+  label: string
+  sound: string
+  /** Null while a field is empty. */
+  hours: number | null
+  minutes: number | null
+  seconds: number | null
+}
+
+export const emptyTimerForm = (): TimerForm => ({
+  label: '',
+  sound: 'gentle-chime',
+  hours: 0,
+  minutes: 5,
+  seconds: 0,
+})
+
+/** In seconds. */
+export const durationOf = ({ hours, minutes, seconds }: TimerForm): number =>
+  (hours ?? 0) * 3600 + (minutes ?? 0) * 60 + (seconds ?? 0)

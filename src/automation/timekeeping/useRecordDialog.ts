@@ -1,0 +1,25 @@
+import { ref } from 'vue'
+import { useSettingsActions } from '@/settings/frame/useSettingsActions'
+
+/** The dialog in which a record is made or changed. What was typed outlasts a refusal. */
+export function useRecordDialog<T extends { id: string }, F extends object>(
+  formOf: (record: T | null) => F,
+) {
+  const open = ref(false)
+  const editedId = ref<string | null>(null)
+  const form = ref(formOf(null))
+  const actions = useSettingsActions()
+
+  function show(record: T | null = null) {
+    editedId.value = record?.id ?? null
+    form.value = formOf(record)
+    actions.status.clear()
+    open.value = true
+  }
+
+  async function save(request: () => Promise<unknown>) {
+    if (await actions.run(request)) open.value = false
+  }
+
+  return { open, editedId, form, actions, show, save }
+}

@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const card = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text })
+
+test('a timer is the same on two screens, and can be stopped on either', async ({
+  page,
+  hub,
+  browser,
+}) => {
+  const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  for (const screen of [page, other]) {
+    await signIn(screen, hub)
+    await screen.goto('/timers')
+  }
+  await page.getByRole('button', { name: 'New Timer' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Label').fill('Eggs')
+  await dialog.getByLabel('Minutes').fill('')
+  await expect(dialog.getByRole('button', { name: 'Create Timer' })).toBeDisabled()
+  await dialog.getByLabel('Minutes').fill('6')
+  hub.faults.fail('POST /timers', 503, { error: 'The hub is starting' })
+  await dialog.getByRole('button', { name: 'Create Timer' }).click()
+  await expect(dialog.getByRole('status')).toContainText('The hub is starting')
+  await expect(dialog.getByLabel('Label')).toHaveValue('Eggs')
+  await dialog.getByRole('button', { name: 'Create Timer' }).click()
+  await expect(dialog).toBeHidden()
+
+  await other.reload()
+  await card(other, 'Eggs').getByRole('button', { name: 'Play' }).click()
+  await expect(card(page, 'Eggs')).toContainText('running')
+  await card(page, 'Eggs').getByRole('button', { name: 'Pause' }).click()
+  await expect(card(other, 'Eggs')).toContainText('paused')
+  const left = await card(page, 'Eggs').locator('svg + span').textContent()
+  await expect(card(other, 'Eggs').locator('svg + span')).toHaveText(left!)
+  await other.context().close()
+})
+
+test('an alarm is set, switched off and taken away', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/alarms')
+  await page.getByRole('button', { name: 'New Alarm' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Label').fill('Swimming')
+  for (const day of ['Fr', 'Mo', 'Sa', 'Sa'])
+    await dialog.getByRole('button', { name: day, exact: true }).click()
+  await dialog.getByRole('button', { name: 'Save Alarm' }).click()
+  const alarm = card(page, 'Swimming')
+  await expect(alarm).toContainText(/Mo\s*Fr/)
+  expect(hub.journal.of('POST /alarms')[0]!.body).toMatchObject({ daysOfWeek: [1, 5] })
+
+  const power = alarm.getByRole('switch')
+  await power.click()
+  await expect(power).toHaveAttribute('aria-checked', 'false')
+  const { path } = hub.journal.entries.find(({ method }) => method === 'PATCH')!
+  hub.faults.fail(`PATCH ${path.replace('/api', '')}`, 500, { error: 'Not now' })
+  await power.click()
+  await expect(page.getByText('Not now')).toBeVisible()
+  await expect(power).toHaveAttribute('aria-checked', 'false')
+  await alarm.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(alarm).toBeHidden()
+})
+
+test('a reminder that is done moves to the other tab', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/reminders')
+  const reminder = card(page, 'Dentist, Jonas')
+  await reminder.getByRole('button', { name: 'Edit' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Notes').fill('Bring the card')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(reminder).toContainText('Bring the card')
+  await reminder.getByRole('button', { name: 'Mark as Complete' }).click()
+  await expect(reminder).toBeHidden()
+  await page.reload()
+  await page.getByRole('tab', { name: 'Completed' }).click()
+  await expect(reminder).toBeVisible()
+})
