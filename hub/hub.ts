@@ -9,6 +9,13 @@ export interface HubSocket extends Socket {
   data: { user: User | null; panelId: string | null; deviceId: string }
 }
 
+/** `answer` reaches the sender, when it waits for one. */
+export type SocketHandler<P = never> = (
+  payload: P,
+  socket: HubSocket,
+  answer: (reply: unknown) => void,
+) => void
+
 /** What every family of calls is given. */
 export interface Hub {
   /** Under `/api`, signed in. Fixed paths are declared before `{id}` paths. */
@@ -29,7 +36,7 @@ export interface Hub {
   /** Reports to a room: `device:{id}`, `user:{id}` or one that a family made. */
   emitTo: (room: string, event: string, payload: unknown) => void
   /** Hears an event that a client sends. */
-  onSocket: <P>(event: string, handler: (payload: P, socket: HubSocket) => void) => void
+  onSocket: <P>(event: string, handler: SocketHandler<P>) => void
   onConnect: (handler: (socket: HubSocket) => void) => void
   /** A timer that ends with the hub. */
   every: (ms: number, run: () => void) => void

@@ -12,7 +12,7 @@ import { families } from './families'
 import { Faults, Journal } from './faults'
 import { createHome, type Home, type HomeOptions } from './home/home'
 import { type Call, HubError, type HubEnv } from './http'
-import type { Hub, HubSocket } from './hub'
+import type { Hub, HubSocket, SocketHandler } from './hub'
 import { credentialOf } from './sessions'
 
 export interface HubOptions extends HomeOptions {
@@ -50,7 +50,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   const timers = new Set<NodeJS.Timeout>()
   const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
   const io = new Server(server, { cors: { origin: true }, maxHttpBufferSize: 20e6 })
-  const socketHandlers: [string, (payload: never, socket: HubSocket) => void][] = []
+  const socketHandlers: [string, SocketHandler][] = []
   const connectHandlers: ((socket: HubSocket) => void)[] = []
   const stopHandlers: (() => void)[] = []
   const port = () => (server.address() as AddressInfo).port
@@ -91,9 +91,9 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     const socket = raw as HubSocket
     if (socket.data.user) void socket.join(`user:${socket.data.user.id}`)
     for (const [event, handler] of socketHandlers) {
-      socket.on(event, (payload: unknown) => {
+      socket.on(event, (payload: unknown, answer?: (reply: unknown) => void) => {
         try {
-          handler(payload as never, socket)
+          handler(payload as never, socket, answer ?? (() => {}))
         } catch (error) {
           console.error(`[Hub] ${event}:`, error)
         }

@@ -20,7 +20,7 @@ const LOOK_EVERY = 2000
 const EVENTS_KEPT = 500
 
 /** The hub itself: its name, what needs attention in the house, its log, and people's phones. */
-export function system({ api, home, emit, every, after, drift }: Hub) {
+export function system({ api, home, emit, onSocket, every, after, drift }: Hub) {
   const events = pastEvents()
   const phones = firstPhones()
   let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
@@ -46,6 +46,8 @@ export function system({ api, home, emit, every, after, drift }: Hub) {
     }
     return call.json(thresholds)
   })
+
+  onSocket('clock:ping', (_payload, _socket, answer) => answer({ serverTime: Date.now() }))
 
   api.get('/devices/status-values', (call) => call.json(statusItems()))
 

@@ -161,3 +161,16 @@ test.describe('installed', () => {
     await expect(page).toHaveTitle('Yavo')
   })
 })
+
+test('signing out in one tab signs out in the others', async ({ page }) => {
+  await page.goto('/login')
+  await fillIn(page, 'anna@home.example', 'sunflower')
+  const other = await page.context().newPage()
+  for (const tab of [page, other]) {
+    await tab.goto('/devices')
+    await expect(tab.getByPlaceholder('Search devices')).toBeVisible()
+  }
+  await other.getByRole('button', { name: 'Account', exact: true }).click()
+  await other.getByRole('button', { name: 'Logout' }).click()
+  await expect(page).toHaveURL(/\/login$/)
+})

@@ -24,6 +24,9 @@ export interface SignIn extends Tokens {
 
 export type Outcome = { success: true; data?: unknown } | { success: false; error: string }
 
+/** Away from home an address takes requests and never answers: nobody may wait for it for ever. */
+export const PATIENCE_MS = 8_000
+
 type Answer = Record<string, unknown>
 
 export async function signInAt(apiUrl: string, email: string, password: string): Promise<SignIn> {
@@ -110,7 +113,10 @@ function post(url: string, body: object, headers: Record<string, string> = {}): 
 }
 
 async function send(url: string, options: RequestInit): Promise<Answer> {
-  const response = await httpFetch(url, options)
+  const signal = AbortSignal.timeout(PATIENCE_MS)
+  const response = await httpFetch(url, { ...options, signal }).catch((error: unknown) => {
+    throw signal.aborted ? new Error('The hub does not answer') : error
+  })
   const answer = await parseJsonResponse(response)
   if (!response.ok) {
     throw new ApiError(

@@ -54,14 +54,27 @@ export function cloudAccount(
 
   function logoutFromCloud() {
     cloudUser.value = null
-    keep('cloudRefreshToken', null)
+    if (ownsStored()) keep('cloudRefreshToken', null)
     endCloudSession()
   }
 
   function endCloudSession(reason?: EndReason) {
+    if (ownsStored()) keep('cloudAccessToken', null)
+    leave(reason)
+  }
+
+  /** False once another tab has signed out, or somebody else in. */
+  const ownsStored = () => stored('cloudAccessToken') === cloudAccessToken.value
+
+  function leave(reason?: EndReason) {
     cloudAccessToken.value = null
-    keep('cloudAccessToken', null)
     if (isCloudMode()) endSession(reason)
+  }
+
+  function followOtherTabs() {
+    if (!cloudAccessToken.value || ownsStored()) return
+    cloudUser.value = null
+    leave()
   }
 
   return {
@@ -72,5 +85,6 @@ export function cloudAccount(
     takeCloudTokens,
     fetchCloudUser,
     logoutFromCloud,
+    followOtherTabs,
   }
 }

@@ -1,7 +1,9 @@
 import { nextTick } from 'vue'
 import type { RouteLocationNormalized, RouteLocationRaw, Router } from 'vue-router'
 import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
+import { PATIENCE_MS } from './accounts'
 import { apiPath } from './apiPath'
+import { within } from './async'
 import { openCloudHub } from './cloud/openCloudHub'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
 import { notFoundName } from './routes'
@@ -162,7 +164,7 @@ async function dashboardStep(to: Target): Promise<Verdict> {
   // Fetched when it is first needed.
   const { useDashboardStore } = await import('@/dashboards/useDashboardStore')
   const store = useDashboardStore()
-  if (store.dashboards.length === 0) await store.loadDashboards()
+  if (store.dashboards.length === 0) await within(PATIENCE_MS, store.loadDashboards())
   const last = readStored('lastViewedDashboard')
   const { id } = store.dashboards.find((board) => board.id === last) ?? store.dashboards[0] ?? {}
   return id ? { path: inHome(to, apiPath`/dashboards/${id}`), replace: true } : null

@@ -81,6 +81,33 @@ test('a start without an answer of the hub ends the sign-in, and says why', asyn
   expect(endedBy.value).toBeNull()
 })
 
+test('a hub that never answers does not keep anybody waiting', async () => {
+  await signIn()
+  socket.disconnect()
+  openClient()
+  hub.faults.delay('GET /users/me', 2_000)
+  const { timeout } = AbortSignal
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 50))
+  expect(await auth.checkAuth()).toBe(false)
+  expect(endedBy.value).toBe('errors.unavailable')
+  vi.mocked(AbortSignal.timeout).mockRestore()
+})
+
+test('a tab left open does not undo the next person’s sign-in', async () => {
+  await signIn()
+  const forgotten = auth
+  openClient()
+  await signIn('jonas@home.example')
+  const kept = new Map(stored)
+
+  expect(await forgotten.refreshAccessToken()).toBe(true)
+  expect(stored).toEqual(kept)
+  forgotten.refreshToken = 'run-out'
+  expect(await forgotten.refreshAccessToken()).toBe(false)
+  expect(forgotten.isAuthenticated).toBe(false)
+  expect(stored).toEqual(kept)
+})
+
 test('what a hub gave is not shown to the cloud service', () => {
   stored.set('accessToken', 'given by the hub')
   const config = getRuntimeConfig()
@@ -217,6 +244,11 @@ describe('the live connection', () => {
     expect(socket.emit('people:chat:message', {})).toBe(false)
     await vi.waitFor(() => expect(socket.connected).toBe(true), { timeout: 9000 })
     expect(hub.journal.of('POST /auth/refresh')).toHaveLength(1)
+  })
+
+  test('brings an answer to whoever waits for one', async () => {
+    const answer = await new Promise((resolve) => socket.emit('clock:ping', { t0: 0 }, resolve))
+    expect(answer).toEqual({ serverTime: expect.any(Number) })
   })
 
   test('belongs to whoever signed in last', async () => {

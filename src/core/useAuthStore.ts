@@ -44,13 +44,22 @@ export const useAuthStore = defineStore('auth', () => {
   const accessToken = ref(storedForHub('accessToken'))
   const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
-  const cloud = cloudAccount(stored, keep)
+  const { followOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(stored, keep)
   /** Tells a refused password from a hub that could not answer. */
   const loginRefused = ref(false)
 
   const token = computed(() => accessToken.value)
   const isAuthenticated = computed(() => Boolean(accessToken.value))
   const isAdmin = computed(() => user.value?.role === 'admin')
+
+  /**
+   * Whether the sign-in that the browser keeps is still this page's: another tab may have signed
+   * out, or somebody else in.
+   */
+  const ownsStored = () =>
+    refreshToken.value
+      ? stored('refreshToken') === refreshToken.value
+      : stored('accessToken') === accessToken.value
 
   /** Counts sign-ins and sign-outs, so that an answer meant for the last person is dropped. */
   let session = 0
@@ -64,8 +73,9 @@ export const useAuthStore = defineStore('auth', () => {
     accessToken.value = signIn.accessToken
     refreshToken.value = signIn.refreshToken
     user.value = signIn.user
-    keep('accessToken', signIn.accessToken)
+    // In this order other tabs don't take a new person's token for a renewal of their own.
     keep('refreshToken', signIn.refreshToken)
+    keep('accessToken', signIn.accessToken)
     // A connection that is still open belongs to another person, or to another hub.
     const socket = useSocketStore()
     socket.disconnect()
@@ -162,10 +172,34 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   function logout(reason?: EndReason) {
-    keep('accessToken', null)
-    keep('refreshToken', null)
+    if (!accessToken.value || ownsStored()) {
+      keep('refreshToken', null)
+      keep('accessToken', null)
+    }
     leaveHub(reason)
     console.log('[AuthStore] Socket disconnected on logout')
+  }
+
+  /** Signing out in one tab signs out in all. A token that another tab renewed serves here, too. */
+  function followOtherTabs() {
+    if (!accessToken.value) return
+    if (!ownsStored()) {
+      leaveHub()
+      return
+    }
+    const renewed = stored('accessToken')
+    if (renewed && renewed !== accessToken.value) takeRenewed(renewed)
+  }
+  globalThis.addEventListener?.('storage', ({ storageArea }) => {
+    if (storageArea !== storage()) return
+    followOtherTabs()
+    followCloudSignOut()
+  })
+
+  function takeRenewed(access: string) {
+    replacedToken = accessToken.value
+    accessToken.value = access
+    useSocketStore().renewToken(access)
   }
 
   /** Leaves the hub for this run; its sign-in stays stored. Answers the way back. */
@@ -235,10 +269,8 @@ export const useAuthStore = defineStore('auth', () => {
     try {
       const renewed = await renewedToken(getRuntimeConfig().apiUrl, refresh)
       if (mine !== session) return false
-      replacedToken = accessToken.value
-      accessToken.value = renewed
-      keep('accessToken', renewed)
-      useSocketStore().renewToken(renewed)
+      if (ownsStored()) keep('accessToken', renewed)
+      takeRenewed(renewed)
       console.log('[AuthStore] Access token refreshed successfully')
       return true
     } catch (error) {

@@ -1,14 +1,16 @@
 import { defineStore } from 'pinia'
+import { io, type Socket } from 'socket.io-client'
 import { ref, shallowRef } from 'vue'
+import { inSteps } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
 import { getRuntimeConfig, isNativeApp } from './runtimeConfig'
-import type { SocketReport } from './socket/connection'
-import { openLine } from './socket/openLine'
 import { readStored, writeStored } from './storage'
 import { useAuthStore } from './useAuthStore'
 
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
+/** A flood of events is handed on in steps: each hand-over costs more than an event. */
+const STEP_MS = 30
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
 
 /** A connection as its users see it. */
@@ -18,10 +20,8 @@ export interface HubSocket {
 }
 
 export const useSocketStore = defineStore('socket', () => {
-  const socket = shallowRef<HubSocket | null>(null)
+  const socket = shallowRef<Socket | null>(null)
   const connected = ref(false)
-  let line: ReturnType<typeof openLine> | undefined
-  let currentId = 0
   let currentToken = ''
   let lastDisconnect = 0
   let retryDelay = RETRY_AFTER.first
@@ -32,38 +32,42 @@ export const useSocketStore = defineStore('socket', () => {
       console.log('[SocketStore] Socket already connected, skipping')
       return
     }
+    disconnect()
     const endpoint = socketEndpoint()
     const length = token ? `(${token.length} chars)` : '(none)'
     console.log(`[SocketStore] Connecting to ${endpoint} with token: ${length}`)
-    window.clearTimeout(retry)
     retryDelay = RETRY_AFTER.first
     currentToken = token ?? ''
-    line ??= openLine(follow)
-    line({
-      type: 'open',
-      id: ++currentId,
-      endpoint,
-      deviceId: getOrCreateDeviceFingerprint(),
-      token: currentToken,
+    const deviceId = getOrCreateDeviceFingerprint()
+    const opening = io(endpoint, {
+      // Asked again at every attempt: a token can run out between two of them.
+      auth: (answer) => answer({ token: currentToken, deviceId }),
+      transports: ['websocket', 'polling'],
+      forceNew: true,
     })
-    socket.value = {
-      get connected() {
-        return connected.value
-      },
-      emit,
-    }
+    socket.value = opening
+    follow(opening)
   }
 
-  function follow(report: SocketReport) {
-    if (!socket.value || report.id !== currentId) return
-    if (report.type === 'events') {
-      for (const event of report.events) dispatchHubEvent(...event)
-    } else if (report.type === 'up') opened()
-    else {
-      if (report.type === 'down') closed()
-      else console.error('[SocketStore] ✗ Connection error:', report.reason)
-      if (!report.returns) retryLater()
-    }
+  /** What is still heard of a connection that was given up belongs to nobody. */
+  function follow(opening: Socket) {
+    const isCurrent = () => socket.value === opening
+    const events = inSteps<[name: string, ...args: unknown[]]>(STEP_MS, (list) => {
+      if (isCurrent()) for (const event of list) dispatchHubEvent(...event)
+    })
+    opening.onAny((...event: [string, ...unknown[]]) => events.add(event))
+    opening.on('connect', () => isCurrent() && opened())
+    opening.on('disconnect', () => {
+      events.flush()
+      if (!isCurrent()) return
+      closed()
+      if (!opening.active) retryLater()
+    })
+    opening.on('connect_error', ({ message }) => {
+      if (!isCurrent()) return
+      console.error('[SocketStore] ✗ Connection error:', message)
+      if (!opening.active) retryLater()
+    })
   }
 
   function opened() {
@@ -91,13 +95,13 @@ export const useSocketStore = defineStore('socket', () => {
    */
   function retryLater() {
     window.clearTimeout(retry)
-    const id = currentId
+    const turnedAway = socket.value
     retry = window.setTimeout(() => {
       retryDelay = Math.min(retryDelay * 2, RETRY_AFTER.longest)
       void useAuthStore()
         .confirmToken(currentToken)
         .then(() => {
-          if (socket.value && id === currentId) line?.({ type: 'retry' })
+          if (socket.value === turnedAway) reopen()
         })
     }, retryDelay)
   }
@@ -105,21 +109,29 @@ export const useSocketStore = defineStore('socket', () => {
   /** Takes the successor of a token that ran out; an open connection stays as it is. */
   function renewToken(token: string) {
     currentToken = token
-    if (socket.value) line?.({ type: 'renew', token })
+    reopen()
+  }
+
+  function reopen() {
+    if (socket.value && !socket.value.active) socket.value.connect()
   }
 
   function disconnect() {
     window.clearTimeout(retry)
-    if (!socket.value) return
-    line?.({ type: 'close' })
-    if (connected.value) closed()
+    const leaving = socket.value
     socket.value = null
+    leaving?.close()
+    if (connected.value) closed()
   }
 
-  /** Sends an event. Answers false when there is no connection: the caller keeps what it had. */
+  /**
+   * Sends an event; a function at the end hears what the hub answers to it. False when there is no
+   * connection: the caller keeps what it had.
+   */
   function emit(event: string, ...args: unknown[]): boolean {
-    if (!connected.value) return false
-    line?.({ type: 'emit', event: [event, ...args] })
+    // What a dropped connection can't carry is of no use after it.
+    if (!socket.value?.connected) return false
+    socket.value.emit(event, ...args)
     return true
   }
 

@@ -1,6 +1,7 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
+import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import type { listReads } from './listReads'
 import type { Person } from './types'
@@ -10,7 +11,14 @@ type Presence = Pick<Person, 'status' | 'customMessage'>
 /** Who lives here, and whether they can be reached. */
 export function household({ readList }: ReturnType<typeof listReads>) {
   const people = shallowRef<Person[]>([])
-  const myStatus = ref<Person['status']>('online')
+  const chosenStatus = ref<Person['status'] | null>(null)
+  /** What was chosen here; until then what the hub knows from elsewhere. */
+  const myStatus = computed(
+    () =>
+      chosenStatus.value ??
+      people.value.find(({ userId }) => userId === useAuthStore().user?.id)?.status ??
+      'online',
+  )
   let untold: Presence | null = null
 
   async function fetchPeople(): Promise<void> {
@@ -19,7 +27,7 @@ export function household({ readList }: ReturnType<typeof listReads>) {
 
   /** Without a connection the hub hears of it with the next one. */
   function setMyStatus(status: Person['status'], customMessage?: string | null) {
-    myStatus.value = status
+    chosenStatus.value = status
     const presence = { status, customMessage }
     untold = useSocketStore().emit('people:status:set', presence) ? null : presence
   }
@@ -42,7 +50,7 @@ export function household({ readList }: ReturnType<typeof listReads>) {
 
   onSessionEnd(() => {
     people.value = []
-    myStatus.value = 'online'
+    chosenStatus.value = null
     untold = null
   })
 

@@ -117,3 +117,11 @@ test('a status chosen without a connection reaches the hub with the next one', a
     5000,
   )
 })
+
+test('one’s status is what the hub knows, until another is chosen here', async () => {
+  await signIn('milena@home.example')
+  await people.fetchPeople()
+  expect(people.myStatus).toBe('dnd')
+  people.setMyStatus('away')
+  expect(people.myStatus).toBe('away')
+})
