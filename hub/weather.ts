@@ -9,7 +9,7 @@ export function weather({ api }: Hub) {
   api.get('/weather', (call) => call.json(reportAt(Date.now())))
 }
 
-function reportAt(now: number): WeatherReport {
+function reportAt(now: number): WeatherReport & { timezone: string } {
   const sky = skyAt(now)
   const temperature = outdoors(now)
   const thisHour = Math.floor(now / HOUR) * HOUR

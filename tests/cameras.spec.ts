@@ -134,6 +134,22 @@ test('the floating window keeps its place, on every page and after a reload', as
   await expect(page.getByRole('dialog', { name: 'Front Door Camera' })).toBeVisible()
 })
 
+test('the floating window lies above the dialogs of a page, and answers there', async ({
+  page,
+}) => {
+  await tile(page).click()
+  await page.getByRole('button', { name: 'Picture in Picture' }).click()
+  await page.getByPlaceholder('Search devices').fill('Thermostat')
+  await page.getByRole('main').locator('[data-press]').first().click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toBeVisible()
+  // While a dialog is open, screen readers hear of nothing else.
+  const window = page.locator('section[aria-label="Front Door Camera"]')
+  await window.locator('button[aria-label="Close"]').click()
+  await expect(window).toBeHidden()
+  await expect(dialog).toBeVisible()
+})
+
 test('a stream that the hub has lost comes back when it is asked to', async ({ page, hub }) => {
   await tile(page).waitFor()
   await page.clock.install()

@@ -1,4 +1,4 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
@@ -39,7 +39,16 @@ test('a tile hands its camera to the dialog, unless it is private or secret', as
   await tile.trigger('click')
   expect(modal.isOpen.value).toBe(false)
 
+  // Without the list nobody knows whether it is secret.
+  const store = useCamerasStore()
+  const initialize = vi.spyOn(store, 'initialize').mockResolvedValue()
   await tile.setProps({ privacyBlurActive: false })
+  await tile.trigger('click')
+  await flushPromises()
+  expect(initialize).toHaveBeenCalled()
+  expect(modal.isOpen.value).toBe(false)
+
+  store.loaded = true
   await tile.trigger('click')
   expect(heard).toHaveLastReturnedWith(true)
   const target = { cameraId: 'gate', cameraName: 'Camera', hasPtz: false, hasAudio: false }

@@ -48,7 +48,7 @@ export function useCameraSnapshot(
   }
 
   async function refresh() {
-    if (!shownId() || document.hidden) return
+    if (!cameraId() || document.hidden) return
     const isLatest = latest()
     // Only the hub's list tells which cameras are secret.
     await cameras.initialize()

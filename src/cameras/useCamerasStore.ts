@@ -3,6 +3,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { latestWins, singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -31,9 +32,9 @@ export const useCamerasStore = defineStore('cameras', () => {
   let session = 0
 
   const byId = computed(() => new Map(cameras.value.map((camera) => [camera.cameraId, camera])))
-  /** A secret camera is nobody's to see until the PIN was given. */
+  /** A secret camera is nobody's to see until the PIN was given; only the list tells which are. */
   const isLocked = (cameraId: string) =>
-    !secretUnlocked.value && Boolean(byId.value.get(cameraId)?.secret)
+    !secretUnlocked.value && (!loaded.value || Boolean(byId.value.get(cameraId)?.secret))
   const orderedCameras = computed(() =>
     [...cameras.value].sort((one, other) => (one.displayOrder ?? 0) - (other.displayOrder ?? 0)),
   )
@@ -59,10 +60,9 @@ export const useCamerasStore = defineStore('cameras', () => {
     error.value = null
     try {
       const query = useAuthStore().isAdmin ? '?includeHidden=true' : ''
-      const answer = await apiJson<Camera[]>(`/cameras${query}`)
+      const answer = hubList<Camera>(await apiJson(`/cameras${query}`), 'cameraId')
       if (!isLatest()) return
-      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-      cameras.value = answer.filter((camera) => camera?.cameraId)
+      cameras.value = answer
       if (!loaded.value) lastUpdated.value = Date.now()
       loaded.value = true
     } catch (reason) {

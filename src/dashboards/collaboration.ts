@@ -7,20 +7,21 @@ interface Person {
   id: string
   username?: string
 }
+/** Without a `dashboardId` an event means the dashboard that is open. */
 interface WidgetEvent extends Person {
-  dashboardId: string
+  dashboardId?: string
   widgetId: string
 }
 
 interface Target {
-  isOpen: (dashboardId: string) => boolean
+  openId: () => string | null
   patchWidget: (id: string, changes: Partial<DashboardWidgetRecord>) => void
   dropWidget: (id: string) => void
   patchDashboard: (id: string, changes: Partial<DashboardRecord>) => void
 }
 
 /** What others do on the dashboard that is open here; the answer tells who is at which widget. */
-export function followOthers({ isOpen, patchWidget, dropWidget, patchDashboard }: Target) {
+export function followOthers({ openId, patchWidget, dropWidget, patchDashboard }: Target) {
   const editors = shallowRef(new Map<string, ActiveEditor[]>())
 
   function leave(userId: string, widgetId?: string) {
@@ -49,7 +50,7 @@ export function followOthers({ isOpen, patchWidget, dropWidget, patchDashboard }
 
   const follow = (event: string, ...keys: (keyof DashboardWidgetRecord)[]) =>
     onHubEvent<WidgetEvent & Partial<DashboardWidgetRecord>>(event, (payload) => {
-      if (!isOpen(payload.dashboardId)) return
+      if (payload.dashboardId && payload.dashboardId !== openId()) return
       const told = keys.filter((key) => payload[key] !== undefined)
       patchWidget(payload.widgetId, Object.fromEntries(told.map((key) => [key, payload[key]])))
     })
@@ -58,9 +59,9 @@ export function followOthers({ isOpen, patchWidget, dropWidget, patchDashboard }
   follow('dashboard:widget:update', 'widgetConfig')
   onHubEvent<WidgetEvent>('dashboard:widget:delete', ({ widgetId }) => dropWidget(widgetId))
 
-  onHubEvent<{ dashboardId: string } & Pick<DashboardRecord, 'layoutType' | 'layoutConfig'>>(
+  onHubEvent<{ dashboardId?: string } & Pick<DashboardRecord, 'layoutType' | 'layoutConfig'>>(
     'dashboard:layout:change',
-    ({ dashboardId, layoutType, layoutConfig }) =>
+    ({ dashboardId = openId() ?? '', layoutType, layoutConfig }) =>
       patchDashboard(dashboardId, {
         ...(layoutType && { layoutType }),
         ...(layoutConfig && { layoutConfig }),

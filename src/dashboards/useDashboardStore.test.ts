@@ -112,6 +112,12 @@ test('what others do shows, as long as they are there', async () => {
   expect(store.widgets.some(({ id }) => id === 'garden-2')).toBe(false)
   expect(store.activeEditors.get('garden-1')).toMatchObject([{ username: 'Milena' }])
 
+  // Some hubs leave out which dashboard is meant.
+  hub.hub.emit('dashboard:widget:move', { widgetId: 'garden-1', positionX: 4, positionY: 1 })
+  hub.hub.emit('dashboard:layout:change', { layoutConfig: { columns: 9 } })
+  await vi.waitFor(() => expect(store.widgets[0]).toMatchObject({ positionX: 4, positionY: 1 }))
+  expect(store.dashboards.find(({ id }) => id === 'garden')?.layoutConfig).toEqual({ columns: 9 })
+
   // Not known here, so it was added there.
   tell('widget:update', { widgetId: 'garden-99', widgetConfig: {} })
   await vi.waitFor(() => expect(hub.journal.of('GET /dashboards/garden')).toHaveLength(2))

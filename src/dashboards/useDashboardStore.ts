@@ -86,7 +86,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   const activeEditors = followOthers({
-    isOpen: (dashboardId) => dashboardId === activeDashboardId.value,
+    openId: () => activeDashboardId.value,
     patchWidget(id, changes) {
       if (widgets.value.some((widget) => widget.id === id)) patchWidget(id, changes)
       // Somebody has just added it.

@@ -3,6 +3,7 @@ import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins, singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import type {
@@ -49,9 +50,8 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     loading.value = true
     error.value = null
     try {
-      const answer = await apiJson<MediaPlayer[]>('/media-players')
+      const answer = hubList<MediaPlayer>(await apiJson('/media-players'), 'id')
       if (!isLatest()) return
-      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
       changePlayers(answer)
       loaded.value = true
     } catch (reason) {
@@ -82,7 +82,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
         withQuery('/media-library', filter),
       )
       const items = Array.isArray(answer) ? answer : answer?.items
-      if (isLatest()) libraryItems.value = Array.isArray(items) ? items : []
+      if (isLatest()) libraryItems.value = hubList(items ?? [], 'id')
       return answer
     } catch (reason) {
       console.error('[MediaPlayersStore] Failed to load library:', reason)

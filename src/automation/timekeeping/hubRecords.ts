@@ -1,12 +1,13 @@
 import { ref, type Ref } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 
 type Method = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 /** What alarms, timers and reminders have in common: a list that the hub keeps and changes. */
-export function hubRecords<T extends { id: string }>(kind: string) {
+export function hubRecords<T extends { id: string }>(kind: string, defaults: Partial<T>) {
   const records = ref([]) as Ref<T[]>
   const loading = ref(false)
   const error = ref<string | null>(null)
@@ -18,8 +19,7 @@ export function hubRecords<T extends { id: string }>(kind: string) {
     loading.value = true
     error.value = null
     try {
-      const answer = (await apiJson<T[] | null>(path)) ?? []
-      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+      const answer = hubList((await apiJson(path)) ?? [], 'id', defaults)
       if (mine === session) records.value = take(answer)
     } catch (reason) {
       if (mine === session) error.value = (reason as Error).message || `Failed to load ${kind}`

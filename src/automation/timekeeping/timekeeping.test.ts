@@ -159,6 +159,21 @@ test('reminders are asked for by state, and completed ones join the others', asy
   expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(true)
 })
 
+test('a snooze that the hub does not answer is told in time to wake up', async () => {
+  await alarms.fetchAlarms()
+  const { id } = alarms.alarms[0]!
+  hub.faults.delay(`PATCH /alarms/${id}/snooze`, 60_000)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const outcome = expect(alarms.snoozeAlarm(id)).rejects.toThrow('does not answer')
+  await vi.advanceTimersByTimeAsync(5000)
+  await outcome
+  // The hub's own patience runs on the same clock.
+  while (hub.journal.of(`PATCH /alarms/${id}/snooze`).length === 0) {
+    await new Promise((resolve) => setImmediate(resolve))
+    vi.advanceTimersByTime(60_000)
+  }
+})
+
 test('what has fallen due shows for ten seconds, the newest in full', async () => {
   await reminders.fetchReminders()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

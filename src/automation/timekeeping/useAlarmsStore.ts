@@ -1,17 +1,30 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { within } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
 import { hubRecords } from './hubRecords'
 import type { Alarm, AlarmRing } from './types'
 
+const SNOOZE_ANSWER_MS = 5_000
+
 type Fields = Omit<Alarm, 'id' | 'enabled'>
 
 /** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
 export const useAlarmsStore = defineStore('alarms', () => {
-  const { records: alarms, loading, error, ...list } = hubRecords<Alarm>('alarms')
+  const {
+    records: alarms,
+    loading,
+    error,
+    ...list
+  } = hubRecords<Alarm>('alarms', {
+    label: '',
+    time: '',
+    daysOfWeek: [],
+    enabled: false,
+  })
   /** Outlasts the session: whoever is signed out at seven in the morning still has to get up. */
   const ringingAlarm = shallowRef<AlarmRing | null>(null)
 
@@ -36,10 +49,12 @@ export const useAlarmsStore = defineStore('alarms', () => {
     ringingAlarm.value = null
   }
 
-  /** Silent at once. A refusal is raised: nobody would be woken again. */
+  /** Silent at once. A refusal, or no answer, is raised: nobody would be woken again. */
   async function snoozeAlarm(alarmId: string): Promise<void> {
     dismissAlarm()
-    await apiJson(apiPath`/alarms/${alarmId}/snooze`, { method: 'PATCH' })
+    const request = apiJson(apiPath`/alarms/${alarmId}/snooze`, { method: 'PATCH' })
+    const answer = await within(SNOOZE_ANSWER_MS, request)
+    if (answer === undefined) throw new Error('The hub does not answer')
   }
 
   onHubEvent<AlarmRing>('alarm:ring', ring)

@@ -17,7 +17,16 @@ type Fields = Pick<Reminder, 'title' | 'description' | 'remindAt' | 'recurrence'
 
 /** What the household wants to be reminded of. */
 export const useRemindersStore = defineStore('reminders', () => {
-  const { records: reminders, loading, error, ...list } = hubRecords<Reminder>('reminders')
+  const {
+    records: reminders,
+    loading,
+    error,
+    ...list
+  } = hubRecords<Reminder>('reminders', {
+    title: '',
+    remindAt: '',
+    completed: false,
+  })
   /** The one that has just fallen due. */
   const recentlyDue = shallowRef<ReminderDue | null>(null)
 

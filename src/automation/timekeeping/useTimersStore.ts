@@ -10,7 +10,17 @@ const TICK_MS = 500
 
 /** Countdown timers. They run on the hub; between its reports this client counts along. */
 export const useTimersStore = defineStore('timers', () => {
-  const { records: timers, loading, error, ...list } = hubRecords<Timer>('timers')
+  const {
+    records: timers,
+    loading,
+    error,
+    ...list
+  } = hubRecords<Timer>('timers', {
+    label: '',
+    duration: 0,
+    remainingSeconds: 0,
+    status: 'idle',
+  })
 
   const fetchTimers = () => list.load()
   const createTimer = (fields: Pick<Timer, 'label' | 'sound' | 'duration'>) =>

@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import { normalizeList, normalizeRoom } from '@/devices/model/normalizers'
 import type { Room } from '@/devices/model/types'
@@ -50,7 +51,8 @@ export function useOverview() {
 
   async function picturesOf(room: string): Promise<RoomPictures> {
     try {
-      const images = await apiJson<EntityImage[]>(apiPath`/rooms/${room}/images`)
+      const answer = await apiJson(apiPath`/rooms/${room}/images`)
+      const images = hubList<EntityImage>(answer ?? [], 'filePath')
       return Object.fromEntries(
         images.map(({ imageType, filePath }) => [imageType, hubPictureUrl(filePath)]),
       )

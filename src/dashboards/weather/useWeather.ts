@@ -3,12 +3,12 @@ import { ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
-import type { WeatherReport } from './weather'
+import { weatherReport, type WeatherReport } from './weather'
 
 const QUARTER_HOUR = 15 * 60_000
 
 /** Panels that ask at the same moment share one answer. */
-const read = singleFlight(() => apiJson<WeatherReport | null>('/weather'))
+const read = singleFlight(async () => weatherReport(await apiJson('/weather')))
 
 /** The hub's weather report for one panel. */
 export function useWeather(what = 'weather') {

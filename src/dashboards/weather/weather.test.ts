@@ -67,3 +67,15 @@ test('a report that failed is read again when the hub is back', async () => {
   await flushPromises()
   expect(weather.text()).toContain('12°')
 })
+
+test('what a report lacks is left out', async () => {
+  vi.mocked(apiJson).mockResolvedValue({
+    current: { temperature: 4, icon: null },
+    daily: [null, { dt: seconds('2026-02-28T12:00') }],
+    alerts: [{ event: 'Storm', start: seconds('2026-03-01T10:00'), end: null }, null],
+  })
+  const weather = card({})
+  await flushPromises()
+  expect(weather.text()).toContain('Today')
+  expect(weather.text()).toMatch(/Storm\s*Mar 1, 10:00(?! -)/)
+})

@@ -1,4 +1,5 @@
 import { format, isSameDay, isToday, isTomorrow } from 'date-fns'
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
 
 export interface CurrentConditions {
   temperature: number
@@ -38,10 +39,29 @@ export interface WeatherAlert {
 
 export interface WeatherReport {
   current?: CurrentConditions
-  hourly?: HourEntry[]
-  daily?: DayEntry[]
-  alerts?: WeatherAlert[]
-  timezone?: string
+  hourly: HourEntry[]
+  daily: DayEntry[]
+  alerts: WeatherAlert[]
+}
+
+const words = { icon: '', description: '' }
+const times = { ...words, dt: 0, pop: 0 }
+
+/** Null when the hub has no report. A figure that it left out is shown as a dash. */
+export function weatherReport(answer: unknown): WeatherReport | null {
+  if (!isRecord(answer)) return null
+  const { current, hourly, daily, alerts } = answer
+  return {
+    current: isRecord(current) ? (withDefaults(current, words) as never) : undefined,
+    hourly: hubList<HourEntry>(hourly ?? [], 'dt', times),
+    daily: hubList<DayEntry>(daily ?? [], 'dt', times),
+    alerts: hubList<WeatherAlert>(alerts ?? [], null, {
+      event: '',
+      description: '',
+      start: Number.NaN,
+      end: Number.NaN,
+    }),
+  }
 }
 
 const timeOf = (seconds: number) => new Date(seconds * 1000)
@@ -68,7 +88,12 @@ export function dayLabel(seconds: number): string {
   return isTomorrow(time) ? 'Tomorrow' : format(time, 'EEEE')
 }
 
-export const alertTime = (seconds: number) => format(timeOf(seconds), 'MMM d, HH:mm')
+/** From when to when, as far as the hub says. */
+export const alertTimes = ({ start, end }: WeatherAlert) =>
+  [start, end]
+    .filter(Number.isFinite)
+    .map((seconds) => format(timeOf(seconds), 'MMM d, HH:mm'))
+    .join(' - ')
 
 const ALERT_LENGTH = 150
 

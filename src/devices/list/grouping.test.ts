@@ -92,3 +92,10 @@ describe('the value that a list switches', () => {
     ).toBeUndefined()
   })
 })
+
+test('a kind or a name that is no text hides no other device', () => {
+  const odd = normalizeDevice({ id: 'odd', name: 12, deviceType: { a: 1 }, deviceControl: 5 })
+  const found = searchDevices([odd, ...devices], '12', places)
+  expect(found.map(({ id }) => id)).toEqual(['odd'])
+  expect(groupByTypes([odd, ...devices], places).length).toBeGreaterThan(1)
+})

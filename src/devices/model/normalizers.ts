@@ -29,6 +29,14 @@ function filled<T>(record: Sent, ...keys: string[]): T {
   return value as T
 }
 
+/** The same for what people read and programs compare: a number is taken for its digits. */
+function words(record: Sent, ...keys: string[]): string {
+  const value = filled<unknown>(record, ...keys)
+  return (
+    typeof value === 'number' ? String(value) : typeof value === 'string' ? value : undefined
+  )!
+}
+
 /** The first key that is there at all. */
 function present<T>(record: Sent, keys: string[], fallback?: T): T {
   for (const key of keys) {
@@ -58,13 +66,13 @@ export function normalizeDevice(sent: object): Device {
   const values = filled<unknown>(record, 'values', 'deviceValues')
   return {
     id: filled(record, 'id', 'deviceId', 'device_id'),
-    deviceName: filled(record, 'deviceName', 'device_name', 'name'),
+    deviceName: words(record, 'deviceName', 'device_name', 'name'),
     roomId: filled(record, 'roomId', 'room_id'),
     integrationId: filled(record, 'integrationId', 'integration_id'),
     endpointId: filled(record, 'endpointId', 'endpoint_id'),
     endpoint: record.endpoint,
-    deviceType: filled(record, 'deviceType', 'device_type'),
-    deviceControl: filled(record, 'deviceControl', 'device_control'),
+    deviceType: words(record, 'deviceType', 'device_type'),
+    deviceControl: words(record, 'deviceControl', 'device_control'),
     icon: record.icon as Device['icon'],
     enabled: present(record, ['enabled'], true),
     config: record.config as Device['config'],
@@ -108,7 +116,7 @@ export function normalizeRoom(sent: object): Room {
   return {
     ...record,
     id: filled(record, 'id', 'roomId', 'room_id'),
-    roomName: filled(record, 'roomName', 'room_name', 'name'),
+    roomName: words(record, 'roomName', 'room_name', 'name'),
     areaId: filled(record, 'areaId', 'area_id'),
     sortOrder: sortOrder(record),
     ...times(record),
@@ -120,7 +128,7 @@ export function normalizeArea(sent: object): Area {
   return {
     ...record,
     id: filled(record, 'id', 'areaId', 'area_id'),
-    areaName: filled(record, 'areaName', 'area_name', 'name'),
+    areaName: words(record, 'areaName', 'area_name', 'name'),
     sortOrder: sortOrder(record),
     ...times(record),
   }
@@ -131,7 +139,7 @@ export function normalizeScene(sent: object): Scene {
   return {
     ...record,
     id: record.id as string,
-    sceneName: filled(record, 'sceneName', 'scene_name', 'name'),
+    sceneName: words(record, 'sceneName', 'scene_name', 'name'),
     ...times(record),
   }
 }
@@ -142,8 +150,8 @@ export function normalizeIntegration(sent: object): Integration {
   return {
     ...record,
     id: filled(record, 'id', 'integrationId', 'integration_id'),
-    integrationName: filled(record, 'integrationName', 'integration_name', 'name'),
-    integrationType: filled(record, 'integrationType', 'integration_type', 'type'),
+    integrationName: words(record, 'integrationName', 'integration_name', 'name'),
+    integrationType: words(record, 'integrationType', 'integration_type', 'type'),
     connected: present(record, ['connected'], false),
     lastConnectedAt: lastConnectedAt ? toDate(lastConnectedAt) : undefined,
     ...times(record),

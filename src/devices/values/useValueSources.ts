@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
+import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import type { TreeArea, TreeRoom } from './deviceTree'
 import type { PickerDevice } from './valueSelection'
@@ -7,12 +8,10 @@ import type { PickerDevice } from './valueSelection'
 const running = new Map<string, Promise<unknown>>()
 
 /** A form can hold a dozen pickers, which all ask at the same moment. */
-async function readList<T>(path: string): Promise<T[]> {
+async function readList<T extends object>(path: string): Promise<T[]> {
   const request = running.get(path) ?? apiJson(path).finally(() => running.delete(path))
   running.set(path, request)
-  const answer = await request
-  if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-  return answer as T[]
+  return hubList<T>(await request, null)
 }
 
 /** The devices that a picker offers, with their values, and where they stand. */
@@ -23,7 +22,7 @@ export function useValueSources(writableOnly: () => boolean) {
   const loading = ref(false)
   const failed = ref(false)
 
-  async function take<T>(kind: string, path: string, store: (list: T[]) => void) {
+  async function take<T extends object>(kind: string, path: string, store: (list: T[]) => void) {
     try {
       store(await readList<T>(path))
       return true
@@ -42,7 +41,7 @@ export function useValueSources(writableOnly: () => boolean) {
         devices.value = list.map((device) => ({
           ...device,
           deviceId: device.deviceId || device.id,
-          properties: device.properties ?? [],
+          properties: hubList(device.properties ?? [], null),
         }))
       }),
       take<TreeRoom>('rooms', '/rooms', (list) => (rooms.value = list)),

@@ -58,6 +58,20 @@ test('a film follows a song, whatever the song’s element still reports', async
   expect([player.browserPlaying.value, player.currentItem.value?.id]).toEqual([false, 'film'])
 })
 
+test('a film whose window was closed goes on where it was', async () => {
+  await player.playInBrowser(film, 't')
+  const before = host.get('video')
+  player.seekTo(42)
+  player.showVideoPopup.value = false
+  await nextTick()
+  before.element.dispatchEvent(new Event('timeupdate'))
+  player.showVideoPopup.value = true
+  await nextTick()
+  const video = host.findAll('video').at(-1)!
+  await video.trigger('loadedmetadata')
+  expect((video.element as HTMLVideoElement).currentTime).toBe(42)
+})
+
 test('jumps stay within the song, and the volume is remembered', async () => {
   await player.playInBrowser(song, 't')
   const audio = host.get('audio')

@@ -112,8 +112,9 @@ function onPlayingChange() {
   browserPlaying.value = element.value ? !element.value.paused : false
 }
 
+/** A window that fades out still tells the time: the place where it was closed is kept. */
 const onTimeUpdate = () => {
-  browserCurrentTime.value = element.value?.currentTime ?? 0
+  if (element.value) browserCurrentTime.value = element.value.currentTime
 }
 
 function onMetadata() {

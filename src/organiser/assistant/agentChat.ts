@@ -2,6 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
@@ -85,7 +86,7 @@ export function agentChat() {
 
   async function loadHistory(): Promise<AgentConversation[]> {
     try {
-      return (await apiJson<AgentConversation[] | null>('/agent/conversations')) ?? []
+      return hubList<AgentConversation>((await apiJson('/agent/conversations')) ?? [], 'id')
     } catch (error) {
       console.error('[AgentStore] Error loading history:', error)
       return []

@@ -1,4 +1,17 @@
+import { hubList } from '@/core/hubList'
 import type { ChatMessage, Conversation, Participant, Person } from './types'
+
+export const conversationDefaults = {
+  type: 'direct',
+  participants: [],
+  unreadCount: 0,
+  updatedAt: '',
+} satisfies Partial<Conversation>
+
+export const withReadParticipants = (conversation: Conversation): Conversation => ({
+  ...conversation,
+  participants: hubList<Participant>(conversation.participants, 'userId'),
+})
 
 export const nameOf = ({ fullName, username }: Pick<Person, 'fullName' | 'username'>): string =>
   fullName || username

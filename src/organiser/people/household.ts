@@ -22,7 +22,12 @@ export function household({ readList }: ReturnType<typeof listReads>) {
   let untold: Presence | null = null
 
   async function fetchPeople(): Promise<void> {
-    people.value = (await readList<Person>('people', '/people')) ?? people.value
+    people.value =
+      (await readList<Person>('people', '/people', 'userId', {
+        username: '',
+        fullName: '',
+        status: 'offline',
+      })) ?? people.value
   }
 
   /** Without a connection the hub hears of it with the next one. */

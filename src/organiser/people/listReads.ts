@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { latestWins } from '@/core/async'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 
@@ -15,16 +16,20 @@ export function listReads() {
   }
 
   /** Null when there is no new list: the hub failed, or a later read has the say. */
-  async function readList<T>(name: string, path: string): Promise<T[] | null> {
+  async function readList<T extends object>(
+    name: string,
+    path: string,
+    id: string & keyof T,
+    defaults: Partial<T>,
+  ): Promise<T[] | null> {
     const latest = reads.get(name) ?? latestWins()
     reads.set(name, latest)
     const isLatest = latest()
     running.add(name)
     error.value = null
     try {
-      const answer = await apiJson<T[]>(path)
-      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-      return isLatest() ? answer : null
+      const records = hubList(await apiJson(path), id, defaults)
+      return isLatest() ? records : null
     } catch (reason) {
       if (isLatest()) report(`fetch ${name}`, reason)
       return null

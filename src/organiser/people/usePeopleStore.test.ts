@@ -125,3 +125,14 @@ test('one’s status is what the hub knows, until another is chosen here', async
   people.setMyStatus('away')
   expect(people.myStatus).toBe('away')
 })
+
+test('one broken record hides no other', async () => {
+  const chat = { id: 'odd', participants: [null, { userId: 'eva' }] }
+  hub.faults.fail('GET /people/conversations', 200, [null, { id: 'bare' }, chat, 'text'])
+  hub.faults.fail('GET /people', 200, [null, { userId: 'eva', username: 7, fullName: {} }, {}])
+  await Promise.all([people.fetchConversations(), people.fetchPeople()])
+  expect(people.conversations.map(({ participants }) => participants.length)).toEqual([0, 1])
+  expect(people.people).toEqual([{ userId: 'eva', username: '7', fullName: '', status: 'offline' }])
+  expect(people.unreadTotal).toBe(0)
+  await people.fetchConversations()
+})

@@ -2,12 +2,14 @@ import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { household } from './household'
 import { listReads } from './listReads'
+import { conversationDefaults, withReadParticipants } from './conversations'
 import type { ChatMessage, Conversation } from './types'
 import { typing } from './typing'
 
@@ -46,8 +48,13 @@ export const usePeopleStore = defineStore('people', () => {
   )
 
   async function fetchConversations(): Promise<void> {
-    const list = await reads.readList<Conversation>('conversations', '/people/conversations')
-    conversations.value = list ?? conversations.value
+    const list = await reads.readList<Conversation>(
+      'conversations',
+      '/people/conversations',
+      'id',
+      conversationDefaults,
+    )
+    conversations.value = list?.map(withReadParticipants) ?? conversations.value
   }
 
   /** The newest messages, or those before a cursor. Answers them oldest first, as they are kept. */
@@ -55,11 +62,11 @@ export const usePeopleStore = defineStore('people', () => {
     const mine = session
     const before = new Set(messages.get(id))
     try {
-      const answer = await apiJson<ChatMessage[] | null>(
+      const answer = await apiJson(
         withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE }),
       )
       if (mine !== session) return []
-      const page = Array.isArray(answer) ? answer.reverse() : []
+      const page = hubList<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
       const held = messages.get(id) ?? []
       const known = new Set(page.map((message) => message.id))
       // What arrived while the page was on its way may be missing from it.
@@ -81,11 +88,12 @@ export const usePeopleStore = defineStore('people', () => {
   ): Promise<Conversation | null> {
     const mine = session
     try {
-      const conversation = await apiJson<Conversation>('/people/conversations', {
+      const answer = await apiJson<Conversation>('/people/conversations', {
         method: 'POST',
         body: JSON.stringify({ type, ...fields }),
       })
       if (mine !== session) return null
+      const conversation = withReadParticipants(withDefaults(answer, conversationDefaults))
       if (!conversationOf(conversation.id)) {
         conversations.value = [conversation, ...conversations.value]
       }

@@ -11,7 +11,12 @@ runHub()
 beforeAll(() => {
   store = useNotificationsStore()
 })
-beforeEach(() => signIn())
+beforeEach(async () => {
+  await signIn()
+  // What is there is noted before anything new comes.
+  await vi.waitFor(() => expect(hub.journal.of('GET /notifications')).toHaveLength(1))
+  hub.journal.clear()
+})
 
 const push = (payload: object) => hub.hub.emit('notification', payload)
 const arrived = (count: number) => vi.waitFor(() => expect(store.notifications).toHaveLength(count))
@@ -58,24 +63,44 @@ test('marking and deleting follow the hub, and the count never falls below none'
   expect(store.notifications).toEqual([])
 })
 
-test('what nobody may miss is told after a loss of the connection', async () => {
+test('what nobody may miss is told once after a loss, whatever the clock says', async () => {
   const heard: string[] = []
   const { off } = store.onCriticalArrival(({ title }) => heard.push(title))
-  const past = (title: string, level: string, ago: number) => ({
+  const alert = (title: string, minutesAgo: number, level = 'critical') => ({
     notification_id: title,
     title,
     level,
     is_read: false,
-    created_at: new Date(Date.now() - ago).toISOString(),
+    created_at: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
   })
-  hub.faults.fail('GET /notifications', 200, [
-    past('Water in the cellar', 'critical', -1000),
-    past('Smoke upstairs', 'critical', -500),
-    past('Washing is done', 'info', -200),
-    past('Long known', 'critical', 60_000),
-  ])
-  hub.dropSockets()
-  await vi.waitFor(() => expect(heard).toEqual(['Smoke upstairs', 'Water in the cellar']), 5000)
+  push(alert('Heard live', -2))
+  await vi.waitFor(() => expect(heard).toEqual(['Heard live']))
+  const list = [
+    alert('Water in the cellar', 2),
+    alert('Smoke upstairs', 3),
+    alert('Washing is done', 0, 'info'),
+    alert('Heard live', -2),
+  ]
+  hub.faults.fail('GET /notifications', 200, list, 2)
+  for (const reads of [1, 2]) {
+    hub.dropSockets()
+    await vi.waitFor(() => expect(hub.journal.of('GET /notifications')).toHaveLength(reads), 5000)
+    await vi.waitFor(() =>
+      expect(heard).toEqual(['Heard live', 'Smoke upstairs', 'Water in the cellar']),
+    )
+  }
+  off()
+})
+
+test('what was there before is not told, nor taken for the list', async () => {
+  const heard = vi.fn()
+  const { off } = store.onCriticalArrival(heard)
+  expect(store.notifications).toEqual([])
+  const old = { notification_id: 'old', level: 'critical', is_read: false }
+  hub.faults.fail('GET /notifications', 200, [old])
+  await store.fetchNotifications()
+  expect(store.notifications).toHaveLength(1)
+  expect(heard).not.toHaveBeenCalled()
   off()
 })
 

@@ -3,6 +3,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { randomUuid } from '@/core/useSocketStore'
 import { notificationsApi } from './notificationsApi'
@@ -37,13 +38,19 @@ export const useNotificationsStore = defineStore('notifications', () => {
   const critical = createEventHook<[Notification]>()
   const reads = latestWins()
   let session = 0
-  /** When the connection was lost, until what came meanwhile has been read. */
-  let lostAt = Infinity
+  /**
+   * What has been told, or was there before this client. A device's clock can be minutes off, so that
+   * only ids tell what is new.
+   */
+  let known = new Set<string>()
+  /** `first`: nothing was read yet. `lost`: something may have come while the line was down. */
+  let line: 'first' | 'steady' | 'lost' = 'first'
 
   function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
     const { notification_id: id, notification_type, type } = payload
     console.log('[NotificationStore] Received real-time notification:', id, notification_type)
     if (id && notifications.value.some((item) => item.notification_id === id)) return
+    if (id) known.add(id)
     const notification: Notification = {
       notification_id: id || randomUuid(),
       user_id: payload.user_id ?? '',
@@ -65,19 +72,33 @@ export const useNotificationsStore = defineStore('notifications', () => {
   }
   onHubEvent('notification', handleIncomingNotification)
 
-  watch(hubOnline, (online) => !online && (lostAt = Math.min(lostAt, Date.now())), {
-    flush: 'sync',
-  })
-  onHubConnect(() => {
-    if (lostAt < Infinity) void fetchNotifications()
-  })
+  watch(hubOnline, (online) => !online && line === 'steady' && (line = 'lost'), { flush: 'sync' })
+  onHubConnect(() => void (line === 'first' ? noteWhatIsThere() : fetchNotifications()))
+
+  /** Apart from the list: no page has asked for it yet. */
+  async function noteWhatIsThere() {
+    const mine = session
+    try {
+      const there = hubList<Notification>(
+        (await notificationsApi.getAll()) ?? [],
+        'notification_id',
+      )
+      if (mine !== session) return
+      for (const { notification_id: id } of there) known.add(id)
+      line = hubOnline.value ? 'steady' : 'lost'
+    } catch (reason) {
+      console.error('[NotificationStore] Error reading what is there:', reason)
+    }
+  }
 
   /** Oldest first, as if they arrived now. */
   function tellMissed() {
+    if (line !== 'lost') return
+    line = 'steady'
     const missed = unreadNotifications.value.filter(
-      ({ level, created_at }) => level === 'critical' && Date.parse(created_at) > lostAt,
+      ({ level, notification_id: id }) => level === 'critical' && !known.has(id),
     )
-    lostAt = Infinity
+    known = new Set(notifications.value.map(({ notification_id: id }) => id))
     for (const notification of missed.reverse()) void critical.trigger(notification)
   }
 
@@ -87,10 +108,12 @@ export const useNotificationsStore = defineStore('notifications', () => {
     loading.value = true
     error.value = null
     try {
-      const answer = (await notificationsApi.getAll(filters)) ?? []
+      const answer = hubList<Notification>(
+        (await notificationsApi.getAll(filters)) ?? [],
+        'notification_id',
+      )
       if (!isLatest()) return
-      if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-      notifications.value = answer.filter((item) => typeof item === 'object' && item)
+      notifications.value = answer
       tellMissed()
       await updateUnreadCount()
       console.log('[NotificationStore] Fetched notifications:', answer.length)
@@ -217,7 +240,8 @@ export const useNotificationsStore = defineStore('notifications', () => {
     unreadCount.value = 0
     loading.value = false
     error.value = null
-    lostAt = Infinity
+    known.clear()
+    line = 'first'
   }
   onSessionEnd(reset)
 

@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { withQuery } from '@/core/apiPath'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import type { DeviceValueChange } from '@/devices/model/types'
@@ -31,6 +32,7 @@ export interface SystemEvent {
 const PAGE = 20
 const LIVE_LOG = 100
 const REREAD_DELAY = 2000
+const itemDefaults = { deviceName: '', valueName: '', notificationLevel: 'alert' } as const
 const levels = ['error', 'warning', 'alert'] as const
 
 export const useSystemStatusStore = defineStore('systemStatus', () => {
@@ -65,7 +67,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     isReadingStatus = true
     try {
       const answer = await apiJson<StatusItem[] | null>('/devices/status-values')
-      if (isLatest()) statusItems.value = records(answer)
+      if (isLatest()) statusItems.value = hubList<StatusItem>(answer ?? [], 'valueId', itemDefaults)
     } catch (error) {
       console.error('[systemStatus] Failed to fetch status values', error)
     } finally {
@@ -83,7 +85,11 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
         withQuery('/events', { limit: PAGE, offset }),
       )
       if (!isLatest()) return
-      const page = records(Array.isArray(answer) ? answer : answer?.events)
+      const page = hubList<SystemEvent>(
+        (Array.isArray(answer) ? answer : answer?.events) ?? [],
+        'id',
+        { severity: 'info', message: '', createdAt: '' },
+      )
       eventLog.value = reset ? page : withoutRepeats([...eventLog.value, ...page])
     } catch (error) {
       console.error('[systemStatus] Failed to fetch events', error)
@@ -172,9 +178,6 @@ const keyOf = ({ deviceId, valueKey }: { deviceId: string; valueKey: string }) =
 
 /** Hubs report some values as text. */
 const isActive = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
-
-const records = <T extends object>(answer: T[] | null | undefined): T[] =>
-  Array.isArray(answer) ? answer.filter((record) => typeof record === 'object' && record) : []
 
 /** Events that arrived meanwhile push the pages down: what is held already comes once more. */
 function withoutRepeats(events: SystemEvent[]): SystemEvent[] {

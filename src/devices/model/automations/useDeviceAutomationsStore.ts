@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 
@@ -75,7 +76,7 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
 async function readBindings(deviceId: string): Promise<DeviceAutomationBinding[]> {
   try {
     const answer = await apiJson(apiPath`/device-automations/devices/${deviceId}/bindings`)
-    if (Array.isArray(answer)) return answer.map(normalizeBinding)
+    if (Array.isArray(answer)) return hubList(answer, null).map(normalizeBinding)
     console.error('[deviceAutomations] Expected array, got:', answer)
   } catch (error) {
     console.error(`[deviceAutomations] Failed to fetch automations for device ${deviceId}:`, error)
@@ -83,7 +84,8 @@ async function readBindings(deviceId: string): Promise<DeviceAutomationBinding[]
   return []
 }
 
-function normalizeBinding(sent: Record<string, unknown>): DeviceAutomationBinding {
+function normalizeBinding(record: object): DeviceAutomationBinding {
+  const sent = record as Record<string, unknown>
   return {
     automationId: (sent.automation_id ?? sent.automationId) as string,
     automationName: (sent.automation_name ?? sent.automationName) as string,
