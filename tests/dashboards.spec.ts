@@ -73,6 +73,16 @@ test('a dashboard is dragged to either end of the menu, and a press still opens 
   await expect(page).toHaveURL(/\/air$/)
 })
 
+test('tiles have their size in columns, too', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/air')
+  const pin = page.getByRole('button', { name: 'Ceiling Fan' })
+  const menu = page.getByRole('button', { name: 'Device controls' })
+  for (const part of [pin, menu]) {
+    await expect.poll(async () => (await part.boundingBox())?.height).toBeGreaterThan(40)
+  }
+})
+
 test('arrow keys carry a tile on through its column, and back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/air')

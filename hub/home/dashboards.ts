@@ -108,6 +108,8 @@ export const boards = () =>
       control('bedroom-ac', 1, 4),
       control('weather-station', 1, 5),
       ['weather', { title: 'Outside' }, [1, 6]],
+      ['device-icon', { id: 'ceiling-fan', showLabel: true }, [1, 7]],
+      button('bathroom-fan', 1, 8),
     ]),
     board('garden', 'Garden', 'yard', 'grid', { columns: 6, rows: 2, gap: 12 }, [
       ['weather', { compactMode: true }, [1, 1, 2, 1]],

@@ -1,4 +1,10 @@
-import { ref } from 'vue'
+import { computed, inject, ref, type InjectionKey } from 'vue'
+
+/**
+ * Provided where upright bars stand in the way of a finger that scrolls the page: there a swipe is
+ * the page's, and a bar is set by a tap.
+ */
+export const SWIPE_SCROLLS: InjectionKey<boolean> = Symbol('swipeScrolls')
 
 interface Slide {
   vertical: () => boolean
@@ -6,18 +12,21 @@ interface Slide {
   thumb: () => number
   /** The finger's place along the bar, 0 to 1. */
   move: (place: number) => void
-  /** The finger lifted, or, with `false`, the page took the gesture for scrolling. */
+  /** The finger lifted, or, with `false`, the gesture was broken off. */
   end: (kept: boolean) => void
 }
 
-const slop = 4
+/** So far a finger goes before the browser has decided whether it scrolls. */
+export const SCROLL_SLOP = 16
 
 /**
- * One finger, pen or mouse on a bar. A mouse acts at once; a finger only when it moves along the
- * bar or lifts again, so that scrolling a page that is full of sliders dims no lamp.
+ * One finger, pen or mouse on a bar. A mouse acts at once; a finger only when it is sure that it
+ * doesn't scroll: it has gone along the bar, or lifts where it came down.
  */
 export function useSlide({ vertical, thumb, move, end }: Slide) {
   const sliding = ref(false)
+  const swipeScrolls = inject(SWIPE_SCROLLS, false)
+  const isSetByTaps = () => vertical() && swipeScrolls
   let pointer: number | undefined
   let start = { x: 0, y: 0 }
 
@@ -47,8 +56,13 @@ export function useSlide({ vertical, thumb, move, end }: Slide) {
     },
     onPointermove(event: PointerEvent) {
       if (event.pointerId !== pointer) return
-      const moved = vertical() ? event.clientY - start.y : event.clientX - start.x
-      if (sliding.value || Math.abs(moved) > slop) follow(event)
+      if (sliding.value) return follow(event)
+      const right = Math.abs(event.clientX - start.x)
+      const down = Math.abs(event.clientY - start.y)
+      if (Math.max(right, down) < SCROLL_SLOP) return
+      const isAlong = vertical() ? down > right : right > down
+      if (isAlong && !isSetByTaps()) follow(event)
+      else pointer = undefined
     },
     onPointerup(event: PointerEvent) {
       if (event.pointerId !== pointer) return
@@ -60,5 +74,11 @@ export function useSlide({ vertical, thumb, move, end }: Slide) {
     },
   }
 
-  return { sliding, listeners }
+  /** Which gestures the bar leaves to the page. */
+  const touchClass = computed(() => {
+    if (isSetByTaps()) return 'touch-manipulation'
+    return vertical() ? 'touch-pan-x' : 'touch-pan-y'
+  })
+
+  return { sliding, listeners, touchClass }
 }

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { numberOf } from '../temperature'
 import { useWidget } from '../useWidget'
 import { isOn, type WidgetProps } from '../widget'
 import { isTint, lampColor } from './lampColor'
@@ -17,8 +18,7 @@ export function useLight(props: WidgetProps) {
       ? 'brightness'
       : props.device.deviceValues?.find(({ valueKey }) => brightnessKeys.includes(valueKey))
           ?.valueKey
-    const value = key === undefined ? null : live.get(key)
-    return typeof value === 'number' ? value : null
+    return key === undefined ? null : numberOf(live.get(key))
   })
 
   const color = computed(() => lampColor(read('color', 'rgb')) ?? '#FFAA00')

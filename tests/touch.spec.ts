@@ -1,0 +1,86 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test as base } from './hub'
+
+/* A finger that scrolls past a device must leave it as it is. */
+
+const test = base.extend({
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+})
+
+async function finger(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[] = []) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+  return async (from: [number, number], [right, down]: [number, number]) => {
+    const at = (part: number) => ({ x: from[0] + right * part, y: from[1] + down * part })
+    await touch('touchStart', [at(0)])
+    for (let step = 1; step <= 10; step++) await touch('touchMove', [at(step / 10)])
+    await touch('touchEnd')
+  }
+}
+
+const middleOf = async (page: Page, name: string): Promise<[number, number]> => {
+  const bar = page.getByRole('slider', { name, exact: true })
+  await bar.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await bar.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
+test('a swipe across the bars of a lamp scrolls, one along them sets', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/devices?deviceId=living-ceiling')
+  const swipe = await finger(page)
+  const commands = () => hub.journal.entries.filter(({ method }) => method === 'POST')
+  await expect(page.getByRole('slider', { name: 'Color Temperature' })).toBeVisible()
+  hub.journal.clear()
+
+  await swipe(await middleOf(page, 'Color Temperature'), [12, -90])
+  await swipe(await middleOf(page, 'Color Temperature'), [70, 10])
+  await expect.poll(() => commands().length).toBeGreaterThan(0)
+  const set = commands().map(({ path, body }) => [path, body])
+  expect(new Set(set.map(([path]) => path)).size).toBe(1)
+  const { value } = set.at(-1)![1] as { value: number }
+  expect(value).toBeGreaterThan(4400)
+})
+
+test('on a dashboard a swipe scrolls past upright bars and dials, and a tap sets them', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/air')
+  const scrolled = () => page.getByRole('main').evaluate((main) => main.scrollTop)
+  const swipe = await finger(page)
+  const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
+  const bars = page.getByRole('slider', { name: 'Target temperature' })
+  await expect(bars.nth(1)).toBeVisible()
+  // A dial first, then an upright bar.
+  for (const index of [0, 1]) {
+    const bar = bars.nth(index)
+    await bar.scrollIntoViewIfNeeded()
+    const before = await scrolled()
+    const { x, y, width, height } = (await bar.boundingBox())!
+    await swipe([x + width * (index ? 0.5 : 0.1), y + height * 0.5], [0, -150])
+    await expect.poll(scrolled).toBeGreaterThan(before + 50)
+    expect(commands()).toEqual([])
+  }
+  const upright = bars.nth(1)
+  const { x, y, width, height } = (await upright.boundingBox())!
+  await page.touchscreen.tap(x + width / 2, y + height * 0.25)
+  await expect.poll(() => commands().length).toBe(1)
+  const { value } = commands()[0]!.body as { value: number }
+  expect(Math.abs(value - 22)).toBeLessThan(1)
+})
+
+test('on a dashboard a finger turns a dial by its handle', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/air')
+  const handle = page.locator('[data-handle]').first()
+  const { x, y, width, height } = (await handle.boundingBox())!
+  const swipe = await finger(page)
+  await swipe([x + width / 2, y + height / 2], [60, 60])
+  const asked = () =>
+    hub.journal.of('POST /devices/living-heating/values/target_temperature/control')
+  await expect.poll(() => asked().length).toBeGreaterThan(0)
+})
