@@ -6,7 +6,12 @@ import type { Account } from './home/home'
 
 export function auth({ api, open, home }: Hub) {
   open.get('/info', (call) =>
-    call.json({ name: home.name, hubId: home.hubId, version: '4.2.0', port: portOf(call.req.url) }),
+    call.json({
+      name: home.name,
+      hubId: home.hubId,
+      version: home.version,
+      port: portOf(call.req.url),
+    }),
   )
 
   /** People are known by their user name and by their e-mail address alike. */

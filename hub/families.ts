@@ -1,3 +1,5 @@
+import { cloudServices } from './administration/cloudServices'
+import { systemSettings } from './administration/systemSettings'
 import { agent } from './agent'
 import { auth } from './auth'
 import { cameras } from './cameras'
@@ -21,6 +23,8 @@ import { weather } from './weather'
 export const families: Family[] = [
   auth,
   system,
+  systemSettings,
+  cloudServices,
   devices,
   history,
   pictures,

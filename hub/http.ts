@@ -33,6 +33,20 @@ export function textOf(body: Record<string, unknown>, name: string): string {
   return value
 }
 
+/** A number field of a body that lies within its limits, or 400. */
+export function numberIn(
+  body: Record<string, unknown>,
+  name: string,
+  min: number,
+  max: number,
+): number {
+  const value = body[name]
+  if (typeof value !== 'number' || !(value >= min && value <= max)) {
+    throw new HubError(400, `${name} must be a number from ${min} to ${max}`)
+  }
+  return value
+}
+
 /** The record with this id, or 404. */
 export function find<T extends { id: string }>(list: T[], id: string, kind: string): T {
   const record = list.find((item) => item.id === id)

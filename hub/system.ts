@@ -19,33 +19,11 @@ const MINUTE = 60_000
 const LOOK_EVERY = 2000
 const EVENTS_KEPT = 500
 
-/** The hub itself: its name, what needs attention in the house, its log, and people's phones. */
+/** What needs attention in the house, the log of events, and people's phones. */
 export function system({ api, home, emit, onSocket, every, after, drift }: Hub) {
   const events = pastEvents()
   const phones = firstPhones()
   let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
-
-  api.get('/system/settings', (call) =>
-    call.json({ name: home.name, imageUrl: '/pictures/rooms/front-garden' }),
-  )
-
-  const thresholds = { diskWarningPercent: 80, diskCriticalPercent: 90 }
-  api.get('/system/monitor/thresholds', (call) => {
-    allow(call, 'installer')
-    return call.json(thresholds)
-  })
-  api.post('/system/monitor/thresholds', async (call) => {
-    allow(call, 'installer')
-    const body = await bodyOf(call)
-    for (const name of ['diskWarningPercent', 'diskCriticalPercent'] as const) {
-      const value = body[name]
-      if (typeof value !== 'number' || value < 1 || value > 100) {
-        throw new HubError(400, `${name} must be a percentage`)
-      }
-      thresholds[name] = value
-    }
-    return call.json(thresholds)
-  })
 
   onSocket('clock:ping', (_payload, _socket, answer) => answer({ serverTime: Date.now() }))
 

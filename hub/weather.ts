@@ -1,12 +1,56 @@
 import type { DayEntry, HourEntry, WeatherAlert, WeatherReport } from '@/dashboards/weather/weather'
+import type { WeatherSettings } from '@/settings/system/weather/useWeatherSettings'
+import { citiesLike } from './administration/cities'
 import { chance, clouds, daylight, outdoors } from './home/curves'
+import { allow, bodyOf, HubError, numberIn, textOf } from './http'
 import type { Hub } from './hub'
 
 const HOUR = 3_600_000
 
 /** The weather over the house: the same curves that its own sensors follow. */
 export function weather({ api }: Hub) {
-  api.get('/weather', (call) => call.json(reportAt(Date.now())))
+  let settings: WeatherSettings = {
+    city: 'Ljubljana',
+    country: 'SI',
+    lat: 46.0511,
+    lon: 14.5051,
+    units: 'metric',
+  }
+
+  api.get('/weather', (call) => {
+    const report = reportAt(Date.now())
+    return call.json(settings.units === 'imperial' ? inImperial(report) : report)
+  })
+  api.get('/weather/settings', (call) => call.json(settings))
+  api.post('/weather/settings', async (call) => {
+    allow(call, 'installer')
+    const body = await bodyOf(call)
+    const { units } = body
+    if (units !== 'metric' && units !== 'imperial') throw new HubError(400, 'Unknown units')
+    settings = {
+      city: textOf(body, 'city'),
+      country: textOf(body, 'country'),
+      lat: numberIn(body, 'lat', -90, 90),
+      lon: numberIn(body, 'lon', -180, 180),
+      units,
+    }
+    return call.json(settings)
+  })
+  api.get('/weather/search-cities', (call) => {
+    const query = call.req.query('query') ?? ''
+    if (query.length < 2) throw new HubError(400, 'query must have at least 2 characters')
+    return call.json({ cities: citiesLike(query) })
+  })
+}
+
+/** Degrees Fahrenheit and miles an hour. */
+function inImperial(report: WeatherReport): WeatherReport {
+  const told = JSON.stringify(report, (name, value: unknown) => {
+    if (typeof value !== 'number') return value
+    if (/^temp|^feelsLike$/.test(name)) return value * 1.8 + 32
+    return name === 'windSpeed' ? value * 2.237 : value
+  })
+  return JSON.parse(told) as WeatherReport
 }
 
 function reportAt(now: number): WeatherReport & { timezone: string } {

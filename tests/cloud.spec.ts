@@ -50,6 +50,12 @@ test('a person signs in to the cloud account and opens a home from afar', async 
   await page.getByRole('link', { name: 'Go home' }).click()
   await expect(page).toHaveURL(/\/h\/hub-linden-house\/dashboards/)
 
+  // Its settings are read from afar, too; only of the cloud the hub isn't asked by way of the cloud.
+  await page.goto('/h/hub-linden-house/settings/system')
+  await expect(page.getByLabel('System Name')).toHaveValue(away.hub.home.name)
+  await expect(page.getByText('Not Registered')).toBeVisible()
+  expect(away.hub.journal.of('GET /cloud/status')).toEqual([])
+
   await page.goto('/h/hub-lake-cabin/rooms')
   await expect(page).toHaveURL(/\/cloud$/)
 })

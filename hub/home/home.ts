@@ -42,6 +42,8 @@ export interface Change {
 export interface Home {
   name: string
   hubId: string
+  /** Of the hub's program. */
+  version: string
   users: Account[]
   areas: SentArea[]
   rooms: SentRoom[]
@@ -76,6 +78,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
   const home: Home = {
     name: 'Linden House',
     hubId: 'hub-linden-house',
+    version: '4.2.0',
     users: accounts(),
     areas: areas(),
     rooms: places,

@@ -8,6 +8,8 @@ export interface ConfirmOptions {
   danger?: boolean
   /** The person has to type exactly this before the answer can be yes. */
   requireText?: string
+  /** Nothing is asked: there is only the one button. */
+  notice?: boolean
 }
 
 interface Question extends ConfirmOptions {
@@ -26,6 +28,11 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   const answer = turn.then(() => ask(options))
   turn = answer.then(() => new Promise((resolve) => setTimeout(resolve, pause)))
   return answer
+}
+
+/** Tells what nobody may miss: it stays until it has been read. */
+export async function noticeDialog(title: string, message?: string): Promise<void> {
+  await confirmDialog({ title, message, confirmLabel: 'OK', notice: true })
 }
 
 function ask(options: ConfirmOptions) {

@@ -12,11 +12,9 @@ export interface SettingsActions {
 
 /**
  * What a section of the settings asks of the hub, one request at a time, told in the section's own
- * line: success for three seconds, a failure until the next attempt.
+ * line: success for three seconds, a failure until the next attempt. Several can share one line.
  */
-export function useSettingsActions(): SettingsActions {
-  const status = useStatusLine()
-
+export function useSettingsActions(status = useStatusLine()): SettingsActions {
   const actions = reactive<SettingsActions>({
     busy: false,
     status,

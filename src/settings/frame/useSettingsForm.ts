@@ -1,8 +1,7 @@
 import { reactive, toRefs } from 'vue'
-import { latestWins } from '@/core/async'
-import { onHubConnect } from '@/core/hubEvents'
-import { onSessionEnd } from '@/core/session'
-import { reasonOf, useSettingsActions, type SettingsActions } from './useSettingsActions'
+import type { StatusLine } from '@/ui/useStatusLine'
+import { useSettingsActions, type SettingsActions } from './useSettingsActions'
+import { useSettingsRecord, type SettingsReadState } from './useSettingsRecord'
 
 interface Options<T> {
   /** What the form shows until the hub has answered. */
@@ -12,15 +11,12 @@ interface Options<T> {
   save: (record: T) => Promise<unknown>
   /** Told when the hub has taken it. */
   saved?: () => string
+  /** Where it is told, if not in the section's own line. */
+  status?: StatusLine
 }
 
 /** A form's state, whatever record it holds. */
-export interface SettingsFormState extends SettingsActions {
-  loaded: boolean
-  loading: boolean
-  loadError: string
-  /** Reads the record anew. What was typed is lost with it: for where that is meant. */
-  reload(): Promise<void>
+export interface SettingsFormState extends SettingsActions, SettingsReadState {
   /** Answers whether the hub has taken it. */
   submit(): Promise<boolean>
 }
@@ -39,47 +35,15 @@ export function useSettingsForm<T extends object>({
   load,
   save,
   saved,
+  status,
 }: Options<T>): SettingsForm<T> {
-  const latest = latestWins()
-  const untouched = () => ({
-    record: structuredClone(initial),
-    loaded: false,
-    loading: false,
-    loadError: '',
-  })
-
-  const actions = useSettingsActions()
+  const actions = useSettingsActions(status)
   const form = reactive({
     ...toRefs(actions),
-    ...untouched(),
-    async reload() {
-      const isLatest = latest()
-      form.loading = true
-      try {
-        const record = await load()
-        if (isLatest()) Object.assign(form, { record, loaded: true, loadError: '' })
-      } catch (error) {
-        if (!isLatest()) return
-        form.loadError = reasonOf(error)
-        console.error('[Settings] Failed to load:', error)
-      } finally {
-        if (isLatest()) form.loading = false
-      }
-    },
+    ...toRefs(useSettingsRecord({ initial, load })),
     async submit() {
       return form.loaded && actions.run(() => save(form.record), saved?.())
     },
   }) as SettingsForm<T>
-
-  onHubConnect(() => {
-    if (form.loadError && !form.loading) void form.reload()
-  })
-  // What is on the screen belongs to another person now, or to another hub.
-  onSessionEnd(() => {
-    latest.drop()
-    Object.assign(form, untouched())
-  })
-  void form.reload()
-
   return form
 }

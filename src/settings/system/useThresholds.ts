@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
-import { withDefaults } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import { useSettingsForm, type SettingsForm } from '../frame/useSettingsForm'
+import { readRecord } from '../frame/useSettingsRecord'
 
 export interface MonitorThresholds {
   diskWarningPercent: number
@@ -16,8 +16,7 @@ export function useThresholds(): SettingsForm<MonitorThresholds> {
   const { t } = useI18n()
   return useSettingsForm({
     initial,
-    load: async () =>
-      withDefaults((await apiJson<MonitorThresholds | null>(path)) ?? initial, initial),
+    load: () => readRecord(path, initial),
     save: ({ diskWarningPercent, diskCriticalPercent }) =>
       apiJson(path, {
         method: 'POST',

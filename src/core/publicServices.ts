@@ -1,0 +1,6 @@
+/** What the client asks of the world outside the home. The README tells how a build names others. */
+export const publicServices = {
+  weatherIcons: import.meta.env.VITE_WEATHER_ICONS ?? 'https://openweathermap.org',
+  mapTiles: import.meta.env.VITE_MAP_TILES ?? 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
+  elevation: import.meta.env.VITE_ELEVATION ?? 'https://api.open-elevation.com',
+}

@@ -1,0 +1,82 @@
+import { reactive } from 'vue'
+import { latestWins } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
+import { isRecord, withDefaults } from '@/core/hubList'
+import { onSessionEnd } from '@/core/session'
+import { ApiError, apiJson } from '@/core/transport'
+import { reasonOf } from './useSettingsActions'
+
+/** How reading a record went, whatever it holds. */
+export interface SettingsReadState {
+  loaded: boolean
+  loading: boolean
+  loadError: string
+  /** Reads the record anew. What was typed is lost with it: for where that is meant. */
+  reload(): Promise<void>
+}
+
+export interface SettingsRecord<T extends object> extends SettingsReadState {
+  record: T
+  /** Takes what the hub answered to a change; a read that is still on its way is older than that. */
+  take(record: T): void
+}
+
+/** The record at a path of the hub, completed where it has gaps. */
+export async function readRecord<T extends object>(path: string, defaults: T): Promise<T> {
+  const answer = await apiJson(path)
+  return withDefaults(isRecord(answer) ? (answer as T) : defaults, defaults)
+}
+
+/** A record of the hub, read when its page opens, and again if that failed for want of a line. */
+export function useSettingsRecord<T extends object>({
+  initial,
+  load,
+}: {
+  /** What is shown until the hub has answered. */
+  initial: T
+  /** Reads the hub's record and completes it. */
+  load: () => Promise<T>
+}): SettingsRecord<T> {
+  const latest = latestWins()
+  let isUnanswered = false
+  const untouched = () => ({
+    record: structuredClone(initial),
+    loaded: false,
+    loading: false,
+    loadError: '',
+  })
+
+  const read = reactive({
+    ...untouched(),
+    take(record: T) {
+      latest.drop()
+      Object.assign(read, { record, loaded: true, loading: false, loadError: '' })
+    },
+    async reload() {
+      const isLatest = latest()
+      read.loading = true
+      try {
+        const record = await load()
+        if (isLatest()) read.take(record)
+      } catch (error) {
+        if (!isLatest()) return
+        isUnanswered = !(error instanceof ApiError) || error.status > 500
+        read.loadError = reasonOf(error)
+        read.loading = false
+        console.error('[Settings] Failed to load:', error)
+      }
+    },
+  }) as SettingsRecord<T>
+
+  onHubConnect(() => {
+    if (read.loadError && isUnanswered && !read.loading) void read.reload()
+  })
+  // What is on the screen belongs to another person now, or to another hub.
+  onSessionEnd(() => {
+    latest.drop()
+    Object.assign(read, untouched())
+  })
+  void read.reload()
+
+  return read
+}

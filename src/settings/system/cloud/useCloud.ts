@@ -1,0 +1,94 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { reactive, ref } from 'vue'
+import { withDefaults } from '@/core/hubList'
+import { isCloudMode } from '@/core/runtimeConfig'
+import { apiJson } from '@/core/transport'
+import { useStatusLine } from '@/ui/useStatusLine'
+import { useSettingsActions } from '../../frame/useSettingsActions'
+import { readRecord, useSettingsRecord } from '../../frame/useSettingsRecord'
+
+export interface CloudStatus {
+  registered: boolean
+  /** The service that the hub is registered with. */
+  cloudApiUrl: string
+  email: string
+  hubId: string
+  connectionStatus: 'connected' | 'connecting' | 'error' | 'disconnected' | 'cloud-mode'
+}
+
+const initial: CloudStatus = {
+  registered: false,
+  cloudApiUrl: '',
+  email: '',
+  hubId: '',
+  connectionStatus: 'disconnected',
+}
+
+export type Cloud = ReturnType<typeof useCloud>
+
+/** The hub's tie to the cloud service, by which it is reached from afar. The hub does the talking. */
+export function useCloud() {
+  /** One line tells of everything in the section. */
+  const status = useStatusLine()
+  const registering = useSettingsActions(status)
+  const unregistering = useSettingsActions(status)
+  const reconnecting = useSettingsActions(status)
+
+  const read = useSettingsRecord<CloudStatus>({
+    initial,
+    load: async () =>
+      isCloudMode()
+        ? { ...initial, connectionStatus: 'cloud-mode' }
+        : readRecord('/cloud/status', initial),
+  })
+  const delay = ref(0)
+  const nextRead = useTimeoutFn(read.reload, delay, { immediate: false })
+  function readAgainIn(ms: number) {
+    delay.value = ms
+    nextRead.start()
+  }
+
+  async function register(email: string, cloudApiUrl: string) {
+    const isDone = await registering.run(async () => {
+      const answer = await apiJson<CloudStatus | null>('/cloud/register', {
+        method: 'POST',
+        body: JSON.stringify({ email, cloudApiUrl: cloudApiUrl || undefined }),
+      })
+      read.take({
+        ...withDefaults({ ...initial, ...answer }, initial),
+        registered: true,
+        connectionStatus: answer?.connectionStatus ?? 'connecting',
+      })
+    })
+    if (!isDone) return false
+    status.show('Registered successfully', 'good', 5000)
+    readAgainIn(2000)
+    return true
+  }
+
+  async function unregister() {
+    const isDone = await unregistering.run(() => apiJson('/cloud/register', { method: 'DELETE' }))
+    if (!isDone) return
+    nextRead.stop()
+    read.take({ ...initial })
+    status.show('Unregistered successfully', 'good', Infinity)
+  }
+
+  async function reconnect() {
+    const isDone = await reconnecting.run(() => apiJson('/cloud/reconnect', { method: 'POST' }))
+    if (!isDone) return
+    status.show('Reconnecting...', 'info', 5000)
+    readAgainIn(3000)
+  }
+
+  return reactive({
+    read,
+    status,
+    registering,
+    unregistering,
+    reconnecting,
+    register,
+    unregister,
+    reconnect,
+  })
+}

@@ -1,0 +1,52 @@
+import { readRecord, useSettingsRecord, type SettingsRecord } from '../../frame/useSettingsRecord'
+
+interface Space {
+  /** Bytes. */
+  used?: number
+  total?: number
+}
+
+/** What the hub tells of itself. Not every machine knows everything. */
+export interface SystemInfo {
+  version?: string
+  platform?: string
+  hostname?: string
+  /** Seconds since the hub's program started. */
+  uptime?: number
+  /** Seconds since the machine started. */
+  systemUptime?: number
+  isDocker?: boolean
+  hasDockerSocket?: boolean
+  memory?: Space
+  disk?: Space & { usedPercent?: number }
+  cpu?: { usage?: number; model?: string; cores?: number }
+  /** Degrees Celsius. */
+  cpuTemperature?: { main?: number }
+  network?: { ip?: string }
+}
+
+export function useSystemInfo(): SettingsRecord<SystemInfo> {
+  return useSettingsRecord<SystemInfo>({
+    initial: {},
+    load: () => readRecord('/system/info', {}),
+  })
+}
+
+/** `3d 4h 12m`; empty for what isn't known. */
+export function durationText(seconds: number | undefined): string {
+  if (!seconds) return ''
+  const minutes = Math.floor(seconds / 60)
+  return `${Math.floor(minutes / 1440)}d ${Math.floor(minutes / 60) % 24}h ${minutes % 60}m`
+}
+
+/** `1.50 GB`; empty for what isn't known. */
+export const gigabytes = (bytes: number | undefined): string =>
+  bytes ? `${(bytes / 1024 ** 3).toFixed(2)} GB` : ''
+
+export function diskTone(
+  percent: number,
+  limits: { diskWarningPercent: number; diskCriticalPercent: number },
+): 'good' | 'warn' | 'bad' {
+  if (percent >= limits.diskCriticalPercent) return 'bad'
+  return percent >= limits.diskWarningPercent ? 'warn' : 'good'
+}

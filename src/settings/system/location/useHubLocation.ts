@@ -1,0 +1,35 @@
+import { apiJson } from '@/core/transport'
+import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
+import { readRecord } from '../../frame/useSettingsRecord'
+import type { PartialPlace } from './usePlacePicker'
+
+export interface HubLocation extends PartialPlace {
+  /** The hub finds out by itself where it is. */
+  automatic: boolean
+  city: string
+  country: string
+}
+
+const path = '/system/hub-location'
+const initial: HubLocation = {
+  automatic: true,
+  city: '',
+  country: '',
+  latitude: null,
+  longitude: null,
+  elevation: null,
+}
+
+/** Where the home is: for the sun's times and the weather. */
+export function useHubLocation(): SettingsForm<HubLocation> {
+  return useSettingsForm({
+    initial,
+    load: () => readRecord(path, initial),
+    save: (location) =>
+      apiJson(path, { method: 'POST', body: JSON.stringify(location, withoutGaps) }),
+    saved: () => 'Hub location saved successfully',
+  })
+}
+
+const withoutGaps = (_: string, value: unknown) =>
+  value === null || value === '' ? undefined : value

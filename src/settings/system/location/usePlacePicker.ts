@@ -1,0 +1,91 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { latestWins } from '@/core/async'
+import type { Point } from '@/organiser/map/SlippyMap.vue'
+import { elevationAt } from './elevation'
+
+export interface Place extends Point {
+  /** Metres. */
+  elevation: number
+}
+
+export type PartialPlace = { [K in keyof Place]: number | null }
+
+/** Where the map begins when there is no place yet: far enough away to show the whole world. */
+const SOMEWHERE: Point = { latitude: 46.0569, longitude: 14.5058 }
+
+const within = (value: number | null, limit: number) => value !== null && Math.abs(value) <= limit
+const isPoint = (place: PartialPlace): place is PartialPlace & Point =>
+  within(place.latitude, 90) && within(place.longitude, 180)
+
+const sixPlaces = (degrees: number) => Number(degrees.toFixed(6))
+
+/** A place that is being looked for, on a map or by its numbers. How high it lies is found by itself. */
+export function usePlacePicker() {
+  const place = reactive<PartialPlace>({ latitude: null, longitude: null, elevation: 0 })
+  const searching = ref(false)
+  /** Where the map looks and how closely; null while there is none. */
+  const view = shallowRef<{ center: Point; zoom: number } | null>(null)
+  const openings = latestWins()
+  const searches = latestWins()
+
+  /** Hubs send 0 for what was never set, so 0 is no coordinate. */
+  const chosen = computed<Place | null>(() =>
+    isPoint(place) && place.latitude && place.longitude
+      ? { ...place, elevation: place.elevation ?? 0 }
+      : null,
+  )
+  const marker = computed<Point | null>(() =>
+    isPoint(place) ? { latitude: place.latitude, longitude: place.longitude } : null,
+  )
+
+  async function findElevation() {
+    if (!chosen.value) return
+    const isLatest = searches()
+    searching.value = true
+    // What was found for the last point says nothing about this one, nor does its late answer.
+    place.elevation = null
+    const elevation = await elevationAt(chosen.value)
+    if (!isLatest()) return
+    searching.value = false
+    place.elevation = elevation
+  }
+
+  function stopSearching() {
+    searches.drop()
+    searching.value = false
+  }
+
+  async function begin(initial: PartialPlace) {
+    end()
+    const isLatest = openings()
+    Object.assign(place, initial)
+    if (!place.elevation) await findElevation()
+    if (!isLatest()) return
+    view.value = { center: marker.value ?? SOMEWHERE, zoom: marker.value ? 10 : 2 }
+  }
+
+  function end() {
+    openings.drop()
+    stopSearching()
+    view.value = null
+  }
+
+  function pick({ latitude, longitude }: Point) {
+    Object.assign(place, { latitude: sixPlaces(latitude), longitude: sixPlaces(longitude) })
+    void findElevation()
+  }
+
+  function type(field: keyof PartialPlace, value: number | null) {
+    if (field === 'elevation') {
+      stopSearching()
+      place.elevation = value
+      return
+    }
+    if (value === null) return
+    place[field] = value
+    if (view.value && marker.value) view.value = { ...view.value, center: marker.value }
+    void findElevation()
+  }
+
+  return reactive({ place, searching, view, marker, chosen, begin, end, pick, type })
+}

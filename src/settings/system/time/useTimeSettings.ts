@@ -1,0 +1,61 @@
+import { useI18n } from 'vue-i18n'
+import { apiJson } from '@/core/transport'
+import { noticeDialog } from '@/ui/confirmDialog'
+import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
+import { readRecord, useSettingsRecord, type SettingsRecord } from '../../frame/useSettingsRecord'
+
+export interface TimeSettings {
+  automatic: boolean
+  /** An IANA name. */
+  timezone: string
+  ntpServers: string[]
+}
+
+const path = '/system/time'
+const initial: TimeSettings = { automatic: true, timezone: 'UTC', ntpServers: [] }
+
+/** The hub's clock. A wrong one upsets every schedule, so how it went is told where nobody misses it. */
+export function useTimeSettings(): SettingsForm<TimeSettings> {
+  const { t } = useI18n()
+  return useSettingsForm({
+    initial,
+    load: () => readRecord(path, initial),
+    save: (time) => apiJson(path, { method: 'POST', body: JSON.stringify(time) }),
+    saved: () => t('views.settingsSystem.timeSettingsSaved'),
+    status: { text: '', tone: 'neutral', clear() {}, show: (text) => void noticeDialog(text) },
+  })
+}
+
+const commonZones = [
+  'UTC',
+  'Europe/London',
+  'Europe/Paris',
+  'Europe/Berlin',
+  'America/New_York',
+  'America/Chicago',
+  'America/Los_Angeles',
+  'Asia/Tokyo',
+  'Australia/Sydney',
+]
+
+/** The zones that the hub knows, or else the most common ones. */
+export function useTimezones(): SettingsRecord<{ names: string[] }> {
+  return useSettingsRecord({
+    initial: { names: [] as string[] },
+    async load() {
+      try {
+        return { names: await apiJson<string[]>('/system/timezones') }
+      } catch (error) {
+        console.error('Error loading timezones:', error)
+        return { names: commonZones }
+      }
+    },
+  })
+}
+
+/** The servers that a comma-separated text names. */
+export const serversIn = (text: string): string[] =>
+  text
+    .split(',')
+    .map((name) => name.trim())
+    .filter(Boolean)

@@ -1,0 +1,82 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { reactive, watch } from 'vue'
+import { withQuery } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
+import { hubList } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+
+export interface City {
+  name: string
+  state?: string
+  /** ISO code. */
+  country: string
+  lat: number
+  lon: number
+}
+
+const PAUSE_MS = 500
+const SHORTEST = 2
+
+/** Finds cities by name: once the typing pauses, or at once when asked. */
+export function useCitySearch() {
+  const latest = latestWins()
+  const search = reactive({
+    text: '',
+    cities: [] as City[],
+    busy: false,
+    error: '',
+    /** The last search ended without a city. */
+    isEmpty: false,
+    async run() {
+      timer.stop()
+      const query = search.text.trim()
+      if (query.length < SHORTEST) return
+      const isLatest = latest()
+      Object.assign(search, { busy: true, error: '', isEmpty: false })
+      try {
+        const answer = await apiJson<{ cities?: unknown } | null>(
+          withQuery('/weather/search-cities', { query }),
+        )
+        if (!isLatest()) return
+        search.cities = hubList<City>(answer?.cities ?? [], 'name')
+        search.isEmpty = search.cities.length === 0
+      } catch (error) {
+        if (!isLatest()) return
+        search.cities = []
+        search.error = (error as Error).message || 'Failed to search'
+      }
+      search.busy = false
+    },
+    clear() {
+      latest.drop()
+      Object.assign(search, { text: '', cities: [], busy: false, error: '', isEmpty: false })
+    },
+  })
+  const timer = useTimeoutFn(search.run, PAUSE_MS, { immediate: false })
+  watch(
+    () => search.text,
+    () => {
+      search.isEmpty = false
+      timer.start()
+    },
+  )
+  return search
+}
+
+const countries: Record<string, string> = {
+  AT: 'Austria',
+  AU: 'Australia',
+  BE: 'Belgium',
+  CA: 'Canada',
+  DE: 'Germany',
+  ES: 'Spain',
+  FR: 'France',
+  GB: 'United Kingdom',
+  IT: 'Italy',
+  JP: 'Japan',
+  NL: 'Netherlands',
+  SE: 'Sweden',
+  US: 'United States',
+}
+
+export const countryName = (code: string) => countries[code] ?? code

@@ -1,0 +1,31 @@
+import { apiJson } from '@/core/transport'
+import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
+import { readRecord } from '../../frame/useSettingsRecord'
+
+export interface WeatherSettings {
+  city: string
+  /** ISO code. */
+  country: string
+  lat: number | null
+  lon: number | null
+  units: 'metric' | 'imperial'
+}
+
+const path = '/weather/settings'
+const initial: WeatherSettings = { city: '', country: '', lat: null, lon: null, units: 'metric' }
+
+/** Which place the weather is told for, and in which units. */
+export function useWeatherSettings(): SettingsForm<WeatherSettings> {
+  return useSettingsForm({
+    initial,
+    load: () => readRecord(path, initial),
+    async save({ city, country, lat, lon, units }) {
+      if (!city) throw new Error('City is required')
+      await apiJson(path, {
+        method: 'POST',
+        body: JSON.stringify({ city, country, lat, lon, units }),
+      })
+    },
+    saved: () => 'Weather settings saved successfully',
+  })
+}
