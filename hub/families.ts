@@ -1,5 +1,9 @@
 import { cloudServices } from './administration/cloudServices'
 import { systemSettings } from './administration/systemSettings'
+import { logs } from './administration/audit'
+import { backups } from './administration/backups'
+import { updates } from './administration/updates'
+import { users } from './administration/users'
 import { agent } from './agent'
 import { auth } from './auth'
 import { cameras } from './cameras'
@@ -25,6 +29,10 @@ export const families: Family[] = [
   system,
   systemSettings,
   cloudServices,
+  users,
+  logs,
+  backups,
+  updates,
   devices,
   history,
   pictures,

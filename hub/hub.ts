@@ -41,6 +41,8 @@ export interface Hub {
   /** A timer that ends with the hub. */
   every: (ms: number, run: () => void) => void
   after: (ms: number, run: () => void) => void
+  /** Cuts everybody off and is away for a moment, once the call that led to it has been answered. */
+  restart: () => void
   /** For what else has to end with the hub. */
   onStop: (run: () => void) => void
 }

@@ -1,5 +1,5 @@
 import { drawRoom } from './home/drawings/rooms'
-import { drawDevice, drawPerson } from './home/drawings/things'
+import { drawDevice } from './home/drawings/things'
 import type { Hub } from './hub'
 import { find, HubError, type Call } from './http'
 
@@ -11,7 +11,6 @@ export function pictures({ api, files, home }: Hub) {
     const steps = home.devices.find((device) => device.id === id)?.statusThumbnailUrls?.length
     return picture(call, drawDevice(id, steps ? Number(step) / steps : 1))
   })
-  files.get('/users/:id/image', (call) => picture(call, drawPerson(call.req.param('id'))))
 
   api.get('/rooms/:id/images', (call) => {
     const { id } = find(home.rooms, call.req.param('id'), 'Room')

@@ -36,6 +36,7 @@ export interface RunningHub {
   stop: () => Promise<void>
 }
 
+const RESTART = { after: 300, takes: 1500 }
 const dist = fileURLToPath(new URL('../dist', import.meta.url))
 
 /** Starts a hub. Many can run in one process, each with a home of its own. */
@@ -77,13 +78,23 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
       }, ms)
       timers.add(timer)
     },
+    restart() {
+      hub.after(RESTART.after, () => {
+        isAway = true
+        dropSockets()
+      })
+      hub.after(RESTART.after + RESTART.takes, () => (isAway = false))
+    },
     onStop: (run) => stopHandlers.push(run),
   }
+  let isAway = false
+  // Closed below the protocol, as a broken line would: clients told to go wouldn't come back.
+  const dropSockets = () => io.sockets.sockets.forEach((socket) => socket.conn.close())
 
   io.use((socket, next) => {
     const { token, deviceId } = socket.handshake.auth as { token?: string; deviceId?: string }
     const credential = credentialOf(home, token)
-    if (faults.refuseSockets || !credential) return next(new Error('Unauthorized'))
+    if (isAway || faults.refuseSockets || !credential) return next(new Error('Unauthorized'))
     socket.data = { ...credential, deviceId: String(deviceId ?? '') }
     next()
   })
@@ -113,6 +124,10 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   for (const family of families) family(hub)
 
   app.use(corsForOtherOrigins)
+  app.use('/api/*', async (call, next) => {
+    if (isAway) return call.json({ error: 'The hub is starting' }, 503)
+    await next()
+  })
   app.use('/api/*', async (call, next) => {
     const { method } = call.req
     const path = call.req.url.slice(new URL(call.req.url).origin.length)
@@ -168,8 +183,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     hub,
     journal,
     faults,
-    // Closed below the protocol, as a broken line would: clients told to go wouldn't come back.
-    dropSockets: () => io.sockets.sockets.forEach((socket) => socket.conn.close()),
+    dropSockets,
     async stop() {
       timers.forEach((timer) => clearInterval(timer))
       stopHandlers.forEach((run) => run())

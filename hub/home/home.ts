@@ -1,6 +1,7 @@
 import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devices/model/types'
 import type { User } from '@/core/user'
 import type { Camera } from '@/cameras/types'
+import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
 import { createBehaviour } from './behaviour'
@@ -16,6 +17,7 @@ export interface HomeOptions {
 export interface Account extends User {
   username: string
   password: string
+  preferences?: Record<string, unknown>
 }
 
 /** A record as it travels: dates as text. */
@@ -52,6 +54,8 @@ export interface Home {
   integrations: SentIntegration[]
   cameras: Camera[]
   automations: SentAutomation[]
+  /** What people did, newest first. */
+  auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
   changes: Map<string, Change[]>
   /** Changes a value and reports it to everyone, as a sensor or an appliance would. */
@@ -87,6 +91,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     integrations: integrations(),
     cameras: cameras(),
     automations: helpers,
+    auditLog: pastActions(),
     changes: new Map(),
 
     setValue(deviceId, valueKey, next, source = 'device') {

@@ -2,7 +2,11 @@ const english = { now: 'Just now', minutes: 'm ago', hours: 'h ago', days: 'd ag
 export type TimeWords = typeof english
 
 /** "Just now", "5m ago", "3h ago", "2d ago", then the day, in every language: "Dec 3". */
-export function formatRelativeTime(moment: string | number | Date, words = english): string {
+export function formatRelativeTime(
+  moment: string | number | Date,
+  words = english,
+  withYear = false,
+): string {
   const date = new Date(moment)
   const minutes = Math.floor((Date.now() - date.getTime()) / 60_000)
   if (Number.isNaN(minutes)) return ''
@@ -12,5 +16,9 @@ export function formatRelativeTime(moment: string | number | Date, words = engli
   if (hours < 24) return hours + words.hours
   const days = Math.floor(hours / 24)
   if (days < 7) return days + words.days
-  return date.toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
+  return date.toLocaleDateString('en-US', {
+    month: 'short',
+    day: 'numeric',
+    year: withYear ? 'numeric' : undefined,
+  })
 }

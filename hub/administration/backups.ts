@@ -1,0 +1,126 @@
+import type { BackupCheck, BackupFile } from '@/settings/backup/backups'
+import type { Home } from '../home/home'
+import { allow, bodyOf, HubError, type Call } from '../http'
+import type { Hub } from '../hub'
+import { audit } from './audit'
+
+/** What of the home goes into a backup; all of them lists. */
+const parts = [
+  'users',
+  'areas',
+  'rooms',
+  'devices',
+  'scenes',
+  'integrations',
+  'cameras',
+  'automations',
+] as const
+
+interface Backup {
+  format: 'home-backup'
+  version: string
+  timestamp: string
+  name: string
+  home: Record<(typeof parts)[number], unknown[]>
+}
+
+const SCHEMA = 4
+const schemaOf = (version: string) => Number(version.split('.')[0])
+
+/** The home as a file, the way back from one, and the way to the very beginning. */
+export function backups({ api, home, restart }: Hub) {
+  const files = new Map<string, { created: string; content: string }>()
+
+  api.get('/system/backups', (call) => {
+    allow(call)
+    const list = [...files].map(([filename, { created, content }]): BackupFile => ({
+      filename,
+      created,
+      size: Buffer.byteLength(content),
+    }))
+    return call.json(list.reverse())
+  })
+  api.post('/system/backup', (call) => {
+    allow(call)
+    const created = new Date().toISOString()
+    const filename = `${home.hubId}_${created.replace(/[:.]/g, '-')}.yavo_backup`
+    files.set(filename, { created, content: JSON.stringify(backupOf(home, created)) })
+    audit(home, call, 'backup_created', `Made the backup ${filename}`)
+    return call.json({ filename }, 201)
+  })
+  api.get('/system/backup/:filename/download', (call) =>
+    call.body(fileOf(call).content, 200, { 'Content-Type': 'application/octet-stream' }),
+  )
+  api.delete('/system/backup/:filename', (call) => {
+    fileOf(call)
+    files.delete(call.req.param('filename'))
+    return call.json({ success: true })
+  })
+
+  api.post('/system/backup/validate', async (call) => {
+    const { version, timestamp, home: saved } = await sentBackup(call)
+    const check: BackupCheck = {
+      warnings: saved.cameras.length > 0 ? ['Recordings are not part of a backup'] : [],
+      metadata: { version, timestamp },
+      compatible: schemaOf(version) === SCHEMA,
+    }
+    return call.json(check)
+  })
+  api.post('/system/restore', async (call) => {
+    const { name, home: saved } = await sentBackup(call)
+    home.name = name
+    for (const part of parts) replace(home[part], saved[part])
+    audit(home, call, 'backup_restored', 'Restored the home from a backup')
+    restart()
+    return call.json({ success: true })
+  })
+
+  api.post('/system/reset/factory', async (call) => {
+    const admin = allow(call)
+    if ((await bodyOf(call)).confirmation !== 'DELETE') {
+      throw new HubError(400, 'confirmation must be DELETE')
+    }
+    for (const part of parts) {
+      replace(home[part], part === 'users' ? home.users.filter(({ id }) => id === admin.id) : [])
+    }
+    home.name = 'ZediRaro'
+    files.clear()
+    restart()
+    return call.json({ success: true })
+  })
+
+  function fileOf(call: Call) {
+    allow(call)
+    const file = files.get(call.req.param('filename') ?? '')
+    if (!file) throw new HubError(404, 'Backup not found')
+    return file
+  }
+}
+
+const backupOf = (home: Home, timestamp: string): Backup => ({
+  format: 'home-backup',
+  version: home.version,
+  timestamp,
+  name: home.name,
+  home: Object.fromEntries(parts.map((part) => [part, home[part]])) as Backup['home'],
+})
+
+/** Others hold these lists: they are filled anew, not exchanged. */
+function replace(list: unknown[], next: unknown[]) {
+  list.splice(0, list.length, ...next)
+}
+
+async function sentBackup(call: Call): Promise<Backup> {
+  allow(call)
+  const { backup } = await call.req.parseBody()
+  if (!(backup instanceof File)) throw new HubError(400, 'backup is required')
+  try {
+    const content = JSON.parse(await backup.text()) as Backup
+    if (content.format === 'home-backup' && parts.every((part) => content.home[part])) {
+      return content
+    }
+  } catch {
+    // Told below.
+  }
+  throw new HubError(422, 'This is not a backup of a home')
+}

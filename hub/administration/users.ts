@@ -1,0 +1,154 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import type { UserRole } from '@/core/user'
+import type { HubUser } from '@/settings/users/types'
+import { drawPerson } from '../home/drawings/things'
+import type { Account } from '../home/home'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
+import type { Hub } from '../hub'
+import { audit } from './audit'
+
+const ROLES: UserRole[] = ['admin', 'resident', 'guest', 'service', 'installer']
+const IMAGE_BYTES = 10 * 1024 ** 2
+
+/** The accounts of the household. People look after their own; administrators after all. */
+export function users({ api, files, home, after }: Hub) {
+  /** By person: a picture that was sent, or null for one that was taken away. */
+  const sent = new Map<string, File | null>()
+  const hasPicture = (id: string) =>
+    sent.has(id) ? sent.get(id) !== null : drawPerson(id) !== null
+
+  const told = ({ id, username, name, email, role, preferences = {} }: Account): HubUser => ({
+    id,
+    username,
+    fullName: name,
+    email,
+    role,
+    imageUrl: hasPicture(id) ? `/api/users/${id}/image` : null,
+    preferences,
+  })
+  const accountOf = (call: Call) => find(home.users, call.req.param('id') ?? '', 'User')
+  /** One's own account, or anybody's for an administrator. */
+  function ownAccount(call: Call): Account {
+    const account = accountOf(call)
+    if (call.get('user')?.id !== account.id) allow(call)
+    return account
+  }
+
+  api.get('/users', (call) => {
+    allow(call, 'resident', 'installer')
+    return call.json(home.users.map(told))
+  })
+  api.post('/users', async (call) => {
+    allow(call)
+    const body = await bodyOf(call)
+    const username = textOf(body, 'username').trim()
+    const email = typeof body.email === 'string' ? body.email.trim() : ''
+    const taken = (name: string) =>
+      home.users.some((user) => name && [user.username, user.email].includes(name))
+    if (taken(username) || taken(email)) throw new HubError(409, 'This user already exists')
+    const account: Account = {
+      id: randomUUID(),
+      username,
+      name: textOf(body, 'displayName').trim(),
+      email,
+      role: roleOf(body.role),
+      password: passwordOf(body.password),
+    }
+    home.users.push(account)
+    audit(home, call, 'user_created', `Added ${account.name}`)
+    return call.json(told(account), 201)
+  })
+
+  api.get('/users/:id', (call) => call.json(told(ownAccount(call))))
+  api.put('/users/:id', async (call) => {
+    const account = ownAccount(call)
+    const body = await bodyOf(call)
+    if ('full_name' in body) account.name = textOf(body, 'full_name').trim()
+    if (typeof body.email === 'string') account.email = body.email.trim()
+    if (typeof body.preferences === 'object')
+      account.preferences = (body.preferences ?? {}) as Account['preferences']
+    if ('role' in body) {
+      allow(call)
+      const role = roleOf(body.role)
+      if (role !== 'admin') mustLeaveAnAdmin(account)
+      account.role = role
+    }
+    audit(home, call, 'user_updated', `Changed the account of ${account.name}`)
+    return call.json(told(account))
+  })
+  api.put('/users/:id/password', async (call) => {
+    const account = ownAccount(call)
+    account.password = passwordOf((await bodyOf(call)).password)
+    return call.json({ success: true })
+  })
+  api.delete('/users/:id', (call) => {
+    allow(call)
+    const account = accountOf(call)
+    if (account.id === call.get('user')?.id) throw new HubError(409, 'You cannot delete yourself')
+    mustLeaveAnAdmin(account)
+    home.users.splice(home.users.indexOf(account), 1)
+    audit(home, call, 'user_deleted', `Deleted the account of ${account.name}`)
+    return call.json({ success: true })
+  })
+
+  api.post('/users/:id/image', async (call) => {
+    const { id } = ownAccount(call)
+    const { image } = await call.req.parseBody()
+    if (!(image instanceof File)) throw new HubError(400, 'image is required')
+    if (!image.type.startsWith('image/')) throw new HubError(415, 'This is not a picture')
+    if (image.size > IMAGE_BYTES) throw new HubError(413, 'This picture is too large')
+    sent.set(id, image)
+    return call.json({ imageUrl: `/api/users/${id}/image?${Date.now()}` })
+  })
+  api.delete('/users/:id/image', (call) => {
+    sent.set(ownAccount(call).id, null)
+    return call.json({ success: true })
+  })
+  files.get('/users/:id/image', async (call) => {
+    const { id } = call.req.param()
+    const picture = sent.get(id)
+    const drawing = sent.has(id) ? null : drawPerson(id)
+    if (!picture && !drawing) throw new HubError(404, 'There is no picture')
+    return call.body(picture ? await picture.arrayBuffer() : drawing!, 200, {
+      'Content-Type': picture ? picture.type : 'image/svg+xml',
+      'Content-Security-Policy': 'sandbox',
+      'Cache-Control': 'no-cache',
+    })
+  })
+
+  api.post('/auth/installer-token', async (call) => {
+    allow(call)
+    const minutes = numberIn(await bodyOf(call), 'durationMinutes', 1, 7 * 24 * 60)
+    const number = home.users.filter(({ role }) => role === 'installer').length + 1
+    const account: Account = {
+      id: randomUUID(),
+      username: `installer-${number}`,
+      name: `Installer ${number}`,
+      email: '',
+      role: 'installer',
+      password: randomBytes(9).toString('base64url'),
+    }
+    home.users.push(account)
+    after(minutes * 60_000, () => {
+      if (home.users.includes(account)) home.users.splice(home.users.indexOf(account), 1)
+    })
+    audit(home, call, 'installer_access_created', `Lent an installer access for ${minutes} min`)
+    return call.json({ username: account.username, password: account.password }, 201)
+  })
+
+  function mustLeaveAnAdmin(account: Account) {
+    const others = home.users.filter((user) => user !== account && user.role === 'admin')
+    if (others.length === 0) throw new HubError(409, 'The home needs an administrator')
+  }
+}
+
+function roleOf(value: unknown): UserRole {
+  const role = ROLES.find((name) => name === value)
+  if (!role) throw new HubError(400, `role must be one of ${ROLES.join(', ')}`)
+  return role
+}
+
+function passwordOf(value: unknown): string {
+  if (typeof value === 'string' && value.length >= 8) return value
+  throw new HubError(400, 'Password must be at least 8 characters')
+}

@@ -1,0 +1,124 @@
+import { ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { saveFile } from '@/core/saveFile'
+import { onHubConnect } from '@/core/hubEvents'
+import { isCloudMode } from '@/core/runtimeConfig'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { useSystemStore } from '@/shell/useSystemStore'
+import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
+import { reasonOf } from '../frame/useSettingsActions'
+import {
+  checkBackup,
+  createBackup,
+  deleteBackup,
+  listBackups,
+  readBackup,
+  restoreBackup,
+  type BackupFile,
+} from './backups'
+import { restoreNotes } from './restoreQuestion'
+
+const HOME_ONLY = 'Backup files can only be sent and fetched while you are at home'
+
+/** Saving the home into files, and bringing it back from one. */
+export function useBackups() {
+  const { t } = useI18n()
+  const backups = shallowRef<BackupFile[]>([])
+  const creating = ref(false)
+  const fetching = ref<string | null>(null)
+  /** `sent`: the hub has taken the file and restarts. */
+  const restore = ref<'none' | 'checking' | 'sending' | 'sent'>('none')
+
+  const tellFailure = (error: unknown) => noticeDialog(`${t('common.error')}: ${reasonOf(error)}`)
+
+  async function load() {
+    try {
+      backups.value = await listBackups()
+    } catch (error) {
+      console.error('[SettingsBackup] Failed to load backups:', error)
+    }
+  }
+
+  async function create() {
+    if (creating.value) return
+    creating.value = true
+    try {
+      const { filename } = await createBackup()
+      await noticeDialog(t('views.settingsBackup.backupCreated'))
+      void load()
+      void download(filename)
+    } catch (error) {
+      void tellFailure(error)
+    } finally {
+      creating.value = false
+    }
+  }
+
+  async function download(filename: string) {
+    if (fetching.value) return
+    fetching.value = filename
+    try {
+      // The relay carries text only, and the cloud service has no business with the home's files.
+      if (isCloudMode()) throw new Error(HOME_ONLY)
+      saveFile(await readBackup(filename), filename)
+    } catch (error) {
+      void noticeDialog(`${t('views.settingsBackup.downloadFailed')}: ${reasonOf(error)}`)
+    } finally {
+      fetching.value = null
+    }
+  }
+
+  async function remove(filename: string) {
+    const isSure = await confirmDialog({
+      title: t('views.settingsBackup.deleteConfirm', { filename }),
+      confirmLabel: t('common.delete'),
+      danger: true,
+    })
+    if (!isSure) return
+    try {
+      await deleteBackup(filename)
+      await noticeDialog(t('views.settingsBackup.backupDeleted'))
+      await load()
+    } catch (error) {
+      void tellFailure(error)
+    }
+  }
+
+  async function restoreFrom(file: File) {
+    if (restore.value !== 'none') return
+    if (isCloudMode()) return noticeDialog(HOME_ONLY)
+    restore.value = 'checking'
+    const check = await checkBackup(file).catch(() => null)
+    const isSure = await confirmDialog({
+      title: t('views.settingsBackup.confirmRestore'),
+      message: restoreNotes(t, check),
+      danger: true,
+    })
+    if (!isSure) {
+      restore.value = 'none'
+      return
+    }
+    restore.value = 'sending'
+    try {
+      await restoreBackup(file)
+      restore.value = 'sent'
+      readHomeOnceItIsBack()
+      void noticeDialog(t('views.settingsBackup.restoreInitiated'))
+    } catch (error) {
+      restore.value = 'none'
+      void tellFailure(error)
+    }
+  }
+
+  void load()
+  return { backups, creating, fetching, restore, create, download, remove, restoreFrom }
+}
+
+/** What this client holds of the home is from before. It outlasts the page: people go on meanwhile. */
+function readHomeOnceItIsBack() {
+  const off = onHubConnect(() => {
+    off()
+    void useEntitiesStore().refresh()
+    void useSystemStore().load()
+  })
+}

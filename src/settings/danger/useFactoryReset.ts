@@ -1,0 +1,61 @@
+import { reactive } from 'vue'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
+import { reasonOf } from '../frame/useSettingsActions'
+
+export const CONFIRMATION = 'DELETE'
+const WAIT_SECONDS = 30
+
+/*
+ * Outlasts the page from which it was begun, but neither the person who confirmed it nor the stay at
+ * that hub: the next hub must not be the one that is emptied.
+ */
+const reset = reactive({ countdown: 0, resetting: false })
+let ticking: ReturnType<typeof setInterval> | undefined
+
+function stop() {
+  clearInterval(ticking)
+  reset.countdown = 0
+}
+
+onSessionEnd(() => {
+  stop()
+  reset.resetting = false
+})
+
+async function begin(typed: string) {
+  if (typed !== CONFIRMATION) return noticeDialog(`Type "${CONFIRMATION}"`)
+  if (reset.countdown > 0 || reset.resetting) return
+  let isCurrent = true
+  const off = onSessionEnd(() => (isCurrent = false))
+  const isSure = await confirmDialog({
+    title: 'FINAL WARNING. All data deleted. Continue?',
+    danger: true,
+  })
+  off()
+  if (!isSure || !isCurrent) return
+  reset.countdown = WAIT_SECONDS
+  ticking = setInterval(() => {
+    if (--reset.countdown > 0) return
+    stop()
+    void send()
+  }, 1000)
+}
+
+async function send() {
+  reset.resetting = true
+  try {
+    await apiJson('/system/reset/factory', {
+      method: 'POST',
+      body: JSON.stringify({ confirmation: CONFIRMATION }),
+    })
+    void noticeDialog('Factory reset initiated.')
+  } catch (error) {
+    reset.resetting = false
+    void noticeDialog(`Error: ${reasonOf(error)}`)
+  }
+}
+
+/** The one factory reset that may be under way. */
+export const useFactoryReset = () => ({ reset, begin })

@@ -1,0 +1,37 @@
+export interface AuditLogEntry {
+  id: string
+  /** What was done, such as `device_created`. */
+  action: string
+  description: string
+  userName?: string | null
+  createdAt: string
+}
+
+export interface SystemLogEntry {
+  id: string
+  level: string
+  message: string
+  /** The part of the hub that wrote it. */
+  service: string
+  timestamp: string
+}
+
+const icons: [words: string[], icon: string][] = [
+  [['create', 'add'], 'add_circle'],
+  [['delete', 'remove'], 'delete'],
+  [['update', 'edit'], 'edit'],
+  [['login', 'auth'], 'login'],
+  [['trigger', 'run'], 'play_arrow'],
+]
+
+/** The first row whose words the action holds decides. */
+export const actionIcon = (action: string): string =>
+  icons.find(([words]) => words.some((word) => action.includes(word)))?.[1] ??
+  'radio_button_checked'
+
+/** `device_created` reads "Device Created". */
+export const actionLabel = (action: string): string =>
+  action
+    .split('_')
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ')

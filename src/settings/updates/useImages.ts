@@ -1,0 +1,109 @@
+import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { eachLimited, latestWins } from '@/core/async'
+import { hubList } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
+import { reasonOf } from '../frame/useSettingsActions'
+
+/** A service of the hub that runs in a container of its own. */
+export interface ContainerImage {
+  image: string
+  serviceLabel: string
+  container?: string
+  containerStatus: string
+  shortId?: string
+  size?: string
+  created?: string
+  pulled: boolean
+}
+
+const AT_ONCE = 3
+const RESTART_MS = 3000
+
+export function restartQuestion(label: string): string {
+  if (['PostgreSQL', 'MinIO'].includes(label)) {
+    return `Restart ${label}? This will briefly interrupt the ${label} service and may affect other running services. Continue?`
+  }
+  if (label === 'Yavo Hub') {
+    return 'Restart Yavo Hub? You will be disconnected briefly while the server restarts.'
+  }
+  return `Restart ${label}?`
+}
+
+/** The images that the hub's services run from. */
+export function useImages() {
+  const images = shallowRef<ContainerImage[]>([])
+  const loading = ref(false)
+  const pullingAll = ref(false)
+  const pulling = reactive(new Set<string>())
+  const restarting = reactive(new Set<string>())
+  /** By image: how its last pull went; anything but the two words is a failure. */
+  const results = reactive(new Map<string, 'updated' | 'latest' | (string & {})>())
+  const latest = latestWins()
+  let reload: ReturnType<typeof setTimeout> | undefined
+
+  async function load() {
+    const isLatest = latest()
+    loading.value = true
+    try {
+      const answer = hubList<ContainerImage>((await apiJson('/system/images')) ?? [], 'image', {
+        serviceLabel: '',
+        containerStatus: 'missing',
+        pulled: false,
+      })
+      if (isLatest()) images.value = answer
+    } catch (error) {
+      console.error('Failed to load docker images:', error)
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  async function pull(image: string) {
+    if (pulling.has(image)) return
+    pulling.add(image)
+    results.delete(image)
+    try {
+      const answer = await apiJson<{ updated?: boolean } | null>('/system/images/pull', {
+        method: 'POST',
+        body: JSON.stringify({ image }),
+      })
+      results.set(image, answer?.updated ? 'updated' : 'latest')
+      await load()
+    } catch (error) {
+      results.set(image, `Error: ${reasonOf(error)}`)
+    } finally {
+      pulling.delete(image)
+    }
+  }
+
+  async function pullAll() {
+    if (pullingAll.value) return
+    pullingAll.value = true
+    await eachLimited(images.value, AT_ONCE, ({ image }) => pull(image))
+    pullingAll.value = false
+  }
+
+  async function restart({ container, serviceLabel }: ContainerImage) {
+    if (!container || restarting.has(container)) return
+    const title = restartQuestion(serviceLabel)
+    if (!(await confirmDialog({ title, confirmLabel: 'Restart' }))) return
+    restarting.add(container)
+    try {
+      await apiJson('/system/images/restart', {
+        method: 'POST',
+        body: JSON.stringify({ container }),
+      })
+      clearTimeout(reload)
+      reload = setTimeout(() => void load(), RESTART_MS)
+    } catch (error) {
+      void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)
+    } finally {
+      restarting.delete(container)
+    }
+  }
+
+  onScopeDispose(() => clearTimeout(reload))
+  void load()
+  return { images, loading, pullingAll, pulling, restarting, results, pull, pullAll, restart }
+}

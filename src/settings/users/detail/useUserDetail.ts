@@ -1,0 +1,65 @@
+import { shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { isRecord, withDefaults } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSettingsForm } from '../../frame/useSettingsForm'
+import { userDefaults, type HubUser } from '../types'
+
+export interface Preferences {
+  theme: string
+  notificationsEnabled: boolean
+  emailNotificationsEnabled: boolean
+  /** What other clients keep there stays as it is. */
+  [key: string]: unknown
+}
+
+export interface UserForm extends Omit<HubUser, 'preferences'> {
+  preferences: Preferences
+  /** Null while no new one is being typed. */
+  password: string | null
+}
+
+const preferenceDefaults: Preferences = {
+  theme: 'system',
+  notificationsEnabled: true,
+  emailNotificationsEnabled: false,
+}
+
+const initial: UserForm = {
+  id: '',
+  ...userDefaults,
+  imageUrl: '',
+  preferences: preferenceDefaults,
+  password: null,
+}
+
+/** One account as it is being edited, beside what the hub has of it. */
+export function useUserDetail(id: string) {
+  const path = apiPath`/users/${id}`
+  const stored = shallowRef<UserForm>(initial)
+
+  const form = useSettingsForm<UserForm>({
+    initial,
+    async load() {
+      if (!id) throw new Error('Invalid user ID')
+      const answer = await apiJson<HubUser>(path)
+      if (!isRecord(answer)) throw new Error('The hub knows nothing of this user')
+      const user = withDefaults(answer as HubUser, userDefaults)
+      const preferences = { ...preferenceDefaults, ...user.preferences }
+      stored.value = { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
+      return structuredClone(stored.value)
+    },
+    async save({ fullName, email, preferences, role, password }) {
+      const { isAdmin } = useAuthStore()
+      await put(path, { full_name: fullName, email, preferences, ...(isAdmin ? { role } : {}) })
+      if (password) await put(`${path}/password`, { password })
+      await form.reload()
+    },
+    saved: () => 'Changes saved',
+  })
+  return { form, stored }
+}
+
+const put = (path: string, body: object) =>
+  apiJson(path, { method: 'PUT', body: JSON.stringify(body) })

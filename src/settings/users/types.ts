@@ -1,0 +1,26 @@
+import type { UserRole } from '@/core/user'
+
+/** An account of the hub, as the people who look after it see it. */
+export interface HubUser {
+  id: string
+  username: string
+  fullName: string
+  email: string
+  /** Hubs may know roles that this client doesn't. */
+  role: UserRole | (string & {})
+  imageUrl?: string | null
+  preferences?: Record<string, unknown> | null
+}
+
+export const userDefaults = { username: '', fullName: '', email: '', role: '' }
+
+export const shownName = ({ fullName, username }: Pick<HubUser, 'fullName' | 'username'>) =>
+  fullName || username
+
+/** What a person can be made; installers come by a temporary account only. */
+export const roleOptions = [
+  { value: 'admin', label: 'Admin' },
+  { value: 'resident', label: 'Resident' },
+  { value: 'guest', label: 'Guest' },
+  { value: 'service', label: 'Service' },
+]
