@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { endSession } from '@/core/session'
+import { useImageEditor, type EditedImage } from './useImageEditor'
+
+const editor = useImageEditor()
+const result: EditedImage = { blob: new Blob(['x']), width: 3, height: 2, format: 'png' }
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  editor.close()
+  vi.runAllTimers()
+  vi.useRealTimers()
+})
+
+test('whoever opens it gets the saved picture, or null', async () => {
+  const file = new File(['x'], 'me.jpg')
+  const saved = editor.open(file, { title: 'Edit Avatar', aspectRatio: 1 })
+  expect(editor.isOpen.value).toBe(true)
+  expect(editor.imageSrc.value).toBe(file)
+  expect(editor.options.value.title).toBe('Edit Avatar')
+  editor.save(result)
+  await expect(saved).resolves.toBe(result)
+  expect(editor.isOpen.value).toBe(false)
+
+  const cancelled = editor.open('/pictures/hall.jpg')
+  editor.close()
+  editor.save(result)
+  await expect(cancelled).resolves.toBeNull()
+})
+
+test('a picture opened while the last one fades out keeps what was asked for it', async () => {
+  void editor.open('/a', { title: 'A' })
+  editor.close()
+  vi.advanceTimersByTime(200)
+  expect(editor.options.value.title).toBe('A')
+  void editor.open('/b', { title: 'B' })
+  vi.advanceTimersByTime(1000)
+  expect(editor.imageSrc.value).toBe('/b')
+  expect(editor.options.value.title).toBe('B')
+
+  editor.close()
+  vi.advanceTimersByTime(1000)
+  expect(editor.imageSrc.value).toBeNull()
+})
+
+test('a second picture waits for the first, and none outlives the session', async () => {
+  const first = editor.open('/a')
+  const second = editor.open('/b')
+  const third = editor.open('/c')
+  expect(editor.imageSrc.value).toBe('/a')
+  editor.save(result)
+  await expect(first).resolves.toBe(result)
+  vi.advanceTimersByTime(1000)
+  expect(editor.imageSrc.value).toBe('/b')
+
+  endSession()
+  await expect(second).resolves.toBeNull()
+  await expect(third).resolves.toBeNull()
+  vi.advanceTimersByTime(1000)
+  expect(editor.isOpen.value).toBe(false)
+})
