@@ -52,7 +52,8 @@ export function users({ api, files, home, after }: Hub) {
       name: textOf(body, 'displayName').trim(),
       email,
       role: roleOf(body.role),
-      password: passwordOf(body.password),
+      // Nobody signs in with an empty one.
+      password: body.password === undefined ? '' : passwordOf(body.password),
     }
     home.users.push(account)
     audit(home, call, 'user_created', `Added ${account.name}`)

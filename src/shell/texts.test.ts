@@ -17,6 +17,10 @@ test.each([
   vi.useRealTimers()
 })
 
+test('a list that reaches far back names the year', () => {
+  expect(formatRelativeTime('2025-03-05T12:00:00Z', undefined, true)).toBe('Mar 5, 2025')
+})
+
 test.each([
   ['Ana Maria Novak', 'ana@home.example', 'AM'],
   ['  žiga ', null, 'Ž'],

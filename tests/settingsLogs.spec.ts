@@ -1,0 +1,31 @@
+import { expect, signIn, test } from './hub'
+
+test('an administrator reads what everybody did, and what the hub wrote', async ({ page, hub }) => {
+  await signIn(page, hub)
+  // The page asks before it knows that an administrator is signed in.
+  hub.faults.delay('GET /users/me', 300)
+  hub.faults.delay('GET /audit-log/me', 900)
+  await page.goto('/settings/logs')
+  const rows = page.getByRole('tabpanel').getByRole('listitem')
+  await expect(rows.filter({ hasText: 'Signed in on a phone' })).toContainText('User Login')
+
+  await page.getByRole('tab', { name: 'System Logs' }).click()
+  await expect(page.getByText('140 entries')).toBeVisible()
+  await page.getByRole('button', { name: 'Error' }).click()
+  await expect(rows.first()).toContainText('error')
+  await expect(rows.filter({ hasNotText: 'error' })).toHaveCount(0)
+  await expect(page.getByText(`${await rows.count()} entries`)).toBeVisible()
+})
+
+test('a guest reads only what he did himself', async ({ page, hub }) => {
+  await signIn(page, hub, 'jonas@home.example')
+  hub.faults.fail('GET /audit-log/me', 200, [])
+  await page.goto('/settings/logs')
+  await expect(page.getByText('No actions recorded')).toBeVisible()
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(page.getByRole('listitem').filter({ hasText: 'User Login' }).first()).toBeVisible()
+  await expect(page.getByRole('tabpanel')).not.toContainText('Jonas')
+  await expect(page.getByRole('tab')).toHaveCount(1)
+  expect(hub.journal.of('GET /audit-log')).toHaveLength(0)
+  expect(hub.journal.of('GET /system/logs')).toHaveLength(0)
+})

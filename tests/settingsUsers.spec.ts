@@ -1,0 +1,183 @@
+import type { Page } from '@playwright/test'
+import { truncateSync, writeFileSync } from 'node:fs'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+const dot = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+/** Somebody who may be changed and taken away without any other test missing him. */
+function lodger({ home }: RunningHub, username: string) {
+  const account = {
+    id: `id-of-${username}`,
+    username,
+    name: `Lodger ${username}`,
+    email: `${username}@home.example`,
+    role: 'guest' as const,
+    password: 'sunflower',
+  }
+  home.users.push(account)
+  return account
+}
+
+const confirm = (page: Page, name: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name }).click()
+
+test('an administrator adds people, who can then sign in', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/users')
+  await page.getByRole('button', { name: 'Add User' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Add User' })
+  await dialog.getByLabel('Username').fill('eva')
+  await dialog.getByLabel('Full Name').fill('Eva Green Novak')
+  await dialog.getByLabel('Full Name').press('Enter')
+  expect(hub.journal.of('POST /users')).toHaveLength(0)
+
+  await dialog.getByRole('textbox', { name: 'Password' }).fill('marigold')
+  await dialog.getByLabel('Full Name').press('Enter')
+  await expect(dialog.getByRole('status')).toContainText('has been added')
+  expect(hub.journal.of('POST /users')[0]!.body).toEqual({
+    username: 'eva',
+    displayName: 'Eva Green Novak',
+    email: '',
+    role: 'resident',
+    password: 'marigold',
+  })
+
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByRole('status')).toContainText('This user already exists')
+  await expect(dialog.getByLabel('Username')).toHaveValue('eva')
+  await dialog.getByLabel('Username').fill('eva-later')
+  await dialog.getByRole('textbox', { name: 'Password' }).fill('')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByRole('status')).toContainText('has been added')
+  expect(hub.journal.of('POST /users')[2]!.body).not.toHaveProperty('password')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('listitem').filter({ hasText: 'Eva Green Novak' })).toHaveCount(2)
+
+  const login = await page.request.post('/api/auth/login', {
+    data: { email: 'eva', password: 'marigold' },
+  })
+  expect(login.ok()).toBe(true)
+  hub.home.users.splice(-2)
+})
+
+test('an installer gets an account for a while', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/users')
+  const open = page.getByRole('button', { name: 'Installer Access' })
+  const dialog = page.getByRole('dialog', { name: 'Installer Access' })
+  await open.click()
+  hub.faults.fail('POST /auth/installer-token', 503, { error: 'Not now' })
+  await dialog.getByRole('button', { name: 'Generate Access' }).click()
+  await expect(dialog.getByRole('status')).toContainText('Not now')
+  await dialog.getByRole('button', { name: 'Generate Access' }).click()
+  await expect(dialog).toContainText('1 hours')
+  const { username, password } = hub.home.users.pop()!
+  await expect(dialog).toContainText(username)
+
+  // Told only once, it outlives a tap beside the dialog.
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  await open.click()
+  await expect(dialog).toContainText(password)
+  await dialog.getByRole('button', { name: 'Done' }).click()
+  await expect(dialog).toBeHidden()
+  await open.click()
+  await expect(dialog.getByRole('button', { name: 'Generate Access' })).toBeVisible()
+  await expect(dialog).not.toContainText(password)
+})
+
+test("a person's profile is edited, and what isn't known here stays", async ({ page, hub }) => {
+  const account = Object.assign(lodger(hub, 'pia'), { preferences: { theme: '', rows: 4 } })
+  await signIn(page, hub)
+  await page.goto('/settings/users')
+  await page.getByRole('button', { name: account.name }).click()
+  await page.getByLabel('Full Name').fill('Pia Berg')
+  await page.getByRole('button', { name: 'Change Password' }).click()
+  await page.getByRole('textbox', { name: 'New Password' }).fill('marigold')
+  await page.getByRole('tab', { name: 'Notifications' }).click()
+  await page.getByRole('switch', { name: 'Email Notifications' }).click()
+
+  hub.faults.fail(`PUT /users/${account.id}`, 503, { error: 'Not now' })
+  await page.getByRole('button', { name: 'Save Preferences' }).click()
+  await expect(page.getByRole('tabpanel').getByRole('status')).toContainText('Error: Not now')
+  await page.getByRole('button', { name: 'Save Preferences' }).click()
+  await expect(page.getByRole('heading', { name: 'Pia Berg' })).toBeVisible()
+  expect(hub.journal.of(`PUT /users/${account.id}`)[1]!.body).toEqual({
+    full_name: 'Pia Berg',
+    email: 'pia@home.example',
+    role: 'guest',
+    preferences: {
+      theme: '',
+      rows: 4,
+      notificationsEnabled: true,
+      emailNotificationsEnabled: true,
+    },
+  })
+  await expect.poll(() => account.password).toBe('marigold')
+
+  await page.getByRole('button', { name: 'Delete User' }).click()
+  await confirm(page, 'Delete')
+  await expect(page).toHaveURL(/\/users$/)
+  await expect(page.getByText('Anna Novak')).toBeVisible()
+  await expect(page.getByText('Pia Berg')).toHaveCount(0)
+  expect(hub.home.users).not.toContain(account)
+})
+
+test('a person gets a picture', async ({ page, hub }, testInfo) => {
+  const { id } = lodger(hub, 'tim')
+  await signIn(page, hub)
+  await page.goto(`/users/${id}`)
+  const field = page.getByRole('tabpanel')
+  const file = testInfo.outputPath('tim.png')
+  const send = async (size: number) => {
+    writeFileSync(file, dot)
+    truncateSync(file, size)
+    const chooser = page.waitForEvent('filechooser')
+    await field.getByRole('button', { name: 'Upload Photo' }).click()
+    await (await chooser).setFiles(file)
+  }
+  await send(10 * 1024 * 1024 + 1)
+  await expect(field.getByRole('status').first()).toContainText(
+    'Image file is too large (max 10MB)',
+  )
+  expect(hub.journal.of(`POST /users/${id}/image`)).toHaveLength(0)
+
+  await send(dot.length)
+  await expect(field.getByRole('status').first()).toContainText(
+    'Profile picture updated successfully',
+  )
+  await expect(field.locator('img')).toHaveJSProperty('naturalWidth', 1)
+  await field.getByRole('button', { name: 'Remove Photo' }).click()
+  await confirm(page, 'Remove')
+  await expect(field.getByRole('status').first()).toContainText(
+    'Profile picture removed successfully',
+  )
+  await expect(field.locator('img')).toHaveCount(0)
+  hub.home.users.pop()
+})
+
+test('a resident changes only himself', async ({ page, hub }) => {
+  await signIn(page, hub, 'ana-maria@home.example')
+  await page.goto('/settings/users')
+  await page.getByRole('button', { name: 'Jonas Weber' }).click()
+  await expect(page.getByRole('alert')).toContainText('You are not allowed to do this')
+  await expect(page.getByRole('button', { name: /Add User|Installer|Delete User/ })).toHaveCount(0)
+
+  await page.goto('/users/ana-maria')
+  await expect(page.getByLabel('Role')).toBeDisabled()
+  await page.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(page.getByText('Changes saved')).toBeVisible()
+  expect(hub.journal.of('PUT /users/ana-maria')[0]!.body).not.toHaveProperty('role')
+
+  await page.getByRole('tab', { name: 'Devices' }).click()
+  hub.faults.fail('GET /users/ana-maria/devices', 503, { error: 'Not now' })
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await confirm(page, 'Remove')
+  await expect(page.getByRole('alert')).toContainText('Not now')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByText('No mobile devices registered.')).toBeVisible()
+})
