@@ -3,11 +3,12 @@ import { expect, signIn, test } from './hub'
 test('an administrator reads what everybody did, and what the hub wrote', async ({ page, hub }) => {
   await signIn(page, hub)
   // The page asks before it knows that an administrator is signed in.
-  hub.faults.delay('GET /users/me', 300)
-  hub.faults.delay('GET /audit-log/me', 900)
+  hub.faults.delay('GET /users/me', 4000)
+  hub.faults.delay('GET /audit-log/me', 5000)
   await page.goto('/settings/logs')
   const rows = page.getByRole('tabpanel').getByRole('listitem')
   await expect(rows.filter({ hasText: 'Signed in on a phone' })).toContainText('User Login')
+  await expect.poll(() => hub.journal.of('GET /audit-log/me')).toHaveLength(1)
 
   await page.getByRole('tab', { name: 'System Logs' }).click()
   await expect(page.getByText('140 entries')).toBeVisible()
