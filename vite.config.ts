@@ -42,6 +42,7 @@ export default defineConfig({
     proxy: {
       '/api': hub,
       '/pictures': hub,
+      '/webhooks': hub,
       '/users': { target: hub, bypass: (request) => (isPage(request) ? request.url : undefined) },
       '/socket.io': { target: hub, ws: true },
     },

@@ -16,6 +16,7 @@ import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
 import { records } from './records'
+import { routines } from './routines'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { weather } from './weather'
@@ -43,6 +44,7 @@ export const families: Family[] = [
   agent,
   notifications,
   timekeeping,
+  routines,
   dashboards,
   weather,
 ]

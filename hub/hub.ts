@@ -1,8 +1,9 @@
 import type { Hono } from 'hono'
+import type { EventEmitter } from 'node:events'
 import type { Server, Socket } from 'socket.io'
 import type { User } from '@/core/user'
 import type { Faults, Journal } from './faults'
-import type { Home } from './home/home'
+import type { Home, SentValue } from './home/home'
 import type { HubEnv } from './http'
 
 export interface HubSocket extends Socket {
@@ -15,6 +16,16 @@ export type SocketHandler<P = never> = (
   socket: HubSocket,
   answer: (reply: unknown) => void,
 ) => void
+
+/** What families tell each other, without knowing who listens. */
+export interface Inside {
+  /** A value of a device has been set; it was `before`. */
+  value: [value: SentValue, before: unknown]
+  /** One person is to be told something, or everybody. */
+  tell: [userId: string | undefined, title: string, message: string]
+  /** A scene is to be run. */
+  scene: [sceneId: string]
+}
 
 /** What every family of calls is given. */
 export interface Hub {
@@ -35,6 +46,7 @@ export interface Hub {
   emit: (event: string, payload: unknown) => void
   /** Reports to a room: `device:{id}`, `user:{id}` or one that a family made. */
   emitTo: (room: string, event: string, payload: unknown) => void
+  inside: EventEmitter<Inside>
   /** Hears an event that a client sends. */
   onSocket: <P>(event: string, handler: SocketHandler<P>) => void
   onConnect: (handler: (socket: HubSocket) => void) => void

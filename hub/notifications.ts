@@ -17,7 +17,7 @@ const flags = {
 } as const
 
 /** What the hub has to tell each person. */
-export function notifications({ api, home, emitTo, every, after, drift }: Hub) {
+export function notifications({ api, home, emitTo, inside, every, after, drift }: Hub) {
   const all = home.users.flatMap(({ id }) => pastNews(id))
   const preferences = new Map(home.users.map(({ id }) => [id, kinds.map(preferenceFor)]))
 
@@ -48,6 +48,12 @@ export function notifications({ api, home, emitTo, every, after, drift }: Hub) {
     drop(all.filter((item) => item.user_id === userId).slice(KEPT))
     emitTo(`user:${userId}`, 'notification', notification)
   }
+
+  inside.on('tell', (userId, title, message) => {
+    for (const { id } of home.users) {
+      if (!userId || id === userId) tell(id, { notification_type: 'routine', title, message })
+    }
+  })
 
   api.get('/notifications', (call) => {
     const { limit, isRead, type } = call.req.query()

@@ -2,6 +2,7 @@ import { createAdaptorServer } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
+import { EventEmitter } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import type { Server as HttpServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -68,6 +69,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     drift: options.drift ?? true,
     emit: (event, payload) => io.emit(event, payload),
     emitTo: (room, event, payload) => io.to(room).emit(event, payload),
+    inside: new EventEmitter(),
     onSocket: (event, handler) => socketHandlers.push([event, handler]),
     onConnect: (handler) => connectHandlers.push(handler),
     every: (ms, run) => timers.add(setInterval(run, ms)),

@@ -99,6 +99,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
       const value = device?.values.find((item) => item.valueKey === valueKey)
       if (!device || !value) return
       remember(home.changes, value, next, source)
+      const before = value.currentValue
       Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString(), source })
       hub?.faults.echo(() => {
         const change = { deviceId, valueKey, value: next }
@@ -106,6 +107,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
         hub?.emitTo(`device:${deviceId}`, 'value_changed', change)
       })
       behaviour.react(device, value)
+      hub?.inside.emit('value', value, before)
     },
 
     command: (deviceId, valueKey, wish, source = 'user') =>

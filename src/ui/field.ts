@@ -33,7 +33,7 @@ export function useField(props: FieldProps) {
       style: undefined,
       id,
       disabled: props.disabled,
-      'aria-invalid': props.error ? true : undefined,
+      'aria-invalid': props.error || attrs['aria-invalid'] ? true : undefined,
       'aria-describedby': described || undefined,
     }
   }

@@ -1,0 +1,107 @@
+import type { RoutineCondition, RoutineTrigger } from '@/automation/routines/types'
+import { sunHours } from './home/curves'
+
+/* When a routine starts, and whether it may. */
+
+const DAY_MINUTES = 24 * 60
+
+/** Of minute, hour, day of the month, month and weekday; 0 and 7 are both Sunday. */
+const limits = [
+  [0, 59],
+  [0, 23],
+  [1, 31],
+  [1, 12],
+  [0, 7],
+]
+type Numbers = Set<number>
+type FiveSets = [Numbers, Numbers, Numbers, Numbers, Numbers]
+
+/** Whether a schedule of five fields names this minute; null when it can't be read. */
+export function scheduleOf(expression: string): ((now: Date) => boolean) | null {
+  const fields = expression.trim().split(/\s+/)
+  const sets = fields.map((field, index) => numbersOf(field, limits[index] ?? [0, -1]))
+  if (fields.length !== 5 || sets.includes(null)) return null
+  const [minutes, hours, days, months, weekdays] = sets as FiveSets
+  if (weekdays.has(7)) weekdays.add(0)
+  return (now) => {
+    const byDay = days.has(now.getDate())
+    const byWeekday = weekdays.has(now.getDay())
+    // With both given, either is enough.
+    const isDay = fields[2] !== '*' && fields[4] !== '*' ? byDay || byWeekday : byDay && byWeekday
+    return (
+      isDay &&
+      minutes.has(now.getMinutes()) &&
+      hours.has(now.getHours()) &&
+      months.has(now.getMonth() + 1)
+    )
+  }
+}
+
+// `*`, `5`, `1-5`, `*/15`, `8-18/2` and lists of them.
+function numbersOf(field: string, [min = 0, max = 0]: number[]): Numbers | null {
+  const numbers = new Set<number>()
+  for (const part of field.split(',')) {
+    const found = /^(?:\*|(\d+)(?:-(\d+))?)(?:\/(\d+))?$/.exec(part)
+    if (!found) return null
+    const [from, to, step] = found.slice(1).map((text) => (text ? Number(text) : undefined))
+    const first = from ?? min
+    const last = to ?? (from === undefined || step ? max : first)
+    if (first < min || last > max || first > last || step === 0) return null
+    for (let number = first; number <= last; number += step ?? 1) numbers.add(number)
+  }
+  return numbers
+}
+
+const minuteOfDay = (now: Date) => now.getHours() * 60 + now.getMinutes()
+
+/** Whether the clock or the sun starts it in this minute. */
+export function isDue({ triggerType, config }: RoutineTrigger, now: Date): boolean {
+  if (triggerType === 'time') return scheduleOf(config.cronExpression ?? '')?.(now) ?? false
+  if (triggerType !== 'sunrise' && triggerType !== 'sunset') return false
+  const [sunrise, sunset] = sunHours(now.getTime())
+  const event = Math.round((triggerType === 'sunrise' ? sunrise : sunset) * 60)
+  const minute = event + (config.offsetMinutes ?? 0)
+  return minuteOfDay(now) === (minute + DAY_MINUTES) % DAY_MINUTES
+}
+
+export function holds(
+  { conditionType, config }: RoutineCondition,
+  valueOf: (id: string) => unknown,
+  now: Date,
+): boolean {
+  if (conditionType === 'device_value') {
+    return compares(valueOf(config.valueId ?? ''), config.operator, config.value)
+  }
+  if (conditionType === 'time_of_day') {
+    const [from, to] = [config.startTime, config.endTime].map((time = '00:00') => {
+      const [hours, minutes] = time.split(':').map(Number)
+      return hours! * 60 + minutes!
+    }) as [number, number]
+    const minute = minuteOfDay(now)
+    // One that begins in the evening ends in the morning.
+    return from <= to ? minute >= from && minute < to : minute >= from || minute < to
+  }
+  const [sunrise, sunset] = sunHours(now.getTime())
+  const event = config.position?.endsWith('sunrise') ? sunrise : sunset
+  return config.position?.startsWith('before')
+    ? minuteOfDay(now) < event * 60
+    : minuteOfDay(now) >= event * 60
+}
+
+/** Options of an enumeration are kept as text, whatever their values are. */
+export function compares(value: unknown, operator: string | undefined, wanted: unknown): boolean {
+  switch (operator) {
+    case '==':
+      return String(value) === String(wanted)
+    case '!=':
+      return String(value) !== String(wanted)
+    case '>':
+      return Number(value) > Number(wanted)
+    case '<':
+      return Number(value) < Number(wanted)
+    case '>=':
+      return Number(value) >= Number(wanted)
+    default:
+      return operator === '<=' && Number(value) <= Number(wanted)
+  }
+}

@@ -1,0 +1,216 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import type {
+  AutomationTypeInfo,
+  Routine,
+  RoutineAction,
+  RoutineTrigger,
+} from '@/automation/routines/types'
+import { accepted } from './devices'
+import { routinesOfHome } from './home/routines'
+import type { Hub } from './hub'
+import { allow, bodyOf, find, HubError, textOf, type Call } from './http'
+import { compares, holds, isDue, scheduleOf } from './routineRules'
+
+type Body = Record<string, unknown>
+type Entry = Body & { config: Body }
+
+const info = (type: string, label: string, description: string): AutomationTypeInfo => ({
+  type,
+  label,
+  description,
+})
+const types = {
+  trigger: [
+    info('time', 'Time', 'At fixed times, by a schedule'),
+    info('sunrise', 'Sunrise', 'When the sun rises, or some minutes before or after'),
+    info('sunset', 'Sunset', 'When the sun sets, or some minutes before or after'),
+    info('device_state', 'Device State', 'When a value of a device becomes what you say'),
+    info('first_person_arrives', 'First Person Arrives', 'When the home is no longer empty'),
+    info('last_person_leaves', 'Last Person Leaves', 'When nobody is home any more'),
+    info('any_person_arrives', 'Person Arrives', 'When somebody comes home'),
+    info('any_person_leaves', 'Person Leaves', 'When somebody leaves home'),
+    info('webhook', 'Webhook', 'When another service calls an address of its own'),
+  ],
+  condition: [
+    info('device_value', 'Device Value', 'Only while a value of a device is what you say'),
+    info('time_of_day', 'Time of Day', 'Only between two times'),
+    info('sun_position', 'Sun Position', 'Only before or after sunrise or sunset'),
+  ],
+  action: [
+    info('set_device_value', 'Set Device Value', 'Switches or sets something'),
+    info('execute_scene', 'Execute Scene', 'Runs one of the scenes'),
+    info('send_notification', 'Send Notification', 'Tells one person, or everybody'),
+    info('send_webhook', 'Send Webhook', 'Calls an address of another service'),
+  ],
+}
+
+/** Rules that the home follows. Their webhooks are secrets: guests see none of them. */
+export function routines({ api, files, home, inside, after, every, drift }: Hub) {
+  const list = routinesOfHome(home.devices)
+  /** How often a schedule has matched, by trigger. */
+  const matches = new Map<string | undefined, number>()
+
+  const values = () => home.devices.flatMap((device) => device.values)
+  const valueOf = (id: string) => values().find((value) => value.id === id)?.currentValue
+  const routineAt = (call: Call) => find(list, call.req.param('id') ?? '', 'Routine')
+  const household = (call: Call) => allow(call, 'resident', 'installer')
+
+  function start(routine: Routine) {
+    const now = new Date()
+    if (routine.enabled && routine.conditions.every((condition) => holds(condition, valueOf, now)))
+      run(routine)
+  }
+  function run({ routineName, actions }: Routine) {
+    for (const action of actions) {
+      after(action.delayMs, () => {
+        perform(action).catch((error) => console.warn(`[Hub] ${routineName}:`, error))
+      })
+    }
+  }
+  async function perform({ actionType, config }: RoutineAction) {
+    if (actionType === 'set_device_value') {
+      const value = find(values(), config.valueId ?? '', 'Value')
+      home.command(value.deviceId, value.valueKey, accepted(value, config.value), 'automation')
+    } else if (actionType === 'execute_scene') inside.emit('scene', String(config.sceneId))
+    else if (actionType === 'send_notification')
+      inside.emit('tell', config.userId, config.title ?? '', config.message ?? '')
+    else if (config.url) {
+      const { url, method = 'POST', headers, body } = config
+      await fetch(url, {
+        method,
+        headers: headers ? (JSON.parse(headers) as Record<string, string>) : {},
+        body: method === 'GET' ? undefined : body,
+        signal: AbortSignal.timeout(10_000),
+      })
+    }
+  }
+
+  /** The triggers that count, each with its routine. */
+  const watched = () =>
+    list.flatMap((routine) =>
+      routine.triggers.filter(({ enabled }) => enabled).map((trigger) => ({ routine, trigger })),
+    )
+
+  inside.on('value', ({ id, currentValue }, before) => {
+    for (const { routine, trigger } of watched()) {
+      const { valueId, condition, value } = trigger.config
+      if (trigger.triggerType !== 'device_state' || valueId !== id) continue
+      if (compares(currentValue, condition, value) && !compares(before, condition, value))
+        start(routine)
+    }
+  })
+
+  let lastMinute = new Date().getMinutes()
+  function look() {
+    const now = new Date()
+    if (now.getMinutes() === lastMinute) return
+    lastMinute = now.getMinutes()
+    for (const { routine, trigger } of watched()) {
+      if (!isDue(trigger, now)) continue
+      const count = (matches.get(trigger.id) ?? 0) + 1
+      matches.set(trigger.id, count)
+      if (count % (trigger.config.everyNth ?? 1) === 0) start(routine)
+    }
+  }
+  if (drift) every(1000, look)
+
+  files.post('/webhooks/:hookId', (call) => {
+    const found = watched().find(({ trigger }) => trigger.hookId === call.req.param('hookId'))
+    if (!found) throw new HubError(404, 'There is no such webhook')
+    start(found.routine)
+    return call.json({ success: true })
+  })
+
+  for (const [kind, catalogue] of Object.entries(types)) {
+    api.get(`/routines/meta/${kind}-types`, (call) => call.json(catalogue))
+  }
+  api.post('/routines/triggers/:id/regenerate-hook', (call) => {
+    household(call)
+    const triggers = list.flatMap((routine) => routine.triggers).filter(isWebhook)
+    const trigger = find(triggers, call.req.param('id'), 'Webhook')
+    trigger.hookId = newHook()
+    return call.json({ hookId: trigger.hookId })
+  })
+
+  api.get('/routines', (call) => {
+    household(call)
+    return call.json(list)
+  })
+  api.get('/routines/:id', (call) => {
+    household(call)
+    return call.json(routineAt(call))
+  })
+  api.post('/routines', async (call) => {
+    household(call)
+    const routine = { ...routineFields(await bodyOf(call)), id: randomUUID() }
+    list.push(routine)
+    return call.json(routine, 201)
+  })
+  api.put('/routines/:id', async (call) => {
+    household(call)
+    const routine = routineAt(call)
+    const body = await bodyOf(call)
+    const isSwitch = Object.keys(body).join() === 'enabled'
+    const changes = isSwitch ? { enabled: flagOf(body) } : routineFields(body, routine.triggers)
+    return call.json(Object.assign(routine, changes))
+  })
+  api.post('/routines/:id/execute', (call) => {
+    household(call)
+    run(routineAt(call))
+    return call.json({ success: true })
+  })
+  api.delete('/routines/:id', (call) => {
+    household(call)
+    list.splice(list.indexOf(routineAt(call)), 1)
+    return call.json({ success: true })
+  })
+
+  function routineFields(body: Body, known: RoutineTrigger[] = []): Omit<Routine, 'id'> {
+    const triggers = entriesOf(body, 'trigger').map((trigger) => {
+      const old = known.find(({ id }) => id === trigger.id)
+      const id = old?.id ?? randomUUID()
+      const hookId = isWebhook(trigger) ? (old?.hookId ?? newHook()) : undefined
+      return { ...trigger, id, enabled: flagOf(trigger), hookId }
+    })
+    if (triggers.length === 0) throw new HubError(400, 'A routine needs a trigger')
+    const actions = entriesOf(body, 'action')
+    for (const { delayMs } of actions) {
+      if (typeof delayMs !== 'number' || delayMs < 0)
+        throw new HubError(400, 'delayMs must be a number from 0')
+    }
+    return {
+      routineName: textOf(body, 'routineName'),
+      description: String(body.description ?? ''),
+      enabled: flagOf(body),
+      triggers: triggers as unknown as Routine['triggers'],
+      conditions: entriesOf(body, 'condition') as unknown as Routine['conditions'],
+      actions: actions as unknown as Routine['actions'],
+    }
+  }
+
+  function entriesOf(body: Body, kind: keyof typeof types): Entry[] {
+    const entries = body[`${kind}s`]
+    if (!Array.isArray(entries)) throw new HubError(400, `${kind}s must be a list`)
+    return (entries as Entry[]).map((entry) => {
+      if (!types[kind].some(({ type }) => type === entry?.[`${kind}Type`]) || !entry.config) {
+        throw new HubError(400, `This is no ${kind}`)
+      }
+      const { cronExpression, valueId } = entry.config
+      if (entry.triggerType === 'time' && !scheduleOf(String(cronExpression))) {
+        throw new HubError(400, `${String(cronExpression)} is no schedule`)
+      }
+      if (valueId) find(values(), String(valueId), 'Value')
+      return entry
+    })
+  }
+}
+
+const newHook = () => randomBytes(18).toString('base64url')
+
+const isWebhook = <T extends object>(trigger: T): trigger is T & { id: string } =>
+  'triggerType' in trigger && trigger.triggerType === 'webhook'
+
+function flagOf({ enabled }: Body): boolean {
+  if (typeof enabled !== 'boolean') throw new HubError(400, 'enabled must be true or false')
+  return enabled
+}

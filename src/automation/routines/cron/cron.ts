@@ -1,0 +1,69 @@
+/* Schedules of five fields: minute, hour, day of the month, month, weekday. */
+
+export const cronPresets: { label: string; expression: string }[] = [
+  { label: 'Every minute', expression: '* * * * *' },
+  { label: 'Every 5 min', expression: '*/5 * * * *' },
+  { label: 'Every 15 min', expression: '*/15 * * * *' },
+  { label: 'Every 30 min', expression: '*/30 * * * *' },
+  { label: 'Hourly', expression: '0 * * * *' },
+  { label: 'Every 2 hours', expression: '0 */2 * * *' },
+  { label: 'Daily midnight', expression: '0 0 * * *' },
+  { label: 'Daily 8 AM', expression: '0 8 * * *' },
+  { label: 'Weekdays 8 AM', expression: '0 8 * * 1-5' },
+  { label: 'Mon/Wed/Fri', expression: '0 8 * * 1,3,5' },
+  { label: 'Weekly (Mon)', expression: '0 8 * * 1' },
+  { label: 'Monthly', expression: '0 8 1 * *' },
+]
+
+const days = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
+
+/** The five fields, or null when the text has more or fewer. */
+export function cronFields(expression: string): string[] | null {
+  const fields = expression.trim().split(/\s+/)
+  return fields.length === 5 ? fields : null
+}
+
+/** What the fields hold is the hub's to judge. */
+export const isValidCronExpression = (expression: string) => cronFields(expression) !== null
+
+export function describeCronExpression(expression: string): string {
+  const preset = cronPresets.find((item) => item.expression === expression)
+  if (preset) return preset.label
+  if (!expression) return ''
+  const custom = `Custom: ${expression}`
+  const fields = expression.split(/\s+/)
+  if (fields.length !== 5) return custom
+  const [minute, hour, day, month, weekday] = fields as [string, string, string, string, string]
+
+  const isEveryDay = day === '*' && month === '*' && weekday === '*'
+  if (isEveryDay && minute.startsWith('*/') && hour === '*') {
+    return `Every ${minute.slice(2)} minutes`
+  }
+  if (isEveryDay && minute === '0' && hour.startsWith('*/')) return `Every ${hour.slice(2)} hours`
+  if (weekday !== '*') {
+    const names = weekday.split(',').map((part) => days[indexIn(part, 0)] ?? part)
+    return `Every ${names.join(', ')}${timeOf(minute, hour)}`
+  }
+  if (day !== '*') {
+    const name = month === '*' ? 'every month' : (months[indexIn(month, 1)] ?? month)
+    return `Day ${day} of ${name}${timeOf(minute, hour)}`
+  }
+  if (minute === '*') return hour === '*' ? 'Every minute' : `Every minute of hour ${hour}`
+  return hour === '*' ? `Minute ${minute} of every hour` : custom
+}
+
+/** A plain number's place in a list whose first is called `first`; ranges and names have none. */
+const indexIn = (part: string, first: number) =>
+  /^(0|[1-9]\d?)$/.test(part) ? Number(part) - first : -1
+
+/** Steps and lists that begin with no number have no time of day to tell. */
+function timeOf(minute: string, hour: string): string {
+  const [minutes, hours] = [Number.parseInt(minute), Number.parseInt(hour)]
+  if (Number.isNaN(minutes) || Number.isNaN(hours)) return ''
+  const time = `${hours % 12 || 12}:${String(minutes).padStart(2, '0')}`
+  return ` at ${time} ${hours >= 12 ? 'PM' : 'AM'}`
+}
+
+/** "2nd", "3rd", "4th", and so on with "th". */
+export const ordinal = (count: number) => `${count}${{ 2: 'nd', 3: 'rd' }[count] ?? 'th'}`

@@ -1,0 +1,9 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+export const settingsPages: RouteRecordRaw[] = [
+  {
+    path: 'routines',
+    name: 'SettingsRoutines',
+    component: () => import('./screens/Routines.vue'),
+  },
+]

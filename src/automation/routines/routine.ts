@@ -1,0 +1,36 @@
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import type { Routine, RoutineAction, RoutineCondition, RoutineTrigger } from './types'
+
+/** All of a routine that people write. */
+export type RoutineForm = Omit<Routine, 'id'>
+
+export const emptyRoutine = (): RoutineForm => ({
+  routineName: '',
+  description: '',
+  enabled: true,
+  triggers: [],
+  conditions: [],
+  actions: [],
+})
+
+export const routinesOf = (answer: unknown) => hubList<Routine>(answer, 'id', emptyRoutine())
+
+export function routineFormOf(answer: unknown): RoutineForm {
+  if (!isRecord(answer)) throw new TypeError('The hub did not answer with a routine')
+  const { routineName, description, enabled, triggers, conditions, actions } = withDefaults(
+    answer as unknown as Routine,
+    emptyRoutine(),
+  )
+  return {
+    routineName,
+    description,
+    enabled,
+    triggers: hubList<RoutineTrigger>(triggers, null, { config: {} }),
+    conditions: hubList<RoutineCondition>(conditions, null, { config: {} }),
+    actions: hubList<RoutineAction>(actions, null, { config: {}, delayMs: 0 }),
+  }
+}
+
+/** Conditions and actions can be missing; without a trigger a routine never runs. */
+export const isRoutineComplete = ({ routineName, triggers }: RoutineForm) =>
+  routineName.trim() !== '' && triggers.length > 0

@@ -1,0 +1,13 @@
+import { apiPath } from '@/core/apiPath'
+import { getRuntimeConfig } from '@/core/runtimeConfig'
+import { apiJson } from '@/core/transport'
+
+/** Where other services start routines: beside the API, without a credential. */
+export const getWebhookBaseUrl = () =>
+  `${getRuntimeConfig().apiUrl.replace(/\/api\/?$/, '')}/webhooks`
+
+/** Gives the trigger a new address; the old one is dead from then on. */
+export const regenerateWebhook = (triggerId: string) =>
+  apiJson<{ hookId: string }>(apiPath`/routines/triggers/${triggerId}/regenerate-hook`, {
+    method: 'POST',
+  })

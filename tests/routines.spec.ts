@@ -1,0 +1,165 @@
+import type { Locator, Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const card = (page: Page, name: string) =>
+  page.locator('section').filter({ has: page.getByRole('heading', { name, exact: true }) })
+
+async function choose(dialog: Locator, label: string, option: string) {
+  await dialog.getByRole('combobox', { name: label }).click()
+  await dialog.page().getByRole('option', { name: option, exact: true }).click()
+}
+
+async function pickValue(page: Page, device: string, value: string) {
+  await page.getByRole('button', { name: /^Device & Property/ }).click()
+  const picker = page.getByRole('dialog', { name: 'Select Device Property' })
+  await picker.getByPlaceholder('Search devices...').fill(device)
+  await picker.getByRole('button', { name: device }).click()
+  await picker.getByRole('button', { name: value }).click()
+  await expect(picker).toBeHidden()
+}
+
+test('a rule is written in the words of the home, and outlasts a refusal', async ({
+  page,
+  hub,
+}) => {
+  test.slow()
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  await page.getByRole('button', { name: 'Create Routine' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Create Routine' })
+  const create = dialog.getByRole('button', { name: 'Create Routine' })
+  await dialog.getByLabel('Routine Name').fill('Quiet hall')
+  await expect(create).toBeDisabled()
+
+  await dialog.getByRole('tab', { name: 'Triggers' }).click()
+  await dialog.getByRole('button', { name: 'Add Trigger' }).click()
+  const trigger = page.getByRole('dialog', { name: 'Add Trigger' })
+  const add = trigger.getByRole('button', { name: 'Add Trigger' })
+  await choose(trigger, 'Trigger Type', 'Device State')
+  await pickValue(page, 'Hall Motion', 'Occupancy')
+  await choose(trigger, 'Condition', 'Equals')
+  await expect(add).toBeDisabled()
+  await trigger.getByRole('checkbox', { name: 'Off' }).click()
+  await trigger.getByRole('checkbox', { name: 'On' }).click()
+  await add.click()
+  await expect(dialog.getByRole('listitem')).toContainText('Hall Motion - Occupancy')
+  await expect(dialog.getByRole('listitem')).toContainText('When == false')
+
+  await dialog.getByRole('tab', { name: 'Actions' }).click()
+  await dialog.getByRole('button', { name: 'Add Action' }).click()
+  const action = page.getByRole('dialog', { name: 'Add Action' })
+  await choose(action, 'Action Type', 'Set Device Value')
+  await pickValue(page, 'Hall Light', 'On/Off')
+  await action.getByRole('checkbox').click()
+  await pickValue(page, 'Kitchen Ceiling Light', 'Brightness')
+  await expect(action.getByRole('button', { name: 'Add Action' })).toBeDisabled()
+  await action.getByRole('textbox', { name: 'Value' }).fill('20')
+  await action.getByLabel('Delay').fill('1500')
+  await action.getByRole('button', { name: 'Add Action' }).click()
+  await expect(dialog.getByRole('listitem')).toContainText('Delay: 1500ms')
+
+  hub.faults.fail('POST /routines', 503, { error: 'The hub is starting' })
+  await create.click()
+  await expect(page.getByText('The hub is starting')).toBeVisible()
+  await create.click()
+  await expect(dialog).toBeHidden()
+  await expect(card(page, 'Quiet hall')).toContainText(/1 trigger\s*0 conditions\s*1 action/)
+  expect(hub.journal.of('POST /routines')[1]!.body).toMatchObject({
+    enabled: true,
+    triggers: [{ config: { value: false, _trait: { trait_type: 'Boolean' } } }],
+    actions: [{ delayMs: 1500, config: { value: 20 } }],
+  })
+})
+
+test('a schedule stays in step, however it is set', async ({ page, hub }) => {
+  test.slow()
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  await card(page, 'School mornings').getByRole('button', { name: 'Edit' }).click()
+  await page.getByRole('tab', { name: 'Triggers' }).click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const trigger = page.getByRole('dialog', { name: 'Edit Trigger' })
+  const expression = trigger.getByLabel('Expression')
+  await expect(trigger.getByLabel('Weekday', { exact: true })).toHaveValue('1-5')
+  await trigger.getByLabel('Minute', { exact: true }).fill('45')
+  await expect(expression).toHaveValue('45 6 * * 1-5')
+  await expression.fill('0 7 * *')
+  await expect(trigger.getByRole('alert')).toContainText('must be 5 fields')
+  await expect(trigger.getByLabel('Minute', { exact: true })).toHaveValue('45')
+  await trigger.getByRole('button', { name: 'Weekly (Mon)' }).click()
+  await expect(trigger.getByLabel('Hour', { exact: true })).toHaveValue('8')
+
+  const count = trigger.getByLabel('Run every')
+  await count.fill('')
+  await count.pressSequentially('3')
+  await expect(trigger).toContainText('fires every 3rd time')
+  await count.fill('0')
+  await count.blur()
+  await expect(count).toHaveValue('1')
+  await count.fill('60')
+  await trigger.getByRole('button', { name: 'Update Trigger' }).click()
+  await expect(page.getByRole('dialog', { name: 'Edit Routine' })).toContainText(
+    '0 8 * * 1 (every 60th time)',
+  )
+})
+
+test('a webhook’s address is copied, and replaced for good', async ({ page, hub }) => {
+  // Hubs are reached by plain HTTP, where browsers give no access to the clipboard.
+  await page.addInitScript(() =>
+    Object.defineProperty(navigator, 'clipboard', { value: undefined }),
+  )
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  await card(page, 'Parcel in the box').getByRole('button', { name: 'Edit' }).click()
+  await page.getByRole('tab', { name: 'Triggers' }).click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const trigger = page.getByRole('dialog', { name: 'Edit Trigger' })
+  const address = trigger.getByLabel('Webhook URL')
+  await expect(address).toHaveValue(/\/webhooks\/parcel-box-lid$/)
+
+  const replace = trigger.getByRole('button', { name: 'Generate new URL' })
+  hub.faults.fail('POST /routines/triggers/lid/regenerate-hook', 500, { error: 'Not now' })
+  await replace.click()
+  await expect(page.getByText('The old URL is still valid: Not now')).toBeVisible()
+  await replace.click()
+  await expect(address).not.toHaveValue(/parcel-box-lid/)
+  const copied = await address.inputValue()
+  await trigger.getByRole('button', { name: 'Copy URL' }).click()
+  await trigger.getByRole('button', { name: 'Cancel' }).click()
+
+  await page.getByRole('tab', { name: 'Basic Info' }).click()
+  const description = page.getByLabel('Description')
+  await description.fill('')
+  await description.press('ControlOrMeta+v')
+  await expect(description).toHaveValue(copied)
+  await page.getByRole('button', { name: 'Update Routine' }).click()
+  await expect(page.getByRole('dialog', { name: 'Edit Routine' })).toBeHidden()
+  expect(hub.journal.of('PUT /routines/parcel')[0]!.body).toMatchObject({
+    triggers: [{ hookId: copied.split('/').at(-1) }],
+  })
+})
+
+test('a routine is switched, run and deleted as the hub allows', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  const routine = card(page, 'Recycling goes out')
+  const power = routine.getByRole('switch')
+  hub.faults.fail('PUT /routines/recycling', 500, { error: 'Not now' })
+  await power.click()
+  await expect(page.getByText('Not now')).toBeVisible()
+  await expect(power).toBeChecked()
+  await power.click()
+  await expect(power).not.toBeChecked()
+  expect(hub.journal.of('PUT /routines/recycling')[1]!.body).toEqual({ enabled: false })
+  await routine.getByRole('button', { name: 'Run Now' }).click()
+  await expect(page.getByText('Routine execution started')).toBeVisible()
+
+  const question = page.getByRole('alertdialog')
+  await routine.getByRole('button', { name: 'Delete' }).click()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+  await routine.getByRole('button', { name: 'Delete' }).click()
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect(routine).toBeHidden()
+  expect(hub.journal.of('DELETE /routines/recycling')).toHaveLength(1)
+})
