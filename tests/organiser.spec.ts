@@ -31,7 +31,7 @@ test('a chat beside any page outlives a lost connection, and nothing typed is lo
   await expect(chat.getByRole('alert')).toContainText('Not sent')
   await page.waitForTimeout(3500)
   hub.faults.refuseSockets = false
-  await expect(chat).toContainText('Found it, thank you.', { timeout: 10_000 })
+  await expect(chat).toContainText('Found it, thank you.')
 
   await expect(field).toHaveValue('Please bring the ladder')
   await chat.getByRole('button', { name: 'Send' }).click()
