@@ -1,11 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { UserRole } from '@/core/user'
-import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
-import { boards, templates, type Sent } from './home/dashboards'
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+import { templates, type Board, type Sent } from './home/dashboards'
 import { allow, bodyOf, find, HubError, textOf } from './http'
 import type { Hub, HubSocket } from './hub'
-
-type Board = Sent<DashboardRecord> & { widgets: Sent<DashboardWidgetRecord>[] }
 
 const layoutTypes = ['grid', 'column', 'floorplan', 'bim']
 const editors: UserRole[] = ['resident', 'installer']
@@ -47,8 +45,8 @@ function changesOf(body: Record<string, unknown>, fields: Record<string, Check>)
 }
 
 /** Dashboards and their widgets; whoever has one open hears what the others do on it. */
-export function dashboards({ api, onSocket, onConnect }: Hub) {
-  let list: Board[] = boards()
+export function dashboards({ api, home, onSocket, onConnect }: Hub) {
+  const list = home.dashboards
   const boardOf = (id: string) => find(list, id, 'Dashboard')
 
   const summary = ({ widgets: _, ...board }: Board) => board
@@ -123,7 +121,7 @@ export function dashboards({ api, onSocket, onConnect }: Hub) {
   api.delete('/dashboards/:id', (call) => {
     allow(call, ...editors)
     const board = boardOf(call.req.param('id'))
-    list = list.filter((item) => item !== board)
+    list.splice(list.indexOf(board), 1)
     return call.json({ success: true })
   })
 

@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import type { BackupCheck, BackupFile } from '@/settings/backup/backups'
-import type { Home } from '../home/home'
+import type { Account, Home } from '../home/home'
 import { allow, bodyOf, HubError, type Call } from '../http'
 import type { Hub } from '../hub'
 import { audit } from './audit'
@@ -14,6 +15,7 @@ const parts = [
   'integrations',
   'cameras',
   'automations',
+  'dashboards',
 ] as const
 
 interface Backup {
@@ -59,8 +61,10 @@ export function backups({ api, home, restart }: Hub) {
 
   api.post('/system/backup/validate', async (call) => {
     const { version, timestamp, home: saved } = await sentBackup(call)
+    const warnings = ['Passwords are not part of a backup: people keep those they have now']
+    if (saved.cameras.length > 0) warnings.push('Recordings are not part of a backup')
     const check: BackupCheck = {
-      warnings: saved.cameras.length > 0 ? ['Recordings are not part of a backup'] : [],
+      warnings,
       metadata: { version, timestamp },
       compatible: schemaOf(version) === SCHEMA,
     }
@@ -68,8 +72,11 @@ export function backups({ api, home, restart }: Hub) {
   })
   api.post('/system/restore', async (call) => {
     const { name, home: saved } = await sentBackup(call)
+    const passwords = new Map(home.users.map(({ id, password }) => [id, password]))
     home.name = name
     for (const part of parts) replace(home[part], saved[part])
+    // Whoever has none is given one by an administrator; until then nobody can guess it.
+    for (const user of home.users) user.password = passwords.get(user.id) ?? randomUUID()
     audit(home, call, 'backup_restored', 'Restored the home from a backup')
     restart()
     return call.json({ success: true })
@@ -102,7 +109,10 @@ const backupOf = (home: Home, timestamp: string): Backup => ({
   version: home.version,
   timestamp,
   name: home.name,
-  home: Object.fromEntries(parts.map((part) => [part, home[part]])) as Backup['home'],
+  home: {
+    ...(Object.fromEntries(parts.map((part) => [part, home[part]])) as Backup['home']),
+    users: home.users.map(({ password: _, ...user }): Omit<Account, 'password'> => user),
+  },
 })
 
 /** Others hold these lists: they are filled anew, not exchanged. */
@@ -116,7 +126,10 @@ async function sentBackup(call: Call): Promise<Backup> {
   if (!(backup instanceof File)) throw new HubError(400, 'backup is required')
   try {
     const content = JSON.parse(await backup.text()) as Backup
-    if (content.format === 'home-backup' && parts.every((part) => content.home[part])) {
+    if (
+      content.format === 'home-backup' &&
+      parts.every((part) => Array.isArray(content.home[part]))
+    ) {
       return content
     }
   } catch {

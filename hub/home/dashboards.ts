@@ -6,6 +6,8 @@ export type Sent<T> = {
   [K in keyof T as K extends 'createdAt' | 'updatedAt' | 'widgets' ? never : K]: T[K]
 } & { createdAt: string; updatedAt: string }
 
+export type Board = Sent<DashboardRecord> & { widgets: Sent<DashboardWidgetRecord>[] }
+
 type Place = [col: number, row: number, colSpan?: number, rowSpan?: number]
 type Draft = [type: string, config: Record<string, unknown>, place: Place]
 
@@ -53,7 +55,7 @@ const board = (
 const button = (id: string, ...place: Place): Draft => ['device-button', { id }, place]
 const control = (id: string, ...place: Place): Draft => ['device-control', { id }, place]
 
-export const boards = () =>
+export const boards = (): Board[] =>
   [
     board(
       'home',

@@ -6,6 +6,7 @@ import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
 import { createBehaviour } from './behaviour'
 import { cameras } from './cameras'
+import { boards, type Board } from './dashboards'
 import { createDevices, createExtraDevices } from './devices'
 import { accounts, areas, integrations, rooms, scenes } from './places'
 
@@ -54,6 +55,7 @@ export interface Home {
   integrations: SentIntegration[]
   cameras: Camera[]
   automations: SentAutomation[]
+  dashboards: Board[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -91,6 +93,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     integrations: integrations(),
     cameras: cameras(),
     automations: helpers,
+    dashboards: boards(),
     auditLog: pastActions(),
     changes: new Map(),
 

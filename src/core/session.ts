@@ -18,7 +18,19 @@ export type EndReason = 'auth.sessionExpired' | 'errors.unavailable'
 /** Null for whoever signed out himself. */
 export const endedBy = ref<EndReason | null>(null)
 
+let ended = 0
+
+/**
+ * For what must not reach the next hub, or happen in the next person's name: `const isSame =
+ * sameSession()` before something is waited for, `if (!isSame()) return` after it.
+ */
+export function sameSession() {
+  const begun = ended
+  return () => begun === ended
+}
+
 export function endSession(reason: EndReason | null = null) {
+  ended++
   endedBy.value = reason
   run(endHandlers)
 }

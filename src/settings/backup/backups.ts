@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
-import { apiJson, apiRequest } from '@/core/transport'
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { ApiError, apiJson, apiRequest } from '@/core/transport'
 
 export interface BackupFile {
   /** The hub's name for it, and the name under which it is saved here. */
@@ -11,10 +11,10 @@ export interface BackupFile {
 }
 
 export interface BackupCheck {
-  warnings?: string[]
-  metadata?: { version?: string; timestamp?: string }
+  warnings: string[]
+  metadata: { version?: string; timestamp?: string } | null
   /** Whether the backup fits the hub's database as it is now. */
-  compatible?: boolean
+  compatible: boolean
 }
 
 export const backupTypes = '.yavo_backup,.zediraro_backup,.zopr_backup'
@@ -33,7 +33,10 @@ export const deleteBackup = (filename: string) =>
 
 /** The whole file, or an error: nothing half is ever handed on. */
 export async function readBackup(filename: string): Promise<Blob> {
-  const response = await apiRequest(apiPath`/system/backup/${filename}/download`, { bytes: true })
+  const path = apiPath`/system/backup/${filename}/download`
+  const response = await apiRequest(path, { bytes: true }).catch((error: unknown) => {
+    throw error instanceof ApiError ? new Error('Download failed') : error
+  })
   const content = await response.blob()
   const announced = Number(response.headers.get('Content-Length'))
   if (announced && !response.headers.get('Content-Encoding') && content.size !== announced) {
@@ -42,13 +45,21 @@ export async function readBackup(filename: string): Promise<Blob> {
   return content
 }
 
-const sendFile = <T>(path: string, file: File) => {
+const sendFile = (path: string, file: File) => {
   const body = new FormData()
   body.set('backup', file)
-  return apiJson<T>(path, { method: 'POST', body })
+  return apiJson(path, { method: 'POST', body })
 }
-export const checkBackup = (file: File) =>
-  sendFile<BackupCheck | null>('/system/backup/validate', file)
+export async function checkBackup(file: File): Promise<BackupCheck> {
+  const answer = await sendFile('/system/backup/validate', file)
+  const untold: BackupCheck = { warnings: [], metadata: null, compatible: false }
+  return withDefaults(isRecord(answer) ? { ...untold, ...answer } : untold, untold)
+}
 export const restoreBackup = (file: File) => sendFile('/system/restore', file)
 
+/** A time in the viewer's own form; what can't be read as one, as the hub wrote it. */
+export function localTime(time: string): string {
+  const date = new Date(time)
+  return Number.isNaN(date.getTime()) ? time : date.toLocaleString()
+}
 export const megabytes = (bytes: number) => `${(bytes / 1024 ** 2).toFixed(2)} MB`

@@ -1,25 +1,24 @@
 import type { Translate } from '@/locales/vue-i18n'
-import type { BackupCheck } from './backups'
+import { localTime, type BackupCheck } from './backups'
 
 /** What somebody should know before everything is replaced by a backup. */
 export function restoreNotes(t: Translate, check: BackupCheck | null): string {
   if (!check) return ''
   const { warnings, metadata, compatible } = check
   const blocks: string[][] = []
-  if (warnings?.length) {
+  if (warnings.length > 0) {
     blocks.push([
       `⚠️ ${t('views.settingsBackup.validationWarnings')}:`,
       ...warnings.map((warning) => `• ${warning}`),
     ])
   }
   if (metadata) {
-    const date = new Date(metadata.timestamp ?? '').toLocaleString()
     blocks.push([
       `${t('views.settingsBackup.backupInfo')}:`,
-      `• ${t('views.settingsBackup.backupVersion')}: v${metadata.version}`,
-      `• ${t('views.settingsBackup.backupDate')}: ${date}`,
+      `• ${t('views.settingsBackup.backupVersion')}: v${metadata.version ?? '?'}`,
+      `• ${t('views.settingsBackup.backupDate')}: ${localTime(metadata.timestamp ?? '?')}`,
     ])
   }
-  if (compatible !== true) blocks.push([`🚫 ${t('views.settingsBackup.incompatibleWarning')}`])
+  if (!compatible) blocks.push([`🚫 ${t('views.settingsBackup.incompatibleWarning')}`])
   return blocks.map((lines) => lines.join('\n')).join('\n\n')
 }

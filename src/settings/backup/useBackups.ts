@@ -1,8 +1,10 @@
-import { ref, shallowRef } from 'vue'
+import { reactive, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { saveFile } from '@/core/saveFile'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
+import { sameSession } from '@/core/session'
+import { useDashboardStore } from '@/dashboards/useDashboardStore'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { useSystemStore } from '@/shell/useSystemStore'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
@@ -25,7 +27,7 @@ export function useBackups() {
   const { t } = useI18n()
   const backups = shallowRef<BackupFile[]>([])
   const creating = ref(false)
-  const fetching = ref<string | null>(null)
+  const fetching = reactive(new Set<string>())
   /** `sent`: the hub has taken the file and restarts. */
   const restore = ref<'none' | 'checking' | 'sending' | 'sent'>('none')
 
@@ -55,8 +57,8 @@ export function useBackups() {
   }
 
   async function download(filename: string) {
-    if (fetching.value) return
-    fetching.value = filename
+    if (fetching.has(filename)) return
+    fetching.add(filename)
     try {
       // The relay carries text only, and the cloud service has no business with the home's files.
       if (isCloudMode()) throw new Error(HOME_ONLY)
@@ -64,7 +66,7 @@ export function useBackups() {
     } catch (error) {
       void noticeDialog(`${t('views.settingsBackup.downloadFailed')}: ${reasonOf(error)}`)
     } finally {
-      fetching.value = null
+      fetching.delete(filename)
     }
   }
 
@@ -87,6 +89,7 @@ export function useBackups() {
   async function restoreFrom(file: File) {
     if (restore.value !== 'none') return
     if (isCloudMode()) return noticeDialog(HOME_ONLY)
+    const isSame = sameSession()
     restore.value = 'checking'
     const check = await checkBackup(file).catch(() => null)
     const isSure = await confirmDialog({
@@ -94,7 +97,7 @@ export function useBackups() {
       message: restoreNotes(t, check),
       danger: true,
     })
-    if (!isSure) {
+    if (!isSure || !isSame()) {
       restore.value = 'none'
       return
     }
@@ -119,6 +122,7 @@ function readHomeOnceItIsBack() {
   const off = onHubConnect(() => {
     off()
     void useEntitiesStore().refresh()
+    void useDashboardStore().loadDashboards()
     void useSystemStore().load()
   })
 }

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
-import { eachLimited } from '@/core/async'
 import { hubList } from '@/core/hubList'
+import { sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import type { MessageKey } from '@/locales'
 import { reasonOf } from '../frame/useSettingsActions'
@@ -60,22 +60,35 @@ interface AnyRecord {
   [key: string]: unknown
 }
 
-export const listRecords = async ({ kind }: RecordKind) =>
+export const listRecords = async (kind: RecordKind['kind']) =>
   hubList<AnyRecord>((await apiJson(`/${kind}`)) ?? [], 'id')
 
-/** A few at a time: a home has hundreds. */
-const AT_ONCE = 4
+export interface Refusal {
+  name: string
+  reason: string
+}
 
-/** Deletes every record of a kind that there is now. Answers what the hub refused, and why. */
-export async function deleteRecords(kind: RecordKind): Promise<string[]> {
-  const refused: string[] = []
-  await eachLimited(await listRecords(kind), AT_ONCE, async (record) => {
-    try {
-      await apiJson(apiPath`/${kind.kind}/${record.id}`, { method: 'DELETE' })
-    } catch (error) {
-      const name = record[kind.nameKey] ?? record.name ?? record.id
-      refused.push(`${String(name)}: ${reasonOf(error)}`)
-    }
-  })
-  return refused
+/** Deletes every record of a kind that there is now. Answers what the hub refused. */
+export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refusal[]> {
+  const isSame = sameSession()
+  const records = await listRecords(kind)
+  if (!isSame()) throw new Error('You have signed out meanwhile')
+  const refusals = await Promise.all(
+    records.map(async (record): Promise<Refusal[]> => {
+      try {
+        await apiJson(apiPath`/${kind}/${record.id}`, { method: 'DELETE' })
+        return []
+      } catch (error) {
+        return [{ name: String(record[nameKey] ?? record.id), reason: reasonOf(error) }]
+      }
+    }),
+  )
+  return refusals.flat()
+}
+
+/** Each reason once, with what it holds for: a home has hundreds of devices. */
+export function refusalText(refusals: Refusal[]): string {
+  const names = new Map<string, string[]>()
+  for (const { name, reason } of refusals) names.set(reason, [...(names.get(reason) ?? []), name])
+  return [...names].map(([reason, those]) => `${reason}: ${those.join(', ')}`).join('\n')
 }

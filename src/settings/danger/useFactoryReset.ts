@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { onSessionEnd } from '@/core/session'
+import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '../frame/useSettingsActions'
@@ -27,14 +27,12 @@ onSessionEnd(() => {
 async function begin(typed: string) {
   if (typed !== CONFIRMATION) return noticeDialog(`Type "${CONFIRMATION}"`)
   if (reset.countdown > 0 || reset.resetting) return
-  let isCurrent = true
-  const off = onSessionEnd(() => (isCurrent = false))
+  const isSame = sameSession()
   const isSure = await confirmDialog({
     title: 'FINAL WARNING. All data deleted. Continue?',
     danger: true,
   })
-  off()
-  if (!isSure || !isCurrent) return
+  if (!isSure || !isSame()) return
   reset.countdown = WAIT_SECONDS
   ticking = setInterval(() => {
     if (--reset.countdown > 0) return

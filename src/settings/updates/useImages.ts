@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { eachLimited, latestWins } from '@/core/async'
+import { latestWins } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
@@ -17,7 +17,6 @@ export interface ContainerImage {
   pulled: boolean
 }
 
-const AT_ONCE = 3
 const RESTART_MS = 3000
 
 export function restartQuestion(label: string): string {
@@ -80,7 +79,7 @@ export function useImages() {
   async function pullAll() {
     if (pullingAll.value) return
     pullingAll.value = true
-    await eachLimited(images.value, AT_ONCE, ({ image }) => pull(image))
+    await Promise.all(images.value.map(({ image }) => pull(image)))
     pullingAll.value = false
   }
 
