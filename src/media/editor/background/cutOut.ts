@@ -1,12 +1,14 @@
-import { publicServices } from '@/core/publicServices'
 import { painted, resized, sizeOf, type Bitmap } from '../bitmap'
 import { limited } from '../geometry'
 import { findPeople } from './people'
 
 /** More shows a model no better what is in front. */
-const LOOK = { width: 1024, height: 1024 }
+const LOOK = { width: 512, height: 512 }
 /** What covers less is a mistake of the model rather than somebody. */
 const LEAST_SHARE = 0.01
+
+/** Asked for by its own name, so that a build without one also goes without what runs it. */
+const model: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
 
 /**
  * The picture with nothing but its foreground, or a word on why that can't be had. People are found
@@ -16,11 +18,11 @@ export async function cutOut(picture: Bitmap): Promise<{ bitmap: Bitmap } | { re
   const look = resized(picture, limited(sizeOf(picture), LOOK))
   const people = await findPeople(look)
   if (shareOf(people) >= LEAST_SHARE) return { bitmap: masked(picture, people) }
-  if (!publicServices.backgroundModel) {
+  if (!model) {
     return { refusal: 'Nobody was found. Only people can be freed from their background here.' }
   }
   const { findSubject } = await import('./subject')
-  return { bitmap: masked(picture, await findSubject(look, publicServices.backgroundModel)) }
+  return { bitmap: masked(picture, await findSubject(look, model)) }
 }
 
 const masked = (picture: Bitmap, mask: HTMLCanvasElement) => {
