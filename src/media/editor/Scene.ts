@@ -1,8 +1,8 @@
-import { Canvas, FabricImage, Point } from 'fabric'
+import { Canvas, Point } from 'fabric'
 import { shallowReactive } from 'vue'
 import { painted, type Bitmap } from './bitmap'
 import { fitted, limited, radians, wholePixels, zoomedIn, zoomedOut, type Size } from './geometry'
-import { BasePicture, createLayer, CropFrame, withHandles } from './sceneObjects'
+import { createBase, createLayer, CropFrame, Picture, withHandles } from './sceneObjects'
 
 /** Of a press on an arrow key: pixels on the screen, parts of the size, degrees. */
 const KEY_STEP = 8
@@ -30,7 +30,7 @@ export class Scene {
   })
   private room?: HTMLElement
   private color = ''
-  private base?: BasePicture
+  private base?: Picture
   private frame?: CropFrame
   /** Once somebody has chosen a zoom of his own, it stays when the room changes. */
   private isFitted = true
@@ -70,8 +70,9 @@ export class Scene {
   }
 
   clear() {
+    const objects = this.canvas.getObjects()
     this.canvas.clear()
-    this.base?.dispose()
+    objects.forEach((object) => object.dispose())
     this.base = this.frame = undefined
     Object.assign(this.state, { width: 0, height: 0 })
   }
@@ -79,8 +80,7 @@ export class Scene {
   /** Puts another picture in the place of the first; what lies upon it stays where it is. */
   replace(bitmap: Bitmap) {
     const before = this.base
-    const base = new BasePicture(bitmap)
-    base.rotate(before?.angle ?? 0)
+    const base = createBase(bitmap, before?.angle ?? 0)
     this.canvas.insertAt(0, base)
     if (before) {
       this.canvas.remove(before)
@@ -100,6 +100,7 @@ export class Scene {
   /** Shows the picture turned about its centre, without changing it. */
   preview(degrees: number) {
     this.base?.rotate(degrees)
+    this.refit()
     this.canvas.requestRenderAll()
   }
 
@@ -136,14 +137,14 @@ export class Scene {
       }
       context.drawImage(base.bitmap, 0, 0, size.width, size.height)
       for (const layer of this.canvas.getObjects()) {
-        if (!(layer instanceof FabricImage) || layer === base) continue
+        if (!(layer instanceof Picture) || layer === base) continue
         const { x, y } = layer.getCenterPoint()
         const width = layer.getScaledWidth() * scale.x
         const height = layer.getScaledHeight() * scale.y
         context.save()
         context.translate(x * scale.x, y * scale.y)
         context.rotate(radians(layer.angle))
-        context.drawImage(layer.getElement(), -width / 2, -height / 2, width, height)
+        context.drawImage(layer.bitmap, -width / 2, -height / 2, width, height)
         context.restore()
       }
     })
@@ -153,7 +154,11 @@ export class Scene {
   press({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)
     const step = STEPS[key]
-    if (!step || !object || object === this.base) return false
+    if (!step || !object) return false
+    if (object === this.base) {
+      this.pan(-step.x * KEY_STEP, -step.y * KEY_STEP)
+      return true
+    }
     this.canvas.setActiveObject(object)
     if (!shiftKey) {
       object.left += (step.x * KEY_STEP) / this.state.zoom
@@ -175,7 +180,7 @@ export class Scene {
     this.isFitted = true
     const room = this.follow()
     if (!this.base || !room) return
-    const { zoom, left, top } = fitted(room, this.base)
+    const { zoom, left, top } = fitted(room, this.base, this.base.angle)
     this.state.zoom = zoom
     this.canvas.setViewportTransform([zoom, 0, 0, zoom, left, top])
   }
@@ -188,8 +193,12 @@ export class Scene {
     this.zoomTo(zoomedOut(this.state.zoom))
   }
 
-  /** When the room has changed: a tablet was turned, a bar has opened. */
-  roomChanged() {
+  pan(x: number, y: number) {
+    this.canvas.relativePan(new Point(x, y))
+  }
+
+  /** When the room has changed, or what the picture needs: a tablet was turned, a bar has opened. */
+  refit() {
     if (this.isFitted) this.fit()
   }
 

@@ -46,7 +46,10 @@ export function release(bitmap: Bitmap | undefined) {
 }
 
 export const cropped = (bitmap: Bitmap, { left, top, ...size }: Box) =>
-  painted(size, (context) => context.drawImage(bitmap, -left, -top))
+  painted(size, (context) => {
+    context.imageSmoothingEnabled = false
+    context.drawImage(bitmap, -left, -top)
+  })
 
 export const resized = (bitmap: Bitmap, size: Size) =>
   painted(size, (context) => context.drawImage(bitmap, 0, 0, size.width, size.height))
@@ -55,6 +58,8 @@ export function rotated(bitmap: Bitmap, degrees: number) {
   const { width, height } = sizeOf(bitmap)
   const room = turned({ width, height }, degrees)
   return painted(room, (context) => {
+    // Pixels that fall on pixels stay as they are.
+    context.imageSmoothingEnabled = degrees % 90 !== 0
     context.translate(room.width / 2, room.height / 2)
     context.rotate(radians(degrees))
     context.drawImage(bitmap, -width / 2, -height / 2)
@@ -64,6 +69,7 @@ export function rotated(bitmap: Bitmap, degrees: number) {
 export function mirrored(bitmap: Bitmap, direction: 'horizontal' | 'vertical') {
   const { width, height } = sizeOf(bitmap)
   return painted({ width, height }, (context) => {
+    context.imageSmoothingEnabled = false
     if (direction === 'horizontal') context.setTransform(-1, 0, 0, 1, width, 0)
     else context.setTransform(1, 0, 0, -1, 0, height)
     context.drawImage(bitmap, 0, 0)

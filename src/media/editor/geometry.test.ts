@@ -51,8 +51,13 @@ test('a frame loses parts of a pixel, but no pixel to the noise of its numbers',
   expect(wholePixels(box(10.4, -0.6, 449.99999999999994, 0.2))).toEqual(box(10, -1, 450, 1))
 })
 
-test('a picture is centred and fills nine tenths of the room', () => {
+test('a picture is centred and fills nine tenths of the room, also when it is turned', () => {
   expect(fitted(size(1000, 500), size(2000, 500))).toEqual({ zoom: 0.45, left: 50, top: 137.5 })
+  expect(fitted(size(1000, 500), size(1000, 500), 90)).toEqual({
+    zoom: 0.45,
+    left: 275,
+    top: 137.5,
+  })
 })
 
 test('zooming ends at both ends and never turns round', () => {

@@ -17,9 +17,10 @@ const ZOOM_STEP = 1.25
 const MAX_ZOOM = 10
 const MIN_ZOOM = 0.05
 
-/** How a picture lies in the middle of the room that it has on the screen. */
-export function fitted(room: Size, picture: Size) {
-  const zoom = Math.min(room.width / picture.width, room.height / picture.height) * FILLED
+/** How a picture lies in the middle of the room that it has on the screen, also while it is turned. */
+export function fitted(room: Size, picture: Size, degrees = 0) {
+  const needed = turned(picture, degrees)
+  const zoom = Math.min(room.width / needed.width, room.height / needed.height) * FILLED
   return {
     zoom,
     left: (room.width - picture.width * zoom) / 2,

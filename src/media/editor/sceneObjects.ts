@@ -6,19 +6,14 @@ import { cropFrame, layerScale, limited, type Box, type Size } from './geometry'
 const PREVIEW = { width: 2048, height: 2048 }
 const HANDLE = 10
 
-/** The picture that is edited: a pixel of it is a step of the scene, and nobody can take hold of it. */
-export class BasePicture extends FabricImage {
-  /** Drawn in place of a large picture while that is small on the screen: whatever moves over it stays smooth. */
+/** A bitmap in the scene. */
+export class Picture extends FabricImage {
+  /** Drawn in place of a large one while that is small on the screen: what moves there stays smooth. */
   private readonly preview?: HTMLCanvasElement
 
   constructor(readonly bitmap: Bitmap) {
+    super(bitmap)
     const size = sizeOf(bitmap)
-    super(bitmap, {
-      left: size.width / 2,
-      top: size.height / 2,
-      selectable: false,
-      evented: false,
-    })
     const small = limited(size, PREVIEW)
     if (small.width < size.width) this.preview = resized(bitmap, small)
   }
@@ -39,15 +34,19 @@ export class BasePicture extends FabricImage {
   }
 }
 
+/** The picture that is edited: a pixel of it is a step of the scene, and nobody can take hold of it. */
+export function createBase(bitmap: Bitmap, degrees: number): Picture {
+  const base = new Picture(bitmap)
+  const { width, height } = base
+  base.set({ left: width / 2, top: height / 2, angle: degrees, selectable: false, evented: false })
+  return base
+}
+
 /** A picture upon the picture. */
-export function createLayer(bitmap: Bitmap, picture: Size, color: string): FabricImage {
-  const scale = layerScale(sizeOf(bitmap), picture)
-  const layer = new FabricImage(bitmap, {
-    left: picture.width / 2,
-    top: picture.height / 2,
-    scaleX: scale,
-    scaleY: scale,
-  })
+export function createLayer(bitmap: Bitmap, base: Size, color: string): Picture {
+  const layer = new Picture(bitmap)
+  layer.set({ left: base.width / 2, top: base.height / 2 })
+  layer.scale(layerScale(layer, base))
   return withHandles(layer, color)
 }
 

@@ -21,8 +21,9 @@ export async function cutOut(picture: Bitmap): Promise<{ bitmap: Bitmap } | { re
   if (!model) {
     return { refusal: 'Nobody was found. Only people can be freed from their background here.' }
   }
-  const { findSubject } = await import('./subject')
-  return { bitmap: masked(picture, await findSubject(look, model)) }
+  const subject = await (await import('./subject')).findSubject(look, model)
+  if (shareOf(subject) >= LEAST_SHARE) return { bitmap: masked(picture, subject) }
+  return { refusal: 'Nothing was found that stands out from its background.' }
 }
 
 const masked = (picture: Bitmap, mask: HTMLCanvasElement) => {

@@ -1,4 +1,4 @@
-import { env, InferenceSession, Tensor } from 'onnxruntime-web/wasm'
+import type { InferenceSession } from 'onnxruntime-web/wasm'
 import { singleFlight } from '@/core/async'
 import { painted, resized } from '../bitmap'
 import { maskOf, planesOf } from './planes'
@@ -6,14 +6,16 @@ import { maskOf, planesOf } from './planes'
 /** Of models that take any. */
 const USUAL_SIDE = 1024
 
-// It thinks for seconds: beside the page, which goes on meanwhile.
-env.wasm.proxy = true
-env.wasm.numThreads = 1
+/** In a file of its own, which it also runs beside the page: such a model thinks for seconds. */
+const runtime = () => import('onnxruntime-web/wasm')
 
 let session: InferenceSession | undefined
 
 const prepare = singleFlight(async (address: string) => {
   if (session) return session
+  const { env, InferenceSession } = await runtime()
+  env.wasm.proxy = true
+  env.wasm.numThreads = 1
   const answer = await fetch(address)
   if (!answer.ok) throw new Error(`The model could not be fetched: ${answer.status}`)
   return (session = await InferenceSession.create(new Uint8Array(await answer.arrayBuffer())))
@@ -29,6 +31,7 @@ export async function findSubject(picture: HTMLCanvasElement, address: string) {
   const { data } = resized(picture, size)
     .getContext('2d')!
     .getImageData(0, 0, size.width, size.height)
+  const { Tensor } = await runtime()
   const planes = new Tensor('float32', planesOf(data), [1, 3, size.height, size.width])
   const answer = await model.run({ [model.inputNames[0]!]: planes })
   const values = answer[model.outputNames[0]!]!
