@@ -1,10 +1,11 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Editor } from './editorPage'
-import { expect, test as base } from './hub'
+import { expect, signIn, test as base } from './hub'
 import { openAlone } from './openAlone'
 
 declare const editor: Editor
 
+/** The editor alone; in the client it takes a screen that asks for it. */
 const test = base.extend({
   page: async ({ page }, use) => {
     await openAlone(page, 'editorPage.ts')
@@ -37,6 +38,12 @@ const drawing = (color: string, side: number) => ({
   ),
 })
 
+async function choose(page: Page, button: string, file: ReturnType<typeof drawing>) {
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, button)
+  await (await chooser).setFiles(file)
+}
+
 async function dragByFinger(page: Page, picture: Locator, from: number[], to: number[]) {
   const { x, y, width, height } = (await picture.boundingBox())!
   const touch = await page.context().newCDPSession(page)
@@ -45,6 +52,23 @@ async function dragByFinger(page: Page, picture: Locator, from: number[], to: nu
   await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(to) })
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
+
+base('a screen gets its picture from the editor, which lies above all', async ({ page, hub }) => {
+  const user = hub.home.users.find(({ role }) => role === 'resident')!
+  await signIn(page, hub)
+  await page.goto(`/users/${user.id}`)
+  await choose(page, 'Upload Photo', drawing('red', 2000))
+  const dialog = page.getByRole('dialog', { name: 'Edit User Avatar' })
+  await expect(dialog.getByText('2000 × 2000 px')).toBeVisible()
+  await press(page, 'Save')
+  await expect(dialog).toBeHidden()
+  await expect(page.getByText('Profile picture updated successfully')).toBeVisible()
+  const size = await page.evaluate(async (address) => {
+    const picture = await createImageBitmap(await (await fetch(address)).blob())
+    return [picture.width, picture.height]
+  }, `/api/users/${user.id}/image`)
+  expect(size).toEqual([512, 512])
+})
 
 test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
   const maxOutputSize = { width: 512, height: 512 }
@@ -59,7 +83,7 @@ test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
   await press(page, 'Apply Crop')
   await expect(page.getByText('2400 × 2400 px')).toBeVisible()
 
-  await page.locator('input[type=file]').setInputFiles(drawing('black', 5000))
+  await choose(page, 'Import Image', drawing('black', 5000))
   await expect(page.getByText('2 layers')).toBeVisible()
   const picture = page.getByRole('application')
   await dragByFinger(page, picture, [0.5, 0.5], [0.5, 0.95])
@@ -143,7 +167,7 @@ test('a background goes, and a reset brings the picture back as it came', async 
   await page.route(`${files}.js`, (route) => route.fulfill({ body: finder }))
 
   const { done } = await edit(page, 400, 300)
-  await page.locator('input[type=file]').setInputFiles(drawing('black', 50))
+  await choose(page, 'Import Image', drawing('black', 50))
   await press(page, 'Remove Background')
   await expect(page.getByText('PNG', { exact: true })).toBeVisible()
   await expect(page.getByText('2 layers')).toBeVisible()
@@ -159,9 +183,7 @@ test('a background goes, and a reset brings the picture back as it came', async 
 
 test('what is no picture is reported, and Escape gives it up', async ({ page }) => {
   const { done } = await edit(page, 400, 300)
-  await page
-    .locator('input[type=file]')
-    .setInputFiles({ ...drawing('red', 1), buffer: Buffer.from('?') })
+  await choose(page, 'Import Image', { ...drawing('red', 1), buffer: Buffer.from('?') })
   await expect(page.getByText('This file could not be read as a picture')).toBeVisible()
   await page.keyboard.press('Escape')
   expect(await done).toBeNull()
