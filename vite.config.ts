@@ -1,5 +1,6 @@
 import tailwindcss from '@tailwindcss/vite'
 import vue from '@vitejs/plugin-vue'
+import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { VitePWA } from 'vite-plugin-pwa'
 import type { Plugin } from 'vite'
@@ -8,7 +9,7 @@ import { defineConfig } from 'vitest/config'
 const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 
 export default defineConfig({
-  plugins: [vue(), tailwindcss(), compiledAhead(), installable()],
+  plugins: [vue(), tailwindcss(), compiledAhead(), peopleModel(), installable()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: {
     target: ['chrome111', 'safari16.4'],
@@ -78,6 +79,40 @@ function compiledAhead(): Plugin {
           file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
         }
       },
+    },
+  }
+}
+
+/**
+ * The model that finds people in a picture, for the image editor. Its files look for each other by
+ * their names, so they are laid beside the client as they are, and only who needs them fetches them.
+ */
+function peopleModel(): Plugin {
+  const folder = 'models/people/'
+  const files = [
+    'selfie_segmentation.js',
+    'selfie_segmentation.binarypb',
+    'selfie_segmentation.tflite',
+    'selfie_segmentation_solution_simd_wasm_bin.js',
+    'selfie_segmentation_solution_simd_wasm_bin.wasm',
+  ]
+  const read = (name: string) =>
+    readFileSync(new URL(`node_modules/@mediapipe/selfie_segmentation/${name}`, import.meta.url))
+  return {
+    name: 'people-model',
+    configureServer({ middlewares }) {
+      middlewares.use(`/${folder}`, (request, response, next) => {
+        const name = files.find((file) => request.url === `/${file}`)
+        if (!name) return next()
+        const type = name.endsWith('.js') ? 'text/javascript' : 'application/octet-stream'
+        response.setHeader('Content-Type', name.endsWith('.wasm') ? 'application/wasm' : type)
+        response.end(read(name))
+      })
+    },
+    generateBundle() {
+      for (const name of files) {
+        this.emitFile({ type: 'asset', fileName: folder + name, source: read(name) })
+      }
     },
   }
 }

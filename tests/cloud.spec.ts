@@ -1,8 +1,7 @@
 import { test as base, expect, type Page } from '@playwright/test'
-import { fileURLToPath } from 'node:url'
-import { build } from 'vite'
 import { startCloud, type RunningCloud } from '../hub/cloud/cloud'
 import { startHub, type RunningHub } from '../hub/server'
+import { openAlone } from './openAlone'
 import type { Client } from './relayPage'
 
 declare const client: Client
@@ -105,20 +104,6 @@ test('a lamp is switched over the data channels of a browser', async ({ page, aw
 })
 
 async function openClientWithoutScreens(page: Page) {
-  const bundle = await build({
-    configFile: false,
-    publicDir: false,
-    logLevel: 'silent',
-    resolve: { alias: { '@': pathOf('../src') } },
-    build: {
-      write: false,
-      rolldownOptions: { input: pathOf('relayPage.ts'), output: { codeSplitting: false } },
-    },
-  })
-  if (!('output' in bundle)) throw new Error('The client was not built in one piece')
-  await page.goto('/config.json')
-  await page.addScriptTag({ type: 'module', content: bundle.output[0].code })
+  await openAlone(page, 'relayPage.ts')
   await page.waitForFunction(() => 'client' in window)
 }
-
-const pathOf = (file: string) => fileURLToPath(new URL(file, import.meta.url))

@@ -1,6 +1,7 @@
 import { apiPath } from '@/core/apiPath'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
+import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 import type { SettingsActions } from '../../frame/useSettingsActions'
 
@@ -22,8 +23,13 @@ export function useAvatar(userId: string, { run, status }: SettingsActions) {
       status.show(refusal, 'bad', Infinity)
       return null
     }
+    const edited = await useImageEditor().open(picture, {
+      title: 'Edit User Avatar',
+      aspectRatio: 1,
+      maxOutputSize: { width: 512, height: 512 },
+    })
     const body = new FormData()
-    body.set('image', picture, 'avatar.jpg')
+    body.set('image', edited?.blob ?? picture, 'avatar.jpg')
     let address: string | null = null
     await run(async () => {
       const answer = await apiJson<{ imageUrl: string }>(path, { method: 'POST', body })

@@ -1,0 +1,220 @@
+import { Canvas, Point } from 'fabric'
+import { shallowReactive } from 'vue'
+import { painted, type Bitmap } from './bitmap'
+import { fitted, limited, radians, wholePixels, zoomedIn, zoomedOut, type Size } from './geometry'
+import { createBase, createLayer, CropFrame, Picture, withHandles } from './sceneObjects'
+
+/** Of a press on an arrow key: pixels on the screen, parts of the size, degrees. */
+const KEY_STEP = 8
+const KEY_GROWTH = 0.04
+const KEY_TURN = 5
+const STEPS: Record<string, { x: number; y: number }> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+}
+
+/**
+ * The picture, the layers upon it and the frame for cropping, as they lie on the screen. A place in
+ * the scene is a pixel of the picture.
+ */
+export class Scene {
+  /** For the screen: the size of the picture, how it is shown, how many objects there are. */
+  readonly state = shallowReactive({ width: 0, height: 0, zoom: 1, objects: 0 })
+
+  private readonly canvas = new Canvas(document.createElement('canvas'), {
+    enablePointerEvents: true,
+    uniScaleKey: null,
+    altActionKey: null,
+  })
+  private room?: HTMLElement
+  private color = ''
+  private base?: Picture
+  private frame?: CropFrame
+  /** Once somebody has chosen a zoom of his own, it stays when the room changes. */
+  private isFitted = true
+
+  constructor() {
+    const count = () => (this.state.objects = this.canvas.getObjects().length)
+    const showHandles = () => {
+      const active = this.canvas.getActiveObject()
+      if (active && active !== this.frame) withHandles(active, this.color)
+    }
+    this.canvas.on({
+      'object:added': count,
+      'object:removed': count,
+      'selection:created': showHandles,
+      'selection:updated': showHandles,
+      'before:transform': ({ transform }) => {
+        this.canvas.uniformScaling = transform.target !== this.frame || this.frame.ratio > 0
+      },
+    })
+  }
+
+  /** Shows the scene in an element, whose text colour the handles take. */
+  mount(room: HTMLElement) {
+    this.room = room
+    this.color = getComputedStyle(room).color
+    room.append(this.canvas.wrapperEl)
+    this.follow()
+  }
+
+  dispose() {
+    this.clear()
+    void this.canvas.dispose()
+  }
+
+  get picture(): Bitmap | undefined {
+    return this.base?.bitmap
+  }
+
+  clear() {
+    const objects = this.canvas.getObjects()
+    this.canvas.clear()
+    objects.forEach((object) => object.dispose())
+    this.base = this.frame = undefined
+    Object.assign(this.state, { width: 0, height: 0 })
+  }
+
+  /** Puts another picture in the place of the first; what lies upon it stays where it is. */
+  replace(bitmap: Bitmap) {
+    const before = this.base
+    const base = createBase(bitmap, before?.angle ?? 0)
+    this.canvas.insertAt(0, base)
+    if (before) {
+      this.canvas.remove(before)
+      before.dispose()
+    }
+    this.base = base
+    Object.assign(this.state, { width: base.width, height: base.height })
+    this.fit()
+  }
+
+  addLayer(bitmap: Bitmap) {
+    const layer = createLayer(bitmap, this.state, this.color)
+    this.canvas.add(layer)
+    this.canvas.setActiveObject(layer)
+  }
+
+  /** Shows the picture turned about its centre, without changing it. */
+  preview(degrees: number) {
+    this.base?.rotate(degrees)
+    this.refit()
+    this.canvas.requestRenderAll()
+  }
+
+  showFrame(ratio: number) {
+    if (!this.base) return
+    const { width, height, zoom } = this.state
+    this.frame = new CropFrame({ width, height }, ratio, zoom, this.color)
+    this.canvas.add(this.frame)
+    this.canvas.setActiveObject(this.frame)
+  }
+
+  hideFrame() {
+    if (this.frame) this.canvas.remove(this.frame)
+    this.frame = undefined
+  }
+
+  /** What the frame encloses, in whole pixels. */
+  frameBox() {
+    return this.frame && wholePixels(this.frame.box)
+  }
+
+  /** The picture and its layers in one, as large as the limit allows. */
+  flatten(limit: Size | undefined, background: string | undefined): HTMLCanvasElement {
+    const { base } = this
+    if (!base) throw new Error('There is no picture')
+    // While several layers are selected, their places are relative to each other.
+    this.canvas.discardActiveObject()
+    const size = limited(base, limit)
+    const scale = { x: size.width / base.width, y: size.height / base.height }
+    return painted(size, (context) => {
+      if (background) {
+        context.fillStyle = background
+        context.fillRect(0, 0, size.width, size.height)
+      }
+      context.drawImage(base.bitmap, 0, 0, size.width, size.height)
+      for (const layer of this.canvas.getObjects()) {
+        if (!(layer instanceof Picture) || layer === base) continue
+        const { x, y } = layer.getCenterPoint()
+        const width = layer.getScaledWidth() * scale.x
+        const height = layer.getScaledHeight() * scale.y
+        context.save()
+        context.translate(x * scale.x, y * scale.y)
+        context.rotate(radians(layer.angle))
+        context.drawImage(layer.bitmap, -width / 2, -height / 2, width, height)
+        context.restore()
+      }
+    })
+  }
+
+  /** What a keyboard does with a finger's work: arrows move, with Shift they shape. */
+  press({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
+    const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)
+    const step = STEPS[key]
+    if (!step || !object) return false
+    if (object === this.base) {
+      this.pan(-step.x * KEY_STEP, -step.y * KEY_STEP)
+      return true
+    }
+    this.canvas.setActiveObject(object)
+    if (!shiftKey) {
+      object.left += (step.x * KEY_STEP) / this.state.zoom
+      object.top += (step.y * KEY_STEP) / this.state.zoom
+    } else if (object === this.frame && !this.frame.ratio) {
+      object.scaleX = Math.max(0.01, object.scaleX * (1 + step.x * KEY_GROWTH))
+      object.scaleY = Math.max(0.01, object.scaleY * (1 + step.y * KEY_GROWTH))
+    } else if (step.y || object === this.frame) {
+      object.scale(Math.max(0.01, object.scaleX * (1 + (step.x - step.y) * KEY_GROWTH)))
+    } else {
+      object.rotate(object.angle + step.x * KEY_TURN)
+    }
+    object.setCoords()
+    this.canvas.requestRenderAll()
+    return true
+  }
+
+  fit() {
+    this.isFitted = true
+    const room = this.follow()
+    if (!this.base || !room) return
+    const { zoom, left, top } = fitted(room, this.base, this.base.angle)
+    this.state.zoom = zoom
+    this.canvas.setViewportTransform([zoom, 0, 0, zoom, left, top])
+  }
+
+  zoomIn() {
+    this.zoomTo(zoomedIn(this.state.zoom))
+  }
+
+  zoomOut() {
+    this.zoomTo(zoomedOut(this.state.zoom))
+  }
+
+  pan(x: number, y: number) {
+    this.canvas.relativePan(new Point(x, y))
+  }
+
+  /** When the room has changed, or what the picture needs: a tablet was turned, a bar has opened. */
+  refit() {
+    if (this.isFitted) this.fit()
+  }
+
+  private zoomTo(zoom: number) {
+    this.isFitted = false
+    this.follow()
+    this.state.zoom = zoom
+    this.canvas.zoomToPoint(new Point(0, 0), zoom)
+  }
+
+  private follow(): Size | null {
+    const { clientWidth: width = 0, clientHeight: height = 0 } = this.room ?? {}
+    if (!width || !height) return null
+    if (width !== this.canvas.width || height !== this.canvas.height) {
+      this.canvas.setDimensions({ width, height })
+    }
+    return { width, height }
+  }
+}

@@ -1,0 +1,50 @@
+import type { SelfieSegmentation } from '@mediapipe/selfie_segmentation'
+import { singleFlight } from '@/core/async'
+import { resized, sizeOf, type Bitmap } from '../bitmap'
+
+declare global {
+  interface Window {
+    SelfieSegmentation?: typeof SelfieSegmentation
+  }
+}
+
+/** The build lays these files here as they are: they find each other by their names. */
+const folder = `${import.meta.env.BASE_URL}models/people/`
+
+let finder: SelfieSegmentation | undefined
+
+const prepare = singleFlight(async () => {
+  if (finder) return finder
+  await loadScript(`${folder}selfie_segmentation.js`)
+  const made = new window.SelfieSegmentation!({ locateFile: (name) => folder + name })
+  made.setOptions({ modelSelection: 0 })
+  await made.initialize()
+  return (finder = made)
+})
+
+/** A mask that is opaque where there are people. */
+export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvasElement> {
+  const finder = await prepare()
+  let mask: HTMLCanvasElement | undefined
+  finder.onResults(({ segmentationMask }) => {
+    // It belongs to the finder, which draws the next one into it.
+    mask = resized(segmentationMask as Bitmap, sizeOf(picture))
+  })
+  finder.reset()
+  await finder.send({ image: picture })
+  if (!mask) throw new Error('The people in the picture could not be told from the rest')
+  return mask
+}
+
+function loadScript(address: string) {
+  return new Promise<void>((resolve, reject) => {
+    const script = document.createElement('script')
+    script.src = address
+    script.onload = () => resolve()
+    script.onerror = () => {
+      script.remove()
+      reject(new Error(`${address} could not be loaded`))
+    }
+    document.head.append(script)
+  })
+}

@@ -1,0 +1,82 @@
+import { withoutNoise } from '@/ui/numbers'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** Its place is that of its upper left corner. */
+export interface Box extends Size {
+  left: number
+  top: number
+}
+
+/** How much of the room a picture fills that is fitted into it. */
+const FILLED = 0.9
+const ZOOM_STEP = 1.25
+const MAX_ZOOM = 10
+const MIN_ZOOM = 0.05
+
+/** How a picture lies in the middle of the room that it has on the screen, also while it is turned. */
+export function fitted(room: Size, picture: Size, degrees = 0) {
+  const needed = turned(picture, degrees)
+  const zoom = Math.min(room.width / needed.width, room.height / needed.height) * FILLED
+  return {
+    zoom,
+    left: (room.width - picture.width * zoom) / 2,
+    top: (room.height - picture.height * zoom) / 2,
+  }
+}
+
+export const zoomedIn = (zoom: number) => Math.min(zoom * ZOOM_STEP, MAX_ZOOM)
+/** A huge picture that was fitted may already lie below the least. */
+export const zoomedOut = (zoom: number) => Math.max(zoom / ZOOM_STEP, Math.min(zoom, MIN_ZOOM))
+
+/** Scaled down to fit into the limit; what is smaller stays as it is. */
+export function limited({ width, height }: Size, limit?: Size): Size {
+  const factor = limit ? Math.min(1, limit.width / width, limit.height / height) : 1
+  return {
+    width: Math.max(1, Math.round(width * factor)),
+    height: Math.max(1, Math.round(height * factor)),
+  }
+}
+
+/** Where the frame for cropping begins. A ratio of 0 takes the picture's own. */
+export function cropFrame(picture: Size, ratio: number): Box {
+  const width = picture.width * 0.8
+  const height = ratio > 0 ? width / ratio : picture.height * 0.8
+  return {
+    width,
+    height,
+    left: (picture.width - width) / 2,
+    top: (picture.height - height) / 2,
+  }
+}
+
+/** The frame in whole pixels, so that what it keeps stays as sharp as it was. */
+export function wholePixels({ left, top, width, height }: Box): Box {
+  return {
+    left: Math.round(left),
+    top: Math.round(top),
+    width: Math.max(1, Math.floor(withoutNoise(width))),
+    height: Math.max(1, Math.floor(withoutNoise(height))),
+  }
+}
+
+/** The room that a picture needs when it is turned. */
+export function turned({ width, height }: Size, degrees: number): Size {
+  const angle = radians(degrees)
+  const cos = Math.abs(Math.cos(angle))
+  const sin = Math.abs(Math.sin(angle))
+  return {
+    width: Math.ceil(withoutNoise(width * cos + height * sin)),
+    height: Math.ceil(withoutNoise(width * sin + height * cos)),
+  }
+}
+
+export const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+/** By how much a picture shrinks that is laid upon another: it covers half of it at most. */
+export function layerScale(layer: Size, picture: Size): number {
+  return Math.min(1, picture.width / 2 / layer.width, picture.height / 2 / layer.height)
+}

@@ -1,0 +1,118 @@
+import { FabricImage, Rect, type FabricObject } from 'fabric'
+import { release, resized, sizeOf, type Bitmap } from './bitmap'
+import { cropFrame, layerScale, limited, type Box, type Size } from './geometry'
+
+/** What a screen shows of a fitted picture. */
+const PREVIEW = { width: 2048, height: 2048 }
+const HANDLE = 10
+
+/** A bitmap in the scene. */
+export class Picture extends FabricImage {
+  /** Drawn in place of a large one while that is small on the screen: what moves there stays smooth. */
+  private readonly preview?: HTMLCanvasElement
+
+  constructor(readonly bitmap: Bitmap) {
+    super(bitmap)
+    const size = sizeOf(bitmap)
+    const small = limited(size, PREVIEW)
+    if (small.width < size.width) this.preview = resized(bitmap, small)
+  }
+
+  override _renderFill(context: CanvasRenderingContext2D) {
+    const { a, b } = context.getTransform()
+    if (!this.preview || Math.hypot(a, b) > this.preview.width / this.width) {
+      return super._renderFill(context)
+    }
+    const { width, height } = this
+    context.drawImage(this.preview, -width / 2, -height / 2, width, height)
+  }
+
+  override dispose() {
+    release(this.bitmap)
+    release(this.preview)
+    super.dispose()
+  }
+}
+
+/** The picture that is edited: a pixel of it is a step of the scene, and nobody can take hold of it. */
+export function createBase(bitmap: Bitmap, degrees: number): Picture {
+  const base = new Picture(bitmap)
+  const { width, height } = base
+  base.set({ left: width / 2, top: height / 2, angle: degrees, selectable: false, evented: false })
+  return base
+}
+
+/** A picture upon the picture. */
+export function createLayer(bitmap: Bitmap, base: Size, color: string): Picture {
+  const layer = new Picture(bitmap)
+  layer.set({ left: base.width / 2, top: base.height / 2 })
+  layer.scale(layerScale(layer, base))
+  return withHandles(layer, color)
+}
+
+/** Handles at the corners, which a finger finds, too, and which keep the shape. */
+export function withHandles<T extends FabricObject>(object: T, color: string): T {
+  object.set({
+    cornerSize: HANDLE,
+    touchCornerSize: 36,
+    cornerStyle: 'circle',
+    cornerColor: 'white',
+    cornerStrokeColor: color,
+    transparentCorners: false,
+    borderColor: color,
+    borderScaleFactor: 2,
+    lockScalingFlip: true,
+    minScaleLimit: 0.01,
+  })
+  object.setControlsVisibility({ mt: false, mb: false, ml: false, mr: false })
+  return object
+}
+
+/** What cropping will keep. The rest of the scene lies in the shade. */
+export class CropFrame extends Rect {
+  constructor(
+    private readonly picture: Size,
+    readonly ratio: number,
+    zoom: number,
+    color: string,
+  ) {
+    const { left, top, width, height } = cropFrame(picture, ratio)
+    super({
+      left: left + width / 2,
+      top: top + height / 2,
+      width,
+      height,
+      fill: 'transparent',
+      stroke: 'white',
+      strokeWidth: 2 / zoom,
+      strokeDashArray: [8 / zoom, 4 / zoom],
+      strokeUniform: true,
+      objectCaching: false,
+      lockRotation: true,
+    })
+    withHandles(this, color).set({ cornerStyle: 'rect', hasBorders: false })
+    this.setControlVisible('mtr', false)
+  }
+
+  /** Without its outline, which lies half outside. */
+  get box(): Box {
+    const { x, y } = this.getCenterPoint()
+    const width = this.width * this.scaleX
+    const height = this.height * this.scaleY
+    return { left: x - width / 2, top: y - height / 2, width, height }
+  }
+
+  override render(context: CanvasRenderingContext2D) {
+    const { width, height } = this.picture
+    const { left, top, ...size } = this.box
+    const far = 10 * Math.max(width, height)
+    context.save()
+    context.fillStyle = 'rgb(0 0 0 / 0.5)'
+    context.beginPath()
+    context.rect(-far, -far, 2 * far + width, 2 * far + height)
+    context.rect(left, top, size.width, size.height)
+    context.fill('evenodd')
+    context.restore()
+    super.render(context)
+  }
+}

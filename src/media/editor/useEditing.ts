@@ -1,0 +1,106 @@
+import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { useToast } from '@/shell/useToast'
+import { encoded, readBitmap, release, type Bitmap } from './bitmap'
+import { Scene } from './Scene'
+import type { EditedImage, ImageEditorOptions, ImageSource } from './useImageEditor'
+
+/** What takes a while, and what is said when it fails. */
+const work = {
+  load: ['Failed to load image into editor:', 'The picture could not be loaded'],
+  import: ['Failed to import image:', 'This file could not be read as a picture'],
+  removeBackground: ['Background removal failed:', 'The background could not be removed'],
+  save: ['Failed to save edited image:', 'The picture could not be saved'],
+} as const
+
+/** One picture from its opening until it is saved or given up. */
+export function useEditing(
+  source: ImageSource | null,
+  options: ImageEditorOptions,
+  saved: (result: EditedImage) => void,
+) {
+  const scene = new Scene()
+  const format = ref(options.outputFormat ?? 'jpeg')
+  const busy = ref<keyof typeof work | null>(null)
+  const toast = useToast()
+  /** What is still on its way when the picture is read anew, or the editor closes, comes to nothing. */
+  const latest = latestWins()
+
+  async function run<T>(kind: keyof typeof work, prepare: () => Promise<T>, use: (it: T) => void) {
+    const isLatest = latest()
+    busy.value = kind
+    try {
+      const result = await prepare()
+      if (isLatest()) use(result)
+    } catch (error) {
+      const [log, message] = work[kind]
+      console.error(log, error)
+      if (isLatest()) toast.error(message)
+    } finally {
+      if (isLatest()) busy.value = null
+    }
+  }
+
+  async function load() {
+    format.value = options.outputFormat ?? 'jpeg'
+    scene.clear()
+    if (source === null) return
+    await run(
+      'load',
+      () => readBitmap(source),
+      (bitmap) => scene.replace(bitmap),
+    )
+  }
+
+  const importLayer = (file: File) =>
+    run(
+      'import',
+      () => readBitmap(file),
+      (bitmap) => scene.addLayer(bitmap),
+    )
+
+  /** Puts a changed picture in the place of the picture, and answers whether that went well. */
+  function edit(change: (bitmap: Bitmap) => Bitmap): boolean {
+    if (!scene.picture) return false
+    try {
+      scene.replace(change(scene.picture))
+      return true
+    } catch (error) {
+      console.error('Failed to edit image:', error)
+      toast.error('The picture would become too large for this device')
+      return false
+    }
+  }
+
+  async function removeBackground() {
+    const { picture } = scene
+    if (!picture || busy.value) return
+    const cutOut = async () => (await import('./background/cutOut')).cutOut(picture)
+    await run('removeBackground', cutOut, (result) => {
+      if ('refusal' in result) return toast.info(result.refusal)
+      format.value = 'png'
+      scene.replace(result.bitmap)
+    })
+  }
+
+  async function save() {
+    if (!scene.picture || busy.value) return
+    const chosen = format.value
+    const write = async () => {
+      const canvas = scene.flatten(options.maxOutputSize, chosen === 'png' ? undefined : '#ffffff')
+      const { width, height } = canvas
+      const blob = await encoded(canvas, chosen, options.quality)
+      release(canvas)
+      return { blob, width, height, format: chosen }
+    }
+    await run('save', write, saved)
+  }
+
+  onMounted(load)
+  onBeforeUnmount(() => {
+    latest.drop()
+    scene.dispose()
+  })
+
+  return { scene, format, busy, load, importLayer, edit, removeBackground, save }
+}

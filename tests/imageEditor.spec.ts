@@ -1,0 +1,198 @@
+import type { Locator, Page } from '@playwright/test'
+import type { Editor } from './editorPage'
+import { expect, signIn, test as base } from './hub'
+import { openAlone } from './openAlone'
+
+declare const editor: Editor
+
+/** The editor alone; in the client it takes a screen that asks for it. */
+const test = base.extend({
+  page: async ({ page }, use) => {
+    await openAlone(page, 'editorPage.ts')
+    await page.waitForFunction(() => 'editor' in window)
+    await use(page)
+  },
+})
+test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
+
+type Options = Parameters<Editor['edit']>[2]
+
+/** Opens a picture that is red, green, blue and clear by quarters; `done` tells what became of it. */
+async function edit(page: Page, width: number, height: number, options: Options = {}) {
+  const done = page.evaluate(([width, height, options]) => editor.edit(width, height, options), [
+    width,
+    height,
+    options,
+  ] as const)
+  await expect(page.getByText(`${width} × ${height} px`)).toBeVisible()
+  return { done }
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+const drawing = (color: string, side: number) => ({
+  name: 'sticker.svg',
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><rect width="100%" height="100%" fill="${color}"/></svg>`,
+  ),
+})
+
+async function choose(page: Page, button: string, file: ReturnType<typeof drawing>) {
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, button)
+  await (await chooser).setFiles(file)
+}
+
+async function dragByFinger(page: Page, picture: Locator, from: number[], to: number[]) {
+  const { x, y, width, height } = (await picture.boundingBox())!
+  const touch = await page.context().newCDPSession(page)
+  const at = ([across, down]: number[]) => [{ x: x + width * across!, y: y + height * down! }]
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(from) })
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(to) })
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+base('a screen gets its picture from the editor, which lies above all', async ({ page, hub }) => {
+  const user = hub.home.users.find(({ role }) => role === 'resident')!
+  await signIn(page, hub)
+  await page.goto(`/users/${user.id}`)
+  await choose(page, 'Upload Photo', drawing('red', 2000))
+  const dialog = page.getByRole('dialog', { name: 'Edit User Avatar' })
+  await expect(dialog.getByText('2000 × 2000 px')).toBeVisible()
+  await press(page, 'Save')
+  await expect(dialog).toBeHidden()
+  await expect(page.getByText('Profile picture updated successfully')).toBeVisible()
+  const size = await page.evaluate(async (address) => {
+    const picture = await createImageBitmap(await (await fetch(address)).blob())
+    return [picture.width, picture.height]
+  }, `/api/users/${user.id}/image`)
+  expect(size).toEqual([512, 512])
+})
+
+test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
+  const maxOutputSize = { width: 512, height: 512 }
+  const { done } = await edit(page, 4000, 3000, { aspectRatio: 1, maxOutputSize })
+
+  await press(page, 'Rotate')
+  await press(page, '+90°')
+  await press(page, 'Apply')
+  await expect(page.getByText('3000 × 4000 px')).toBeVisible()
+
+  await press(page, 'Crop')
+  await press(page, 'Apply Crop')
+  await expect(page.getByText('2400 × 2400 px')).toBeVisible()
+
+  await choose(page, 'Import Image', drawing('black', 5000))
+  await expect(page.getByText('2 layers')).toBeVisible()
+  const picture = page.getByRole('application')
+  await dragByFinger(page, picture, [0.5, 0.5], [0.5, 0.95])
+
+  await press(page, 'Save')
+  expect(await done).toEqual({
+    width: 512,
+    height: 512,
+    format: 'jpeg',
+    type: 'image/jpeg',
+    colors: 'bbrr bbrr wwgg wkkg',
+  })
+})
+
+test('what was not applied is not saved, and a clear part stays clear in a PNG', async ({
+  page,
+}) => {
+  const { done } = await edit(page, 400, 300, { outputFormat: 'png' })
+  await press(page, 'Flip H')
+  await press(page, 'Rotate')
+  await press(page, '-90°')
+  await press(page, 'Crop')
+  await expect(page.getByText('2 layers')).toBeVisible()
+  await press(page, 'Save')
+  expect(await done).toEqual({
+    width: 400,
+    height: 300,
+    format: 'png',
+    type: 'image/png',
+    colors: 'ggrr ggrr ..bb ..bb',
+  })
+})
+
+test('with a keyboard alone a picture is cropped, sized and saved', async ({ page }) => {
+  const { done } = await edit(page, 400, 300)
+  const { keyboard } = page
+  await page.getByRole('button', { name: 'Crop' }).focus()
+  await keyboard.press('Enter')
+  await page.getByRole('application').focus()
+  // Far beyond the upper left corner, so that only that of the picture is left in the frame.
+  for (let step = 0; step < 30; step++) await keyboard.press('Shift+ArrowLeft')
+  for (let step = 0; step < 30; step++) await keyboard.press('Shift+ArrowUp')
+  for (let step = 0; step < 8; step++) await keyboard.press('ArrowLeft')
+  for (let step = 0; step < 8; step++) await keyboard.press('ArrowUp')
+  await page.getByRole('button', { name: 'Apply Crop' }).focus()
+  await keyboard.press('Enter')
+
+  await page.getByRole('button', { name: 'Resize' }).focus()
+  await keyboard.press('Enter')
+  const width = page.getByRole('textbox', { name: 'Width' })
+  const height = page.getByRole('textbox', { name: 'Height' })
+  const ratio = Number(await height.inputValue()) / Number(await width.inputValue())
+  await width.fill('800')
+  await expect(height).toHaveValue(String(Math.round(800 * ratio)))
+  await press(page, 'Aspect ratio locked')
+  await height.fill('')
+  await width.fill('200')
+  await keyboard.press('Enter')
+  await expect(page.getByText('200 × 1 px')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Save' }).focus()
+  await keyboard.press('Enter')
+  expect(await done).toMatchObject({ width: 200, height: 1, colors: 'rrrr rrrr rrrr rrrr' })
+})
+
+test('a background goes, and a reset brings the picture back as it came', async ({ page }) => {
+  // In place of the real finder, which a machine without a graphics card runs for minutes.
+  const finder = `window.SelfieSegmentation = class {
+    setOptions() {}
+    async initialize() {}
+    reset() {}
+    onResults(listener) { this.listener = listener }
+    async send({ image: { width, height } }) {
+      const mask = Object.assign(document.createElement('canvas'), { width, height })
+      mask.getContext('2d').fillRect(0, 0, width, height / 4)
+      this.listener({ segmentationMask: mask })
+    }
+  }`
+  const files = '/models/people/selfie_segmentation'
+  expect((await page.request.get(`${files}.tflite`)).headers()['content-type']).not.toMatch(/html/)
+  await page.route(`${files}.js`, (route) => route.fulfill({ body: finder }))
+
+  const { done } = await edit(page, 400, 300)
+  await choose(page, 'Import Image', drawing('black', 50))
+  await press(page, 'Remove Background')
+  await expect(page.getByText('PNG', { exact: true })).toBeVisible()
+  await expect(page.getByText('2 layers')).toBeVisible()
+  await press(page, 'Reset to original')
+  await expect(page.getByText('JPEG', { exact: true })).toBeVisible()
+  await expect(page.getByText('2 layers')).toBeHidden()
+
+  await press(page, 'Remove Background')
+  await expect(page.getByText('PNG', { exact: true })).toBeVisible()
+  await press(page, 'Save')
+  expect(await done).toMatchObject({ format: 'png', colors: 'rrgg .... .... ....' })
+})
+
+test('what is no picture is reported, and Escape gives it up', async ({ page }) => {
+  const { done } = await edit(page, 400, 300)
+  await choose(page, 'Import Image', { ...drawing('red', 1), buffer: Buffer.from('?') })
+  await expect(page.getByText('This file could not be read as a picture')).toBeVisible()
+  await page.keyboard.press('Escape')
+  expect(await done).toBeNull()
+
+  const broken = page.evaluate(() => editor.open('/config.json', { title: 'Edit Floor Plan' }))
+  await expect(page.getByRole('dialog', { name: 'Edit Floor Plan' })).toBeVisible()
+  await expect(page.getByText('The picture could not be loaded')).toBeVisible()
+  await press(page, 'Save')
+  await press(page, 'Cancel')
+  expect(await broken).toBeNull()
+  await expect(page.getByRole('dialog')).toBeHidden()
+})
