@@ -91,7 +91,7 @@ export function devices({ api, home, emit, onSocket }: Hub) {
 }
 
 /** The value as the device takes it, or a refusal that says what is wrong. */
-function accepted(value: SentValue, wish: unknown): unknown {
+export function accepted(value: SentValue, wish: unknown): unknown {
   const {
     name,
     valueKey,

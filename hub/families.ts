@@ -16,6 +16,7 @@ import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
 import { records } from './records'
+import { scenes } from './scenes'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { weather } from './weather'
@@ -38,6 +39,7 @@ export const families: Family[] = [
   pictures,
   cameras,
   records,
+  scenes,
   mediaPlayers,
   people,
   agent,
