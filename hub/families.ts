@@ -17,6 +17,7 @@ import { people } from './people'
 import { pictures } from './pictures'
 import { records } from './records'
 import { routines } from './routines'
+import { scenes } from './scenes'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { weather } from './weather'
@@ -39,6 +40,7 @@ export const families: Family[] = [
   pictures,
   cameras,
   records,
+  scenes,
   mediaPlayers,
   people,
   agent,

@@ -1,5 +1,6 @@
 import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devices/model/types'
 import type { User } from '@/core/user'
+import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Camera } from '@/cameras/types'
 import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
@@ -9,6 +10,7 @@ import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { createDevices, createExtraDevices } from './devices'
 import { accounts, areas, integrations, rooms, scenes } from './places'
+import { perform, sceneActions, sceneRuns } from './scenes'
 
 export interface HomeOptions {
   /** Adds this many plain devices to the home, for measuring. */
@@ -52,6 +54,10 @@ export interface Home {
   rooms: SentRoom[]
   devices: SentDevice[]
   scenes: SentScene[]
+  /** What each scene sets, by its id. */
+  sceneActions: Map<string, SceneAction[]>
+  /** By scene, newest first. */
+  sceneRuns: Map<string, SceneExecution[]>
   integrations: SentIntegration[]
   cameras: Camera[]
   automations: SentAutomation[]
@@ -64,6 +70,8 @@ export interface Home {
   setValue: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
   /** Does what a person or a scene asks of a device; what follows from it is reported as it happens. */
   command: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
+  /** Runs a scene and reports it to everyone. Answers whether all of it could be done. */
+  runScene: (scene: SentScene, triggerType?: string) => boolean
   start: (hub: Hub, drift: boolean) => void
 }
 
@@ -90,6 +98,8 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     rooms: places,
     devices,
     scenes: scenes(),
+    sceneActions: sceneActions(),
+    sceneRuns: sceneRuns(),
     integrations: integrations(),
     cameras: cameras(),
     automations: helpers,
@@ -115,6 +125,16 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
 
     command: (deviceId, valueKey, wish, source = 'user') =>
       behaviour.command(deviceId, valueKey, wish, source),
+
+    runScene(scene, triggerType) {
+      const success = perform(home, scene, triggerType).executionStatus === 'success'
+      hub?.emit('scene:execution:completed', {
+        sceneId: scene.id,
+        sceneName: scene.sceneName,
+        success,
+      })
+      return success
+    },
 
     start(running, drift) {
       hub = running

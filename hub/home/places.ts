@@ -1,5 +1,6 @@
 import type { Account, SentArea, SentIntegration, SentRoom, SentScene } from './home'
 import { dated } from './make'
+import { actionCountOf } from './scenes'
 
 /* Who lives here, and where things are. */
 
@@ -80,30 +81,30 @@ const scene = (
   roomId: string | null,
   icon: string,
   category: string,
-  actionCount: number,
+  pictureOf = roomId,
 ) => ({
   id,
   sceneName,
   roomId,
   icon,
   category,
-  actionCount,
+  actionCount: actionCountOf(id),
   enabled: true,
-  thumbnailUrl: actionCount > 3 && roomId ? `/api/pictures/rooms/${roomId}` : null,
+  thumbnailUrl: pictureOf && `/api/pictures/rooms/${pictureOf}`,
   ...dated,
 })
 
 export const scenes = (): SentScene[] => [
-  scene('good-morning', 'Good Morning', null, 'wb_sunny', 'House', 9),
-  scene('leaving', 'Leaving Home', null, 'directions_walk', 'House', 14),
-  scene('coming-home', 'Coming Home', null, 'home', 'House', 6),
-  scene('good-night', 'Good Night', null, 'bedtime', 'House', 17),
-  scene('movie-night', 'Movie Night', 'living-room', 'movie', 'Living', 5),
-  scene('reading', 'Reading', 'living-room', 'menu_book', 'Living', 3),
-  scene('cooking', 'Cooking', 'kitchen', 'skillet', 'Living', 4),
-  scene('dinner', 'Dinner for Six', 'dining-room', 'restaurant', 'Living', 4),
-  scene('bedtime-story', 'Bedtime Story', 'nursery', 'auto_stories', 'Children', 3),
-  scene('garden-party', 'Garden Party', 'terrace', 'celebration', 'Garden', 8),
+  scene('good-morning', 'Good Morning', null, 'wb_sunny', 'House', 'kitchen'),
+  scene('leaving', 'Leaving Home', null, 'directions_walk', 'House'),
+  scene('coming-home', 'Coming Home', null, 'home', 'House'),
+  scene('good-night', 'Good Night', null, 'bedtime', 'House', 'bedroom'),
+  scene('movie-night', 'Movie Night', 'living-room', 'movie', 'Living'),
+  scene('reading', 'Reading', 'living-room', 'menu_book', 'Living'),
+  scene('cooking', 'Cooking', 'kitchen', 'skillet', 'Living'),
+  scene('dinner', 'Dinner for Six', 'dining-room', 'restaurant', 'Living'),
+  scene('bedtime-story', 'Bedtime Story', 'nursery', 'auto_stories', 'Children', null),
+  scene('garden-party', 'Garden Party', 'terrace', 'celebration', 'Garden', null),
 ]
 
 const integration = (

@@ -44,11 +44,8 @@ export function understand(home: Home, text: string): Understood {
 function runScene(home: Home, said: string): string | null {
   const scene = home.scenes.find(({ sceneName }) => said.includes(sceneName.toLowerCase()))
   if (!scene) return null
-  const dims = !/night|leaving/i.test(scene.sceneName)
-  for (const light of devicesIn(home, 'light', scene.roomId)) {
-    home.command(light.id, 'on_off', dims && scene.roomId !== null, 'scene')
-  }
-  return `${scene.sceneName} is set.`
+  const isDone = home.runScene(scene, 'assistant')
+  return isDone ? `${scene.sceneName} is set.` : `${scene.sceneName} could not be set completely.`
 }
 
 function switchDevices(home: Home, said: string, match: RegExpExecArray): string | null {

@@ -47,6 +47,23 @@ export async function eachLimited<T>(
   await Promise.all(Array.from({ length: Math.min(limit, items.length) }, runner))
 }
 
+/** For callers that don't know of each other: `limit` of them work at a time, the rest wait. */
+export function inTurn(limit: number) {
+  const queue: (() => void)[] = []
+  let running = 0
+  return async <T>(work: () => Promise<T>): Promise<T> => {
+    if (running < limit) running++
+    else await new Promise<void>((resolve) => queue.push(resolve))
+    try {
+      return await work()
+    } finally {
+      const next = queue.shift()
+      if (next) next()
+      else running--
+    }
+  }
+}
+
 /**
  * Hands on what arrives: something single at once, a flood in steps with a pause between them.
  * `flush()` doesn't wait for the next step.

@@ -13,7 +13,7 @@ import {
   normalizeRoom,
   normalizeScene,
 } from './normalizers'
-import { groupRecords, recordList, type RecordList } from './records'
+import { groupRecords, indexById, recordList, type RecordList } from './records'
 import { sortAreas, sortDevices, sortRooms } from './sorting'
 import type { Area, Device, Integration, Room, Scene } from './types'
 import { mergeChanges, takeValues, useValueFeed, type ValueChanges } from './valueFeed'
@@ -30,6 +30,11 @@ export const useEntitiesStore = defineStore('entities', () => {
   const scenes = recordList<Scene>()
   const integrations = recordList<Integration>()
   const kinds = [devices, rooms, areas, scenes, integrations]
+
+  /** Of two values with one id the first counts. */
+  const values = computed(() =>
+    indexById(devices.list.value.flatMap((item) => item.deviceValues ?? [])),
+  )
 
   const loading = ref(false)
   const loaded = ref(false)
@@ -196,6 +201,8 @@ export const useEntitiesStore = defineStore('entities', () => {
     awaitAnswer,
 
     getDevice: devices.get,
+    /** A device's value, whichever device it is. */
+    getValue: (id: string) => values.value.get(id),
     addDevice: devices.add,
     updateDevice: devices.update,
     removeDevice: devices.remove,

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { inTurn } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
@@ -23,8 +24,7 @@ const PARALLEL_LOADS = 4
 export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => {
   const bindings = shallowReactive(new Map<string, DeviceAutomationBinding[]>())
   const loads = new Map<string, { done: Promise<void> }>()
-  const queue: (() => void)[] = []
-  let running = 0
+  const inItsTurn = inTurn(PARALLEL_LOADS)
 
   /** Loads a device's bindings unless they are known. A failed load counts as having none. */
   function fetchDeviceAutomations(deviceId: string): Promise<void> {
@@ -34,7 +34,7 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
     const load = { done: Promise.resolve() }
     loads.set(deviceId, load)
     const isWanted = () => loads.get(deviceId) === load
-    load.done = inTurn(async () => {
+    load.done = inItsTurn(async () => {
       if (!isWanted()) return
       const list = await readBindings(deviceId)
       if (!isWanted()) return
@@ -42,18 +42,6 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
       bindings.set(deviceId, list)
     })
     return load.done
-  }
-
-  async function inTurn(work: () => Promise<void>) {
-    if (running < PARALLEL_LOADS) running++
-    else await new Promise<void>((resolve) => queue.push(resolve))
-    try {
-      await work()
-    } finally {
-      const next = queue.shift()
-      if (next) next()
-      else running--
-    }
   }
 
   const getDeviceAutomations = (deviceId: string) => bindings.get(deviceId) ?? []

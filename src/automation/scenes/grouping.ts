@@ -1,0 +1,37 @@
+import { groupRecords, indexById, UNASSIGNED } from '@/devices/model/records'
+import type { Room, Scene } from '@/devices/model/types'
+
+type PlacedRoom = Pick<Room, 'id' | 'roomName' | 'sortOrder' | 'icon'>
+
+export interface SceneGroup {
+  /** Missing for the scenes of the whole home. */
+  room?: PlacedRoom
+  scenes: Scene[]
+}
+
+/** Finds scenes by their own name or by that of their room. */
+export function searchScenes(
+  scenes: readonly Scene[],
+  rooms: readonly PlacedRoom[],
+  search: string,
+): readonly Scene[] {
+  const text = search.trim().toLowerCase()
+  if (!text) return scenes
+  const places = indexById(rooms)
+  return scenes.filter(({ sceneName, roomId }) =>
+    [sceneName, places.get(roomId ?? '')?.roomName].some((name) =>
+      name?.toLowerCase().includes(text),
+    ),
+  )
+}
+
+/** Those of the whole home first, then room by room. What names a room that is gone is left out. */
+export function groupScenes(scenes: readonly Scene[], rooms: readonly PlacedRoom[]): SceneGroup[] {
+  const groups = groupRecords(scenes, ({ roomId }) => roomId)
+  const inRooms = rooms
+    .filter(({ id }) => groups.has(id))
+    .sort((a, b) => a.sortOrder - b.sortOrder || a.roomName.localeCompare(b.roomName))
+    .map((room) => ({ room, scenes: groups.get(room.id)! }))
+  const ofHome = groups.get(UNASSIGNED)
+  return ofHome ? [{ scenes: ofHome }, ...inRooms] : inRooms
+}

@@ -1,0 +1,99 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const tile = (page: Page, name: string) =>
+  page.getByRole('button', { name: new RegExp(`^${name}`) })
+
+async function edit(page: Page, name: string) {
+  await page.getByRole('button', { name: `Edit scene ${name}` }).click()
+  return page.getByRole('dialog')
+}
+
+test('a scene that was run knows by itself how long the home is as it says', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  const reading = tile(page, 'Reading')
+  await reading.click()
+  await expect(page.getByText('Scene "Reading" executed successfully')).toBeVisible()
+  await expect(reading).toContainText('Active')
+
+  await page.waitForLoadState('networkidle')
+  hub.journal.clear()
+  hub.home.setValue('floor-lamp', 'brightness', 30)
+  await expect(reading).not.toContainText('Active')
+  hub.home.setValue('floor-lamp', 'brightness', 70)
+  await expect(reading).toContainText('Active')
+  expect(hub.journal.entries).toEqual([])
+
+  hub.faults.fail('POST /scenes/cooking/execute', 500)
+  await tile(page, 'Cooking').click()
+  await expect(page.getByText('execution completed with errors')).toBeVisible()
+})
+
+test('what a scene sets is changed only once it has been read', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  await expect(tile(page, 'Cooking')).toContainText('4 actions')
+  hub.faults.fail('GET /scenes/cooking/actions', 500, { error: 'The hub is busy' }, Infinity)
+  const dialog = await edit(page, 'Cooking')
+  await dialog.getByRole('tab', { name: 'Actions' }).click()
+  const save = dialog.getByRole('button', { name: 'Save Values' })
+  await expect(dialog).toContainText('The hub is busy')
+  await expect(save).toBeDisabled()
+  hub.faults.clear()
+  await dialog.getByRole('button', { name: 'Try again' }).click()
+
+  const value = (name: string) => dialog.getByRole('listitem', { name })
+  await value('Worktop Lights, On/Off').getByRole('checkbox', { name: 'On/Off' }).click()
+  await value('Ceiling Light, Brightness').getByRole('textbox').fill('101')
+  await value('Cooker Hood, Speed').getByRole('combobox').click()
+  await page.getByRole('option', { name: 'High' }).click()
+  await save.click()
+  await expect(dialog).toContainText('Brightness must lie between 0 and 100')
+  await value('Ceiling Light, Brightness').getByRole('textbox').fill('80')
+  await save.click()
+  await expect(dialog).toBeHidden()
+  await expect(tile(page, 'Cooking')).toContainText('3 actions')
+  const kept = hub.home.sceneActions.get('cooking')!.map(({ config }) => config.targetValue)
+  expect(kept).toEqual([true, 80, 2])
+})
+
+test('a scene is made, found, moved to a room and deleted', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  await page.getByRole('button', { name: 'Add Scene' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Scene Name').fill('Siesta')
+  hub.faults.fail('POST /scenes', 503, { error: 'The hub is starting' })
+  await dialog.getByRole('button', { name: 'Create Scene' }).click()
+  await expect(dialog).toContainText('The hub is starting')
+  await dialog.getByRole('button', { name: 'Create Scene' }).click()
+  await expect(dialog).toBeHidden()
+
+  await page.getByPlaceholder('Search scenes...').fill('sies')
+  await expect(tile(page, 'Reading')).toBeHidden()
+  await edit(page, 'Siesta')
+  await dialog.getByRole('tab', { name: 'Actions' }).click()
+  await expect(dialog).toContainText('No room assigned')
+  await expect(dialog.getByRole('button', { name: 'Save Values' })).toBeDisabled()
+  await dialog.getByRole('tab', { name: 'Details' }).click()
+  await dialog.getByRole('combobox', { name: 'Room' }).click()
+  await page.getByRole('option', { name: 'Studio' }).click()
+  await dialog.getByLabel('Enable scene').click()
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Studio' })).toBeVisible()
+  await expect(tile(page, 'Siesta')).toContainText('disabled')
+  await tile(page, 'Siesta').click({ force: true })
+
+  await edit(page, 'Siesta')
+  await dialog.getByRole('tab', { name: 'History' }).click()
+  await expect(dialog).toContainText('No execution history yet')
+  await dialog.getByRole('button', { name: 'Delete Scene' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(tile(page, 'Siesta')).toBeHidden()
+  expect(hub.journal.entries.some(({ path }) => path.endsWith('/execute'))).toBe(false)
+})
