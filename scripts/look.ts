@@ -1,3 +1,5 @@
+import type { Page } from '@playwright/test'
+import axe, { type AxeResults } from 'axe-core'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { startHub } from '../hub/server'
@@ -7,7 +9,8 @@ import { ensureBuilt, root } from './prepare.mjs'
 /*
  * Pictures of pages in light and dark at phone, tablet and desk width:
  *   npm run look -- /devices /dashboard --theme pink
- * A page that starts with "out:" is taken signed out.
+ * A page that starts with "out:" is taken signed out. Under each picture stands what keeps people
+ * from reading or using it: the rule, how often it is broken, and where first.
  */
 
 const sizes = {
@@ -63,6 +66,12 @@ async function picture(
       .replace(/^_|_$/g, '') || 'start'
   const file = join(folder, [name, size, mode, color].join('-').replace('-default', '') + '.png')
   await page.screenshot({ path: file })
-  console.log(file)
+  console.log([file, ...(await hindrances(page))].join('\n'))
   await context.close()
+}
+
+async function hindrances(page: Page) {
+  await page.evaluate(axe.source)
+  const { violations } = await page.evaluate<AxeResults>('axe.run()')
+  return violations.map(({ id, nodes }) => `  ${id} ${nodes.length} ${nodes[0]!.target.join(' ')}`)
 }

@@ -132,7 +132,12 @@ async function refusal(response: Response): Promise<ApiError> {
 
 /** Chooses the road: in cloud mode the relay once it is open, else plain HTTP. */
 export async function apiRouterFetch(url: string, options: ApiOptions): Promise<Response> {
-  if (!isCloudMode() || !fitsRelay(options)) return httpFetch(url, options)
+  if (!isCloudMode()) return httpFetch(url, options)
+  if (!fitsRelay(options)) {
+    // Plain HTTP leads to the cloud service, which has no business with the home's files.
+    if (options.body) throw new Error('Files can only be sent while you are at home')
+    return httpFetch(url, options)
+  }
   if (await useWebrtcStore().whenOpen()) return fetchViaWebrtc(url, options)
   console.warn('[ApiRouter] WebRTC not connected, falling back to HTTP')
   return httpFetch(url, options)

@@ -96,15 +96,17 @@ test('what the relay cannot carry goes by plain HTTP, and its failure is told', 
     // Too long for a frame: the hub answers with an error in its place.
     { path: '/rooms', options: {}, onRelay: 1 },
     { path: '/pictures/rooms/kitchen', options: { bytes: true }, onRelay: 0 },
-    { path: '/gallery', options: { method: 'POST', body: photo }, onRelay: 0 },
   ]
   hub.faults.fail('GET /rooms', 200, { text: '…'.repeat(MESSAGE_LIMIT) })
   for (const { path, options, onRelay } of requests) {
     await expect(apiRequest(path, options)).rejects.toThrow('Your hub is not connected')
-    const call = `${options.method ?? 'GET'} ${path}`
+    const call = `GET ${path}`
     expect([call, hub.journal.of(call).length]).toEqual([call, onRelay])
     expect([call, cloud.journal.of(call).length]).toEqual([call, 1])
   }
+  const upload = apiRequest('/gallery', { method: 'POST', body: photo })
+  await expect(upload).rejects.toThrow('while you are at home')
+  expect(cloud.journal.of('POST /gallery')).toEqual([])
 })
 
 test('the answer of a large home arrives in one piece', async () => {

@@ -1,6 +1,6 @@
 import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import type { io as openSocket, Socket } from 'socket.io-client'
+import { io, type Socket } from 'socket.io-client'
 import { ref } from 'vue'
 import { latestWins } from '../async'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
@@ -56,11 +56,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     connecting.value = true
     const isLatest = attempt()
     try {
-      const [session, { io }] = await Promise.all([
-        createSession(id, token),
-        import('socket.io-client'),
-      ])
-      if (isLatest()) openSignalling(io, id, token, session)
+      const session = await createSession(id, token)
+      if (isLatest()) openSignalling(id, token, session)
     } catch (error) {
       if (!isLatest()) return
       console.error('[WebRTC] Failed to connect to hub:', error)
@@ -69,12 +66,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     }
   }
 
-  function openSignalling(
-    io: typeof openSocket,
-    id: string,
-    token: string,
-    { sessionToken, iceServers }: RelaySession,
-  ) {
+  function openSignalling(id: string, token: string, { sessionToken, iceServers }: RelaySession) {
     const socket = io(getRuntimeConfig().wsUrl, {
       auth: { token },
       transports: ['websocket'],
