@@ -196,3 +196,24 @@ test('what is no picture is reported, and Escape gives it up', async ({ page }) 
   expect(await broken).toBeNull()
   await expect(page.getByRole('dialog')).toBeHidden()
 })
+
+test('a size that the device cannot draw leaves the picture as it was', async ({ page }) => {
+  const { done } = await edit(page, 400, 300)
+  // As phones do it: beyond 16 megapixels a canvas takes no colour, and says nothing.
+  await page.evaluate(() => {
+    const context = CanvasRenderingContext2D.prototype
+    for (const name of ['fillRect', 'drawImage'] as const) {
+      const draw = context[name] as (...args: unknown[]) => void
+      context[name] = function (this: CanvasRenderingContext2D, ...args: unknown[]) {
+        if (this.canvas.width * this.canvas.height <= 4096 * 4096) draw.apply(this, args)
+      }
+    }
+  })
+  await press(page, 'Resize')
+  await page.getByRole('textbox', { name: 'Width' }).fill('5000')
+  await press(page, 'Apply Resize')
+  await expect(page.getByText('The picture would become too large for this device')).toBeVisible()
+  await expect(page.getByText('400 × 300 px')).toBeVisible()
+  await press(page, 'Save')
+  expect(await done).toMatchObject({ width: 400, height: 300, colors: 'rrgg rrgg bbww bbww' })
+})

@@ -24,6 +24,9 @@ export async function readBitmap(source: ImageSource): Promise<Bitmap> {
   return image
 }
 
+/** Every device takes as many pixels. Of more, some draw nothing at all, and tell nobody. */
+const ALWAYS_POSSIBLE = 4096 * 4096
+
 /** A new bitmap with what `paint` puts on it. */
 export function painted(
   { width, height }: Size,
@@ -33,11 +36,20 @@ export function painted(
   canvas.width = width
   canvas.height = height
   const context = canvas.getContext('2d')
-  // Browsers have a largest size, beyond which a canvas stays empty without a word.
-  if (!context || context.isContextLost?.()) throw new Error('The picture is too large')
+  if (!context || (width * height > ALWAYS_POSSIBLE && !canDraw(context))) {
+    release(canvas)
+    throw new Error('The picture is too large')
+  }
   context.imageSmoothingQuality = 'high'
   paint(context)
   return canvas
+}
+
+function canDraw(context: CanvasRenderingContext2D) {
+  context.fillRect(0, 0, 1, 1)
+  const isDrawn = context.getImageData(0, 0, 1, 1).data[3] === 255
+  context.clearRect(0, 0, 1, 1)
+  return isDrawn
 }
 
 /** Gives the memory back now: a browser may not notice for long how much hangs on a bitmap. */

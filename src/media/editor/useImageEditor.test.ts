@@ -43,19 +43,25 @@ test('a picture opened while the last one fades out keeps what was asked for it'
   expect(editor.imageSrc.value).toBeNull()
 })
 
-test('a second picture waits for the first, and none outlives the session', async () => {
+test('a second picture waits for the first', async () => {
   const first = editor.open('/a')
   const second = editor.open('/b')
-  const third = editor.open('/c')
   expect(editor.imageSrc.value).toBe('/a')
   editor.save(result)
   await expect(first).resolves.toBe(result)
   vi.advanceTimersByTime(1000)
   expect(editor.imageSrc.value).toBe('/b')
-
-  endSession()
+  editor.close()
   await expect(second).resolves.toBeNull()
-  await expect(third).resolves.toBeNull()
-  vi.advanceTimersByTime(1000)
+})
+
+test('what was open when the session ended is sent by nobody', async () => {
+  const goOn = vi.fn()
+  void editor.open('/a').then(goOn)
+  void editor.open('/b').then(goOn)
+  endSession()
+  await vi.advanceTimersByTimeAsync(1000)
   expect(editor.isOpen.value).toBe(false)
+  expect(editor.imageSrc.value).toBeNull()
+  expect(goOn).not.toHaveBeenCalled()
 })

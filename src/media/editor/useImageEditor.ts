@@ -59,20 +59,26 @@ function show(next: Request) {
   isOpen.value = true
 }
 
-function finish(result: EditedImage | null) {
-  if (!isOpen.value) return
+function hide() {
   isOpen.value = false
+  clearTimeout(clearing)
   clearing = setTimeout(() => {
     const next = waiting.shift()
     if (next) show(next)
     else request.value = null
   }, FADE_MS)
+}
+
+function finish(result: EditedImage | null) {
+  if (!isOpen.value) return
+  hide()
   request.value?.settle(result)
 }
 
+// Nobody is answered: a null would have the picked file sent, in another name or to another hub.
 onSessionEnd(() => {
-  for (const one of waiting.splice(0)) one.settle(null)
-  finish(null)
+  waiting.length = 0
+  hide()
 })
 
 /** The one image editor, through which pictures pass before they are uploaded. */
