@@ -1,6 +1,6 @@
 import { useI18n } from 'vue-i18n'
-import { isCloudMode } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
+import { pictureRefusal } from '../../frame/pictureRefusal'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
 import { readRecord } from '../../frame/useSettingsRecord'
 
@@ -10,15 +10,8 @@ export interface HubIdentity {
 }
 
 const DEFAULT_NAME = 'ZediRaro'
-const MAX_BYTES = 10 * 1024 * 1024
 
 const initial: HubIdentity = { name: DEFAULT_NAME, imageUrl: '' }
-
-function refusalOf(image: File): string | null {
-  if (image.size > MAX_BYTES) return 'Image file is too large (max 10MB)'
-  // The relay carries text only, and the home's files are no business of the cloud service.
-  return isCloudMode() ? 'Pictures can only be sent while you are at home' : null
-}
 
 /** The hub's name, which is saved, and its picture, which is sent as soon as it is chosen. */
 export function useHubIdentity() {
@@ -35,7 +28,7 @@ export function useHubIdentity() {
   })
 
   async function sendImage(image: File) {
-    const refusal = refusalOf(image)
+    const refusal = pictureRefusal(image)
     if (refusal) return form.status.show(refusal, 'bad', Infinity)
     const body = new FormData()
     body.set('image', image)

@@ -1,16 +1,9 @@
 import { apiPath } from '@/core/apiPath'
-import { isCloudMode } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
+import { pictureRefusal } from '../../frame/pictureRefusal'
 import type { SettingsActions } from '../../frame/useSettingsActions'
-
-const MAX_BYTES = 10 * 1024 * 1024
-
-function refusalOf(picture: File): string | null {
-  if (picture.size > MAX_BYTES) return 'Image file is too large (max 10MB)'
-  return isCloudMode() ? 'Pictures can only be sent while you are at home' : null
-}
 
 /** A person's picture: sent as soon as it is chosen, or taken away. */
 export function useAvatar(userId: string, { run, status }: SettingsActions) {
@@ -18,7 +11,7 @@ export function useAvatar(userId: string, { run, status }: SettingsActions) {
 
   /** Answers the new picture's address, or null when there is none. */
   async function upload(picture: File): Promise<string | null> {
-    const refusal = refusalOf(picture)
+    const refusal = pictureRefusal(picture)
     if (refusal) {
       status.show(refusal, 'bad', Infinity)
       return null
