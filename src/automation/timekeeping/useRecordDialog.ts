@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useSettingsActions } from '@/settings/frame/useSettingsActions'
+import { useActions } from '@/ui/useActions'
 
 /** The dialog in which a record is made or changed. What was typed outlasts a refusal. */
 export function useRecordDialog<T extends { id: string }, F extends object>(
@@ -8,7 +8,7 @@ export function useRecordDialog<T extends { id: string }, F extends object>(
   const open = ref(false)
   const editedId = ref<string | null>(null)
   const form = ref(formOf(null))
-  const actions = useSettingsActions()
+  const actions = useActions()
 
   function show(record: T | null = null) {
     editedId.value = record?.id ?? null

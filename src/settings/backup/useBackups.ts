@@ -8,7 +8,7 @@ import { useDashboardStore } from '@/dashboards/useDashboardStore'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { useSystemStore } from '@/shell/useSystemStore'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
-import { reasonOf } from '../frame/useSettingsActions'
+import { reasonOf } from '@/ui/useActions'
 import {
   checkBackup,
   createBackup,

@@ -3,7 +3,7 @@ import { hubList } from '@/core/hubList'
 import { sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import type { MessageKey } from '@/locales'
-import { reasonOf } from '../frame/useSettingsActions'
+import { reasonOf } from '@/ui/useActions'
 
 export interface RecordKind {
   /** As in the hub's paths. */

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
-import { reasonOf } from '../frame/useSettingsActions'
+import { reasonOf } from '@/ui/useActions'
 
 export const CONFIRMATION = 'DELETE'
 const WAIT_SECONDS = 30

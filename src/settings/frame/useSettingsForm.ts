@@ -1,6 +1,6 @@
 import { reactive, toRefs } from 'vue'
 import type { StatusLine } from '@/ui/useStatusLine'
-import { useSettingsActions, type SettingsActions } from './useSettingsActions'
+import { useActions, type Actions } from '@/ui/useActions'
 import { useSettingsRecord, type SettingsReadState } from './useSettingsRecord'
 
 interface Options<T> {
@@ -16,7 +16,7 @@ interface Options<T> {
 }
 
 /** A form's state, whatever record it holds. */
-export interface SettingsFormState extends SettingsActions, SettingsReadState {
+export interface SettingsFormState extends Actions, SettingsReadState {
   /** Answers whether the hub has taken it. */
   submit(): Promise<boolean>
 }
@@ -37,7 +37,7 @@ export function useSettingsForm<T extends object>({
   saved,
   status,
 }: Options<T>): SettingsForm<T> {
-  const actions = useSettingsActions(status)
+  const actions = useActions(status)
   const form = reactive({
     ...toRefs(actions),
     ...toRefs(useSettingsRecord({ initial, load })),

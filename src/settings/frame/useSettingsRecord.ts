@@ -4,7 +4,7 @@ import { onHubConnect } from '@/core/hubEvents'
 import { isRecord, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { ApiError, apiJson } from '@/core/transport'
-import { reasonOf } from './useSettingsActions'
+import { reasonOf } from '@/ui/useActions'
 
 /** How reading a record went, whatever it holds. */
 export interface SettingsReadState {

@@ -3,7 +3,7 @@ import { latestWins } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
-import { reasonOf } from '../frame/useSettingsActions'
+import { reasonOf } from '@/ui/useActions'
 
 /** A service of the hub that runs in a container of its own. */
 export interface ContainerImage {

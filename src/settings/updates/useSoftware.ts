@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { apiJson } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
-import { reasonOf } from '../frame/useSettingsActions'
+import { reasonOf } from '@/ui/useActions'
 
 export interface UpdateCheck {
   currentVersion: string

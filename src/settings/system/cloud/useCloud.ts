@@ -4,7 +4,7 @@ import { withDefaults } from '@/core/hubList'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { useStatusLine } from '@/ui/useStatusLine'
-import { useSettingsActions } from '../../frame/useSettingsActions'
+import { useActions } from '@/ui/useActions'
 import { readRecord, useSettingsRecord } from '../../frame/useSettingsRecord'
 
 export interface CloudStatus {
@@ -30,9 +30,9 @@ export type Cloud = ReturnType<typeof useCloud>
 export function useCloud() {
   /** One line tells of everything in the section. */
   const status = useStatusLine()
-  const registering = useSettingsActions(status)
-  const unregistering = useSettingsActions(status)
-  const reconnecting = useSettingsActions(status)
+  const registering = useActions(status)
+  const unregistering = useActions(status)
+  const reconnecting = useActions(status)
 
   const read = useSettingsRecord<CloudStatus>({
     initial,

@@ -3,7 +3,7 @@ import { apiPath } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
-import { useSettingsActions } from '../../frame/useSettingsActions'
+import { useActions } from '@/ui/useActions'
 import type { Cloud } from './useCloud'
 
 export type ShareRole = 'viewer' | 'editor' | 'admin'
@@ -18,8 +18,8 @@ export interface CloudShare {
 /** Other cloud accounts that may use this home. */
 export function useCloudShares({ status }: Cloud) {
   const latest = latestWins()
-  const adding = useSettingsActions(status)
-  const removing = useSettingsActions(status)
+  const adding = useActions(status)
+  const removing = useActions(status)
   const state = reactive({ shares: [] as CloudShare[], adding, removing, add, remove })
 
   async function load() {

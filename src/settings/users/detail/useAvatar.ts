@@ -3,10 +3,10 @@ import { apiJson } from '@/core/transport'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { pictureRefusal } from '../../frame/pictureRefusal'
-import type { SettingsActions } from '../../frame/useSettingsActions'
+import type { Actions } from '@/ui/useActions'
 
 /** A person's picture: sent as soon as it is chosen, or taken away. */
-export function useAvatar(userId: string, { run, status }: SettingsActions) {
+export function useAvatar(userId: string, { run, status }: Actions) {
   const path = apiPath`/users/${userId}/image`
 
   /** Answers the new picture's address, or null when there is none. */

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
-import { useStatusLine, type StatusLine } from '@/ui/useStatusLine'
+import { useStatusLine, type StatusLine } from './useStatusLine'
 
-export interface SettingsActions {
+export interface Actions {
   /** A request is under way. */
   busy: boolean
   status: StatusLine
@@ -11,11 +11,11 @@ export interface SettingsActions {
 }
 
 /**
- * What a section of the settings asks of the hub, one request at a time, told in the section's own
+ * What a section or dialog asks of the hub, one request at a time, told in the section's own
  * line: success for three seconds, a failure until the next attempt. Several can share one line.
  */
-export function useSettingsActions(status = useStatusLine()): SettingsActions {
-  const actions = reactive<SettingsActions>({
+export function useActions(status = useStatusLine()): Actions {
+  const actions = reactive<Actions>({
     busy: false,
     status,
     async run(request, done) {
