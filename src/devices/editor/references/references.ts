@@ -59,6 +59,12 @@ export type ReferenceConfig =
   | ZwaveReferenceConfig
   | ZigbeeReferenceConfig
 
+/** The links of a device's values, by `referenceKey` or by the value's own key. */
+export type ReferenceMap<T extends ReferenceConfig> = Record<string, T>
+
+/** The place of the link that belongs to the n-th of a value's own mappings, counted from 0. */
+export const referenceKey = (valueKey: string, position: number) => `${valueKey}__${position}`
+
 /** How the hub turns what it reads into the value. */
 export interface TransformerConfig {
   scaleFactor?: number
