@@ -1,4 +1,5 @@
 import { bindingsOf } from './home/automations'
+import { fitValues } from './home/deviceClasses'
 import type { SentValue } from './home/home'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
@@ -69,7 +70,10 @@ export function devices({ api, home, emit, onSocket }: Hub) {
     if ('deviceName' in body) textOf(body, 'deviceName')
     if (body.roomId) find(home.rooms, String(body.roomId), 'Room')
     const changes = Object.entries(body).filter(([field]) => editable.has(field))
+    const before = device.settings ?? {}
     Object.assign(device, Object.fromEntries(changes), { updatedAt: new Date().toISOString() })
+    const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    if (plan && body.settings) fitValues(device, plan, before)
     emit('device:updated', device)
     return call.json(device)
   })

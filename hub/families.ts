@@ -8,6 +8,8 @@ import { agent } from './agent'
 import { auth } from './auth'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
+import { deviceClasses } from './deviceClasses'
+import { devicePictures } from './devicePictures'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
@@ -35,6 +37,8 @@ export const families: Family[] = [
   logs,
   backups,
   updates,
+  deviceClasses,
+  devicePictures,
   devices,
   history,
   pictures,

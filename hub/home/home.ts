@@ -8,6 +8,7 @@ import { automations, withAutomations, type SentAutomation } from './automations
 import { createBehaviour } from './behaviour'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
+import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
 import { createDevices, createExtraDevices } from './devices'
 import { accounts, areas, integrations, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
@@ -53,6 +54,7 @@ export interface Home {
   areas: SentArea[]
   rooms: SentRoom[]
   devices: SentDevice[]
+  deviceClasses: ClassPlan[]
   scenes: SentScene[]
   /** What each scene sets, by its id. */
   sceneActions: Map<string, SceneAction[]>
@@ -85,6 +87,11 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     ...createDevices(new Date()).map((device) => withAutomations(device, helpers)),
     ...createExtraDevices(extraDevices, places),
   ]
+  const deviceClasses = classPlans(devices)
+  for (const device of devices) {
+    const plan = deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    if (plan) device.settings = settingsOf(device, plan)
+  }
   for (const place of places) {
     place.deviceCount = devices.filter(({ roomId }) => roomId === place.id).length
   }
@@ -97,6 +104,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     areas: areas(),
     rooms: places,
     devices,
+    deviceClasses,
     scenes: scenes(),
     sceneActions: sceneActions(),
     sceneRuns: sceneRuns(),
@@ -113,7 +121,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
       if (!device || !value) return
       remember(home.changes, value, next, source)
       const before = value.currentValue
-      Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString(), source })
+      Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString() })
       hub?.faults.echo(() => {
         const change = { deviceId, valueKey, value: next }
         hub?.emit('device_value_changed', change)
