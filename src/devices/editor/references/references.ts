@@ -71,7 +71,12 @@ export interface TransformerConfig {
   valueOffset?: number
   haStateTrue?: string
   haStateFalse?: string
-  enumMappings?: { sourceValue: string; localValue: string }[]
+  enumMappings?: EnumMapping[]
+}
+
+export interface EnumMapping {
+  sourceValue: string
+  localValue: string
 }
 
 /** A link as the hub takes it. */
