@@ -219,7 +219,12 @@ export function resolve(plan: ClassPlan, settings: Settings): FullDeviceClass {
   }
 }
 
-const dptByKey: Record<string, string> = { tilt: '5.001', dim_step: '3.007', color: '232.600', co2: '9.008' }
+const dptByKey: Record<string, string> = {
+  tilt: '5.001',
+  dim_step: '3.007',
+  color: '232.600',
+  co2: '9.008',
+}
 const dptByUnit: Record<string, string> = {
   '%': '5.001',
   '°C': '9.001',
