@@ -1,4 +1,5 @@
 import { bindingsOf } from './home/automations'
+import { withoutLinks } from './home/buses/links'
 import { fitValues } from './home/deviceClasses'
 import type { SentValue } from './home/home'
 import type { Hub } from './hub'
@@ -21,7 +22,9 @@ const editable = new Set([
 export function devices({ api, home, emit, onSocket }: Hub) {
   const deviceOf = (id: string) => find(home.devices, id, 'Device')
 
-  api.get('/devices', (call) => call.json(home.devices))
+  api.get('/devices', (call) =>
+    call.json(home.devices.map((item) => ({ ...item, values: item.values.map(withoutLinks) }))),
+  )
 
   api.get('/devices/for-scenes', (call) => {
     const readOnlyToo = call.req.query('includeReadOnly') === 'true'

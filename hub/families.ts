@@ -22,6 +22,7 @@ import { routines } from './routines'
 import { scenes } from './scenes'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
+import { valueLinks } from './valueLinks'
 import { weather } from './weather'
 
 /**
@@ -40,6 +41,7 @@ export const families: Family[] = [
   deviceClasses,
   devicePictures,
   devices,
+  valueLinks,
   history,
   pictures,
   cameras,

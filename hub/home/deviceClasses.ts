@@ -250,7 +250,12 @@ const clusters: Record<string, [cluster: number, attribute: number]> = {
 }
 
 /** One address to set a value and one to read it; colours also tell what they can show. */
-function mappingsOf({ valueKey, valueType, unit, modeSettable }: SentValue): IntegrationMapping[] {
+export function mappingsOf({
+  valueKey,
+  valueType,
+  unit,
+  modeSettable,
+}: SentValue): IntegrationMapping[] {
   const [matterClusterId, matterAttributeId] = clusters[valueKey] ?? []
   const link = (referenceType: IntegrationMapping['referenceType'], role: string) => ({
     valueKey,

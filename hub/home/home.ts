@@ -6,6 +6,7 @@ import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
 import { createBehaviour } from './behaviour'
+import { createBuses, type Buses } from './buses/buses'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
@@ -16,6 +17,8 @@ import { perform, sceneActions, sceneRuns } from './scenes'
 export interface HomeOptions {
   /** Adds this many plain devices to the home, for measuring. */
   extraDevices?: number
+  /** Gives the KNX wiring this many more group addresses. */
+  extraAddresses?: number
 }
 
 export interface Account extends User {
@@ -55,6 +58,7 @@ export interface Home {
   rooms: SentRoom[]
   devices: SentDevice[]
   deviceClasses: ClassPlan[]
+  buses: Buses
   scenes: SentScene[]
   /** What each scene sets, by its id. */
   sceneActions: Map<string, SceneAction[]>
@@ -79,12 +83,15 @@ export interface Home {
 
 const CHANGES_KEPT = 100
 
-export function createHome({ extraDevices = 0 }: HomeOptions): Home {
+export function createHome({ extraDevices = 0, extraAddresses = 0 }: HomeOptions): Home {
   let hub: Hub | undefined
   const helpers = automations()
   const places = rooms()
+  const reached = integrations()
+  const own = createDevices(new Date())
+  const buses = createBuses(reached, own, places, extraAddresses)
   const devices = [
-    ...createDevices(new Date()).map((device) => withAutomations(device, helpers)),
+    ...own.map((device) => withAutomations(device, helpers)),
     ...createExtraDevices(extraDevices, places),
   ]
   const deviceClasses = classPlans(devices)
@@ -105,10 +112,11 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     rooms: places,
     devices,
     deviceClasses,
+    buses,
     scenes: scenes(),
     sceneActions: sceneActions(),
     sceneRuns: sceneRuns(),
-    integrations: integrations(),
+    integrations: reached,
     cameras: cameras(),
     automations: helpers,
     dashboards: boards(),
