@@ -4,6 +4,7 @@ import type {
   SettingDefinition,
   Settings,
 } from '@/devices/editor/deviceClasses'
+import { withoutLinks } from './buses/links'
 import type { SentDevice, SentValue } from './home'
 import { withValues } from './make'
 
@@ -183,7 +184,7 @@ export const freshValues = (device: SentDevice, plan: ClassPlan): SentValue[] =>
   withValues(
     { ...device, values: [] },
     valuesFor(plan, device.settings ?? {}).map((value) => ({
-      ...value,
+      ...withoutLinks(value),
       id: `${device.id}.${value.valueKey}`,
       deviceId: device.id,
       currentValue: null,
