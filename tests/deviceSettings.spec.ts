@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { expect, signIn, test } from './hub'
 
@@ -37,9 +37,33 @@ test('a lamp is renamed and put into another room; a refusal keeps what was type
 
   await dialog.getByRole('button', { name: 'Save Changes' }).click()
   await expect(dialog).toBeHidden()
-  const room = page.getByRole('main').locator('section', { hasText: 'Dining Room' }).last()
-  await expect(room.getByRole('button', { name: 'Counter Lights' })).toBeVisible()
+  await page.getByPlaceholder('Search devices...').fill('dining room')
+  await expect(page.getByRole('button', { name: 'Counter Lights' })).toBeVisible()
   Object.assign(deviceIn(hub, 'worktop'), { deviceName: 'Worktop Lights', roomId: 'kitchen' })
+})
+
+test('a changed setting of a blind leaves both addresses of its position in place', async ({
+  page,
+  hub,
+}) => {
+  const settings = await openSettings(page, hub, 'living-blinds')
+  const addresses = async (dialog: Locator) => {
+    const cells = ['Position Control', 'Position Status'].map((name) =>
+      dialog.getByRole('group', { name }).getByRole('combobox'),
+    )
+    for (const cell of cells) await expect(cell).toHaveValue(/^\d+\/\d+\/\d+ - /)
+    return Promise.all(cells.map((cell) => cell.inputValue()))
+  }
+  const before = await addresses(settings)
+  const resolved = page.waitForResponse(/device-classes\/shade_tilt\?.*55/)
+  await settings.getByLabel('Travel Time').fill('55')
+  await resolved
+  await settings.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(settings).toBeHidden()
+
+  const again = await openSettings(page, hub, 'living-blinds')
+  await expect(again.getByLabel('Travel Time')).toHaveValue('55')
+  expect(await addresses(again)).toEqual(before)
 })
 
 test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => {
