@@ -66,6 +66,27 @@ test('a changed setting of a blind leaves both addresses of its position in plac
   expect(await addresses(again)).toEqual(before)
 })
 
+test('a device that the hub keeps stays open; one that is deleted takes its dialog with it', async ({
+  page,
+  hub,
+}) => {
+  const fridge = deviceIn(hub, 'summer-fridge')
+  const dialog = await openSettings(page, hub, fridge.id)
+  const remove = async () => {
+    await dialog.getByRole('button', { name: 'Delete Device' }).click()
+    await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  }
+  hub.faults.fail('DELETE /devices/summer-fridge', 409, { error: 'A scene needs it' })
+  await remove()
+  await expect(page.getByRole('alertdialog')).toContainText('A scene needs it')
+  await page.getByRole('button', { name: 'OK' }).click()
+  await remove()
+  await expect(dialog).toBeHidden()
+  await page.getByPlaceholder('Search devices...').fill('Summer Kitchen')
+  await expect(page.getByText('No devices found')).toBeVisible()
+  hub.home.devices.push(fridge)
+})
+
 test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => {
   const dialog = await openSettings(page, hub, 'bedroom-shutter')
   const pictures = dialog.getByRole('listitem').filter({ hasText: 'Position ≤' })
