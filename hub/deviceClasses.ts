@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Settings } from '@/devices/editor/deviceClasses'
 import { isRecord } from '@/core/hubList'
+import { setLink } from './home/buses/links'
 import { freshValues, resolve, type ClassPlan } from './home/deviceClasses'
+import type { SentDevice } from './home/home'
 import { device as deviceWith } from './home/make'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
@@ -58,6 +60,9 @@ export function deviceClasses({ api, home, emit }: Hub) {
       updatedAt: now,
     })
     device.values = freshValues(device, plan)
+    for (const datapoint of Array.isArray(body.datapoints) ? body.datapoints : []) {
+      link(device, datapoint as Datapoint)
+    }
     home.devices.push(device)
     emit('device:created', device)
     return call.json(device, 201)
@@ -71,6 +76,23 @@ export function deviceClasses({ api, home, emit }: Hub) {
     device.values = [...freshValues(device, plan), ...custom]
     emit('device:updated', device)
     return call.json({ values: device.values })
+  })
+}
+
+interface Datapoint {
+  property_key: string
+  propertyId?: string
+  config: { role: string; groupAddress?: string; dpt?: number } & Record<string, unknown>
+}
+
+/** What a new device is linked to: a group address, or a property of a Matter node. */
+function link(device: SentDevice, { property_key, propertyId, config }: Datapoint) {
+  const value = device.values.find(({ valueKey }) => valueKey === property_key)
+  if (!value) throw new HubError(400, `There is no value "${property_key}"`)
+  setLink(value, config.role === 'control' ? 'control' : 'status', {
+    propertyType: propertyId ? 'matter' : 'knx',
+    propertyId,
+    ...config,
   })
 }
 

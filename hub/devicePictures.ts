@@ -33,19 +33,25 @@ export function devicePictures({ api, files, home, emit }: Hub) {
     call.json(change(configured(call), { thumbnailUrl: null })),
   )
 
+  // A picture that is taken away leaves its place free for the next one.
   api.post('/devices/:id/status-thumbnail', async (call) => {
     const device = configured(call)
     const url = await keep(call)
+    const urls = device.statusThumbnailUrls ?? []
+    const free = urls.indexOf('')
     return call.json(
-      change(device, { statusThumbnailUrls: [...(device.statusThumbnailUrls ?? []), url] }),
+      change(device, { statusThumbnailUrls: free < 0 ? [...urls, url] : urls.with(free, url) }),
     )
   })
   api.delete('/devices/:id/status-thumbnail/:index', (call) => {
     const device = configured(call)
     const urls = device.statusThumbnailUrls ?? []
     const index = Number(call.req.param('index'))
-    if (!(index in urls)) throw new HubError(404, 'There is no such picture')
-    return call.json(change(device, { statusThumbnailUrls: urls.toSpliced(index, 1) }))
+    if (!urls[index]) throw new HubError(404, 'There is no such picture')
+    const left = urls.with(index, '')
+    return call.json(
+      change(device, { statusThumbnailUrls: left.slice(0, left.findLastIndex(Boolean) + 1) }),
+    )
   })
 
   files.get('/pictures/sent/:id', async (call) => {

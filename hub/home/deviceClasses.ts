@@ -4,6 +4,7 @@ import type {
   SettingDefinition,
   Settings,
 } from '@/devices/editor/deviceClasses'
+import { withoutLinks } from './buses/links'
 import type { SentDevice, SentValue } from './home'
 import { withValues } from './make'
 
@@ -183,7 +184,7 @@ export const freshValues = (device: SentDevice, plan: ClassPlan): SentValue[] =>
   withValues(
     { ...device, values: [] },
     valuesFor(plan, device.settings ?? {}).map((value) => ({
-      ...value,
+      ...withoutLinks(value),
       id: `${device.id}.${value.valueKey}`,
       deviceId: device.id,
       currentValue: null,
@@ -219,7 +220,12 @@ export function resolve(plan: ClassPlan, settings: Settings): FullDeviceClass {
   }
 }
 
-const dptByKey: Record<string, string> = { tilt: '5.001', color: '232.600', co2: '9.008' }
+const dptByKey: Record<string, string> = {
+  tilt: '5.001',
+  dim_step: '3.007',
+  color: '232.600',
+  co2: '9.008',
+}
 const dptByUnit: Record<string, string> = {
   '%': '5.001',
   '°C': '9.001',

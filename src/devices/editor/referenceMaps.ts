@@ -34,8 +34,10 @@ const names = {
 } as const
 const mapNames = [...Object.values(names.knx), ...Object.values(names.matter)]
 
-export const busOf = (integrationType: string): Bus | null =>
-  integrationType === 'knx' || integrationType === 'matter' ? integrationType : null
+export function busOf(integrationType: string): Bus | null {
+  if (integrationType.includes('knx')) return 'knx'
+  return integrationType.includes('matter') ? 'matter' : null
+}
 
 export const noReferences = (): ReferenceMaps => ({
   controlKnx: {},

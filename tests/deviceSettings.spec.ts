@@ -1,0 +1,77 @@
+import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+/** The settings of a device, opened as people do: by way of its controls. */
+async function openSettings(page: Page, hub: RunningHub, id: string) {
+  await signIn(page, hub)
+  await page.goto(`/devices?deviceId=${id}`)
+  await page.getByRole('button', { name: 'Device Settings' }).click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog.getByRole('heading', { name: 'Device Values' })).toBeVisible()
+  return dialog
+}
+
+const deviceIn = (hub: RunningHub, id: string) => hub.home.devices.find((item) => item.id === id)!
+
+test('a lamp is renamed and put into another room; a refusal keeps what was typed', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await openSettings(page, hub, 'worktop')
+  const name = dialog.getByLabel('Device Name')
+  await name.fill(' ')
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('Device name is required')
+  await page.getByRole('button', { name: 'OK' }).click()
+  expect(hub.journal.of('PATCH /devices/worktop')).toEqual([])
+
+  await name.fill('Counter Lights')
+  await dialog.getByLabel('Room').click()
+  await page.getByRole('option', { name: 'Dining Room' }).click()
+  hub.faults.fail('PATCH /devices/worktop', 403, { error: 'You are not allowed to do this' })
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('You are not allowed to do this')
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(name).toHaveValue('Counter Lights')
+
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(dialog).toBeHidden()
+  const room = page.getByRole('main').locator('section', { hasText: 'Dining Room' }).last()
+  await expect(room.getByRole('button', { name: 'Counter Lights' })).toBeVisible()
+  Object.assign(deviceIn(hub, 'worktop'), { deviceName: 'Worktop Lights', roomId: 'kitchen' })
+})
+
+test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => {
+  const dialog = await openSettings(page, hub, 'bedroom-shutter')
+  const pictures = dialog.getByRole('listitem').filter({ hasText: 'Position ≤' })
+  await expect(pictures).toHaveCount(4)
+  hub.faults.fail('DELETE /devices/bedroom-shutter/status-thumbnail/0', 403, { error: 'Not now' })
+  await pictures.first().getByRole('button', { name: 'Remove' }).click()
+  await expect(dialog.getByText('Status thumbnail delete failed: Not now')).toBeVisible()
+  await expect(pictures).toHaveCount(4)
+})
+
+test('on a phone with its keyboard open, all of the dialog is within reach', async ({
+  browser,
+  hub,
+}) => {
+  const page = await browser.newPage({
+    baseURL: hub.url,
+    hasTouch: true,
+    viewport: { width: 390, height: 844 },
+  })
+  const dialog = await openSettings(page, hub, 'worktop')
+  await dialog.getByRole('button', { name: 'Add Value' }).tap()
+  await page.setViewportSize({ width: 390, height: 420 })
+  for (const label of ['Device Name', 'Display Name']) {
+    const field = dialog.getByLabel(label)
+    await field.tap()
+    await expect(field).toBeFocused()
+    await expect(field).toBeInViewport({ ratio: 1 })
+    await expect(dialog.getByRole('button', { name: 'Save Changes' })).toBeInViewport({ ratio: 1 })
+  }
+  const overflow = await dialog.evaluate((element) => element.scrollWidth - element.clientWidth)
+  expect(overflow).toBe(0)
+  await page.close()
+})
