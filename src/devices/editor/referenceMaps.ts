@@ -25,8 +25,8 @@ export interface ReferenceMaps {
 
 /** The integrations whose datapoints the values of a class are linked to. */
 export type Bus = 'knx' | 'matter'
-type Side = 'control' | 'status'
-type Config = KnxReferenceConfig | MatterReferenceConfig
+export type Side = 'control' | 'status'
+export type Config = KnxReferenceConfig | MatterReferenceConfig
 
 const names = {
   knx: { control: 'controlKnx', status: 'statusKnx' },
@@ -49,11 +49,11 @@ export const noReferences = (): ReferenceMaps => ({
 const mapOf = (maps: ReferenceMaps, bus: Bus, side: Side): ReferenceMap<Config> =>
   maps[names[bus][side]]
 
-const isFilled = (config: Config | undefined) =>
+export const isFilled = (config: Config | undefined) =>
   Boolean(config && ('groupAddress' in config ? config.groupAddress : config.propertyId).trim())
 
 /** Where the link of an attribute is kept: with what is read of KNX, with what is set of Matter. */
-const sideOf = (bus: Bus, { referenceType }: IntegrationMapping): Side =>
+export const sideOf = (bus: Bus, { referenceType }: IntegrationMapping): Side =>
   referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType
 
 export const knxLink = (stored: unknown): KnxReferenceConfig => {
@@ -110,7 +110,7 @@ export const hasAnyLink = (maps: ReferenceMaps, bus: Bus) =>
     Object.values(map).some(isFilled),
   )
 
-const mappingsOf = (valueKey: string, mappings: readonly IntegrationMapping[]) =>
+export const mappingsOf = (valueKey: string, mappings: readonly IntegrationMapping[]) =>
   mappings.filter((mapping) => mapping.valueKey === valueKey)
 
 /** What creates a device: its filled links, each with the role that its class gives it. */
