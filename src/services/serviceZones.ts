@@ -24,8 +24,8 @@ const RETRY_MS = 10_000
 /** Reads a zone as the hub sends it: the fields that have a default, and no others. */
 export function zoneReader<Z extends Identified>(defaults: Omit<Z, 'id'>) {
   const expected = { id: '', ...defaults } as Z
-  return (sent: object): Z => {
-    const read = withDefaults(sent as Z, expected)
+  return (sent: unknown): Z => {
+    const read = withDefaults((isRecord(sent) ? sent : {}) as Z, expected)
     const fields = (Object.keys(expected) as (keyof Z)[]).map((name) => {
       const field = read[name]
       return [name, Array.isArray(field) ? field.filter(isRecord) : field]
@@ -35,7 +35,7 @@ export function zoneReader<Z extends Identified>(defaults: Omit<Z, 'id'>) {
 }
 
 interface ZoneOptions<Z> {
-  normalize: (sent: object) => Z
+  normalize: (sent: unknown) => Z
   /** What people read when the hub gives no reason. */
   failed: string
   /** Hears of each list that has been read. */
@@ -123,27 +123,22 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   const membersOf = (zoneId: string, list: MemberList<Z>) =>
     find(zoneId)?.[list] as Identified[] | undefined
 
-  /** Takes the place of the member with the same id, or joins the others. */
-  function putMember(zoneId: string, list: MemberList<Z>, member: Identified) {
-    const members = membersOf(zoneId, list)
-    if (!members || !isRecord(member)) return
-    const place = members.findIndex(({ id }) => id === member.id)
-    members.splice(place < 0 ? members.length : place, 1, member)
-  }
+  /** Adds something to a zone, or replaces it: what the hub answers stands in the zone's list. */
+  const saveMember = <T extends Identified>(
+    method: 'POST' | 'PUT',
+    place: string,
+    member: object,
+    zoneId: string,
+    list: MemberList<Z>,
+  ) => send<T>(method, place, member, (sent) => put(membersOf(zoneId, list), sent))
 
-  function dropMember(zoneId: string, list: MemberList<Z>, memberId: string) {
-    const members = membersOf(zoneId, list)
-    const place = members?.findIndex(({ id }) => id === memberId) ?? -1
-    if (place >= 0) members!.splice(place, 1)
-  }
-
-  function putZone(zone: Z) {
-    const place = zones.value.findIndex(({ id }) => id === zone.id)
-    zones.value.splice(place < 0 ? zones.value.length : place, 1, zone)
-  }
-
-  function dropZone(zoneId: string) {
-    zones.value = zones.value.filter(({ id }) => id !== zoneId)
+  async function deleteMember(
+    place: string,
+    zoneId: string,
+    list: MemberList<Z>,
+    memberId: string,
+  ): Promise<void> {
+    await send('DELETE', place, undefined, () => drop(membersOf(zoneId, list), memberId))
   }
 
   onHubConnect(() => {
@@ -169,9 +164,21 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     take,
     send,
     find,
-    putZone,
-    dropZone,
-    putMember,
-    dropMember,
+    putZone: (zone: Z) => put(zones.value, zone),
+    dropZone: (zoneId: string) => drop(zones.value, zoneId),
+    saveMember,
+    deleteMember,
   }
+}
+
+/** Takes the place of the record with the same id, or joins the others. */
+function put<T extends Identified>(list: T[] | undefined, record: T) {
+  if (!list || !record?.id) return
+  const place = list.findIndex(({ id }) => id === record.id)
+  list.splice(place < 0 ? list.length : place, 1, record)
+}
+
+function drop(list: Identified[] | undefined, id: string) {
+  const place = list?.findIndex((record) => record.id === id) ?? -1
+  if (place >= 0) list!.splice(place, 1)
 }
