@@ -18,7 +18,7 @@ import type {
   SecurityZone,
   ZoneForm,
 } from './types'
-import { isAlarmActive } from './zoneState'
+import { isAlarmActive, liveMode } from './zoneState'
 
 export const normalizeSecurityZone = zoneReader<SecurityZone>({
   zoneName: '',
@@ -64,11 +64,14 @@ export const useSecurityStore = defineStore('security', () => {
 
   onHubEvent<SecurityRuntime & { zoneId: string }>('security:zone_updated', (event) => {
     const { zoneId, mode, pendingMode, alarmActive, alarmTriggeredAt } = event
-    const state = { mode, pendingMode, alarmActive, alarmTriggeredAt }
     hub.take(() => {
       const zone = hub.find(zoneId)
-      if (zone) Object.assign(zone, state)
-      if (zone?.runtime) Object.assign(zone.runtime, state)
+      if (zone) {
+        // Without a mode the zone would pass for disarmed.
+        const state = { mode: mode || liveMode(zone), pendingMode, alarmActive, alarmTriggeredAt }
+        Object.assign(zone, state)
+        if (zone.runtime) Object.assign(zone.runtime, state)
+      }
       if (alarmActive) activeAlarmZoneIds.value.add(zoneId)
       else activeAlarmZoneIds.value.delete(zoneId)
     })
