@@ -18,6 +18,7 @@ import { pictures } from './pictures'
 import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
+import { security } from './security/security'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { weather } from './weather'
@@ -49,4 +50,5 @@ export const families: Family[] = [
   routines,
   dashboards,
   weather,
+  security,
 ]
