@@ -8,6 +8,7 @@ import { agent } from './agent'
 import { auth } from './auth'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
+import { deviceAutomations } from './deviceAutomations/calls'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
@@ -37,6 +38,7 @@ export const families: Family[] = [
   backups,
   updates,
   devices,
+  deviceAutomations,
   history,
   pictures,
   cameras,
