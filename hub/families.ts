@@ -21,6 +21,7 @@ import { pictures } from './pictures'
 import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
+import { security } from './security/security'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { valueLinks } from './valueLinks'
@@ -57,4 +58,5 @@ export const families: Family[] = [
   routines,
   dashboards,
   weather,
+  security,
 ]
