@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord } from '@/core/hubList'
-import type { DatapointSet } from '@/devices/editor/references/datapoints'
 import type { ValueReference } from '@/devices/editor/references/references'
+import { reaches } from './home/buses/buses'
 import { datapointOf, isLinkType, setLink } from './home/buses/links'
-import type { SentDevice } from './home/home'
+import type { Home, SentDevice } from './home/home'
 import { withValues } from './home/make'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
@@ -12,17 +12,15 @@ const valueTypes = ['number', 'boolean', 'string', 'enum']
 
 /** What integrations reach, the links of values to it, and the values that people add for more. */
 export function valueLinks({ api, home, emit }: Hub) {
-  const integrationOf = (id: string) => find(home.integrations, id, 'Integration')
-
   api.get('/integrations/:id/datapoints', (call) => {
     allow(call, 'installer')
-    const { id } = integrationOf(call.req.param('id'))
+    const { id } = find(home.integrations, call.req.param('id'), 'Integration')
     return call.json(home.buses.datapoints.get(id) ?? {})
   })
 
   api.get('/integrations/:id/matter-nodes', (call) => {
     allow(call, 'installer')
-    const { id } = integrationOf(call.req.param('id'))
+    const { id } = find(home.integrations, call.req.param('id'), 'Integration')
     return call.json(home.buses.matterNodes.get(id) ?? [])
   })
 
@@ -78,40 +76,29 @@ export function valueLinks({ api, home, emit }: Hub) {
     const value = find(device.values, call.req.param('valueId'), 'Value')
     const body = await bodyOf(call)
     const sides = (['status', 'control'] as const).filter((side) => body[side] !== undefined)
-    const links = sides.map((side) => [side, checked(device, body[side])] as const)
+    const links = sides.map((side) => [side, checked(home, device, body[side])] as const)
     for (const [side, link] of links) setLink(value, side, link)
     emit('device:updated', device)
     return call.json(value)
   })
+}
 
-  function checked(device: SentDevice, link: unknown): ValueReference | null {
-    if (link === null) return null
-    if (!isRecord(link) || !isLinkType(link.propertyType)) {
-      throw new HubError(400, 'A link must name its propertyType')
-    }
-    const { id, integrationName, integrationType } = integrationOf(device.integrationId ?? '')
-    if (link.propertyType !== integrationType) {
-      throw new HubError(400, `${device.deviceName} can only be linked to ${integrationName}`)
-    }
-    const wanted = datapointOf(link as ValueReference).trim()
-    if (wanted && !idsOf(id).includes(wanted)) {
-      throw new HubError(400, `${integrationName} has no datapoint "${wanted}"`)
-    }
-    return link as ValueReference
+function checked(home: Home, device: SentDevice, link: unknown): ValueReference | null {
+  if (link === null) return null
+  if (!isRecord(link) || !isLinkType(link.propertyType)) {
+    throw new HubError(400, 'A link must name its propertyType')
   }
-
-  function idsOf(integrationId: string): string[] {
-    const nodes = home.buses.matterNodes.get(integrationId) ?? []
-    const { knx, homeassistant, zwave, zigbee }: Partial<DatapointSet> =
-      home.buses.datapoints.get(integrationId) ?? {}
-    return [
-      ...(knx ?? []).map(({ groupAddress }) => groupAddress),
-      ...(homeassistant ?? []).map(({ id }) => id),
-      ...(zwave?.values ?? []).map(({ id }) => id),
-      ...(zigbee?.clusters ?? []).flatMap(({ attributes }) => attributes.map(({ id }) => id)),
-      ...nodes.flatMap(({ endpoints }) =>
-        endpoints.flatMap(({ properties }) => properties.map(({ propertyId }) => propertyId)),
-      ),
-    ]
+  const { id, integrationName, integrationType } = find(
+    home.integrations,
+    device.integrationId ?? '',
+    'Integration',
+  )
+  if (link.propertyType !== integrationType) {
+    throw new HubError(400, `${device.deviceName} can only be linked to ${integrationName}`)
   }
+  const wanted = datapointOf(link as ValueReference)
+  if (wanted && !reaches(home.buses, id, wanted)) {
+    throw new HubError(400, `${integrationName} has no datapoint "${wanted}"`)
+  }
+  return link as ValueReference
 }

@@ -1,16 +1,7 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Locator } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
-import { expect, signIn, test } from './hub'
-
-/** The settings of a device, opened as people do: by way of its controls. */
-async function openSettings(page: Page, hub: RunningHub, id: string) {
-  await signIn(page, hub)
-  await page.goto(`/devices?deviceId=${id}`)
-  await page.getByRole('button', { name: 'Device Settings' }).click()
-  const dialog = page.getByRole('dialog')
-  await expect(dialog.getByRole('heading', { name: 'Device Values' })).toBeVisible()
-  return dialog
-}
+import { expect, test } from './hub'
+import { openSettings } from './openSettings'
 
 const deviceIn = (hub: RunningHub, id: string) => hub.home.devices.find((item) => item.id === id)!
 

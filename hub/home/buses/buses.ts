@@ -41,3 +41,22 @@ export function createBuses(
   }
   return buses
 }
+
+/** Whether an integration has the datapoint with this id, or this group address. */
+export function reaches({ datapoints, matterNodes }: Buses, integrationId: string, wanted: string) {
+  const { knx, homeassistant, zwave, zigbee } = datapoints.get(integrationId) ?? {}
+  const isWanted = ({ id }: { id: string }) => id === wanted
+  return Boolean(
+    knx?.some(({ groupAddress }) => groupAddress === wanted) ||
+    homeassistant?.some(isWanted) ||
+    zwave?.values.some(isWanted) ||
+    zigbee?.clusters.some(({ attributes }) => attributes.some(isWanted)) ||
+    matterNodes
+      .get(integrationId)
+      ?.some(({ endpoints }) =>
+        endpoints.some(({ properties }) =>
+          properties.some(({ propertyId }) => propertyId === wanted),
+        ),
+      ),
+  )
+}
