@@ -11,7 +11,7 @@ import { dashboards } from './dashboards'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
-import { mediaPlayers } from './mediaPlayers'
+import { media } from './media/media'
 import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
@@ -20,6 +20,7 @@ import { routines } from './routines'
 import { scenes } from './scenes'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
+import { touchPanels } from './touchPanels'
 import { weather } from './weather'
 
 /**
@@ -41,12 +42,13 @@ export const families: Family[] = [
   cameras,
   records,
   scenes,
-  mediaPlayers,
+  media,
   people,
   agent,
   notifications,
   timekeeping,
   routines,
+  touchPanels,
   dashboards,
   weather,
 ]

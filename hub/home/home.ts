@@ -2,6 +2,7 @@ import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devi
 import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Camera } from '@/cameras/types'
+import type { TouchPanel } from '@/panel/types'
 import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
@@ -9,7 +10,7 @@ import { createBehaviour } from './behaviour'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { createDevices, createExtraDevices } from './devices'
-import { accounts, areas, integrations, rooms, scenes } from './places'
+import { accounts, areas, integrations, panels, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
 
 export interface HomeOptions {
@@ -62,6 +63,7 @@ export interface Home {
   cameras: Camera[]
   automations: SentAutomation[]
   dashboards: Board[]
+  panels: TouchPanel[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -104,6 +106,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     cameras: cameras(),
     automations: helpers,
     dashboards: boards(),
+    panels: panels(),
     auditLog: pastActions(),
     changes: new Map(),
 
