@@ -41,7 +41,7 @@ export function audioZones(hub: Hub, library: Shelved[]) {
     volume,
   })
 
-  const downstairs = zone('downstairs', 'Downstairs', 'countertops')
+  const downstairs = zone('downstairs', 'Downstairs', 'cottage')
   downstairs.members = [panel('kitchen-panel', 70), panel('hall-panel', 45)]
   const outside = zone('garden', 'Garden', 'deck')
   outside.members = [

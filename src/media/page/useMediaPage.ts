@@ -1,6 +1,7 @@
 import { useDocumentVisibility, useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
 import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
 import { reasonOf } from '@/ui/useActions'
 import type { LibraryFilter } from '../types'
@@ -20,6 +21,12 @@ export function useMediaPage() {
     media.connectedPlayers.forEach(({ id }) => void media.fetchPlaybackState(id))
   void media.initialize().then(readStates)
   void useAudioZonesStore().initialize()
+
+  onHubConnect(() => {
+    void media.initialize()
+    if (panels.error.value) void panels.load()
+    if (library.error.value) void library.load()
+  })
 
   const page = useDocumentVisibility()
   useIntervalFn(() => {

@@ -150,7 +150,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
 
   // What happened while no events came is only known to the hub.
   onHubConnect(() => {
-    if (loaded.value) void load()
+    if (loaded.value || error.value) void load()
   })
 
   onSessionEnd(() => {
