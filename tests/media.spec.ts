@@ -174,7 +174,7 @@ test('an account is linked in a window of its own, and saving keeps it', async (
   expect(await page.evaluate(() => sessionStorage.getItem('spotify_integration_id'))).toBeNull()
 
   await page.getByRole('button', { name: 'Save Configuration' }).click()
-  await expect(page.getByRole('button', { name: 'Save Configuration' })).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Spotify API Credentials' })).toBeHidden()
   expect(integration.config).toMatchObject({
     spotifyClientSecret: 'whisper',
     spotifyEnabled: true,
