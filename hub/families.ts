@@ -12,7 +12,7 @@ import { deviceAutomations } from './deviceAutomations/calls'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
-import { mediaPlayers } from './mediaPlayers'
+import { media } from './media/media'
 import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
@@ -22,6 +22,7 @@ import { scenes } from './scenes'
 import { security } from './security/security'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
+import { touchPanels } from './touchPanels'
 import { weather } from './weather'
 
 /**
@@ -44,12 +45,13 @@ export const families: Family[] = [
   cameras,
   records,
   scenes,
-  mediaPlayers,
+  media,
   people,
   agent,
   notifications,
   timekeeping,
   routines,
+  touchPanels,
   dashboards,
   weather,
   security,

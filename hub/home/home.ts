@@ -3,6 +3,7 @@ import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Camera } from '@/cameras/types'
 import type { SecurityZone } from '@/services/security/types'
+import type { TouchPanel } from '@/panel/types'
 import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
@@ -10,7 +11,7 @@ import { createBehaviour } from './behaviour'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { createDevices, createExtraDevices } from './devices'
-import { accounts, areas, integrations, rooms, scenes } from './places'
+import { accounts, areas, integrations, panels, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
 
@@ -65,6 +66,7 @@ export interface Home {
   automations: SentAutomation[]
   securityZones: SecurityZone[]
   dashboards: Board[]
+  panels: TouchPanel[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -108,6 +110,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     automations: helpers,
     securityZones: securityZones(devices, places),
     dashboards: boards(),
+    panels: panels(),
     auditLog: pastActions(),
     changes: new Map(),
 
