@@ -3,6 +3,7 @@ import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Camera } from '@/cameras/types'
 import type { SecurityZone } from '@/services/security/types'
+import type { TouchPanel } from '@/panel/types'
 import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
@@ -12,7 +13,7 @@ import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
 import { createDevices, createExtraDevices } from './devices'
-import { accounts, areas, integrations, rooms, scenes } from './places'
+import { accounts, areas, integrations, panels, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
 
@@ -71,6 +72,7 @@ export interface Home {
   automations: SentAutomation[]
   securityZones: SecurityZone[]
   dashboards: Board[]
+  panels: TouchPanel[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -124,6 +126,7 @@ export function createHome({ extraDevices = 0, extraAddresses = 0 }: HomeOptions
     automations: helpers,
     securityZones: securityZones(devices, places),
     dashboards: boards(),
+    panels: panels(),
     auditLog: pastActions(),
     changes: new Map(),
 
