@@ -78,6 +78,15 @@ test('a setting that is tried and put back brings its values back with their add
   expect(addresses('terrace-lights').color_temp).toEqual([before.on_off![0], undefined])
 })
 
+test('a setting may be changed right before the device is saved', async () => {
+  const editor = await edit('kitchen-ceiling')
+  const { on_off } = addresses('kitchen-ceiling')
+  editor.form.value.settings.has_brightness = false
+  expect(await save('kitchen-ceiling', editor)).toBe(true)
+  expect(addresses('kitchen-ceiling').on_off).toEqual(on_off)
+  expect(addresses('kitchen-ceiling').brightness).toBeUndefined()
+})
+
 test('saving the device leaves the links of added values as they were stored', async () => {
   const editor = await edit('worktop')
   const [address] = addresses('worktop').on_off!

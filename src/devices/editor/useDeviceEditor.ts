@@ -122,6 +122,8 @@ export function useDeviceEditor(device: Device | null | undefined, integrationId
   /** Answers whether the hub took the links of all values; if not, people have been told. */
   async function saveReferences(): Promise<boolean> {
     if (!device || !known.loaded || !bus.value) return true
+    // Save may be pressed right after a setting was changed.
+    await follow()
     const refusals = await values
       .save(bus.value, mappings.value)
       .catch((error: unknown) => [reasonOf(error)])

@@ -53,11 +53,17 @@ export function useResolvedClass(
       (key) => JSON.stringify(asked![key]) !== JSON.stringify(settings()[key]),
     )
 
-  async function follow() {
-    rest.stop()
-    if (!classId() || !isOutdated()) return
+  async function reload() {
     store.clearCache()
     if (await resolve(classId())) onResolved()
+  }
+  let running = Promise.resolve()
+
+  /** Ends when the class fits the settings, or can't be had. */
+  function follow(): Promise<void> {
+    rest.stop()
+    if (classId() && isOutdated()) running = reload()
+    return running
   }
   const rest = useTimeoutFn(() => void follow(), REST_MS, { immediate: false })
   watch(settings, () => rest.start(), { deep: true })
@@ -71,7 +77,6 @@ export function useResolvedClass(
     definitions,
     failed,
     resolve,
-    /** Doesn't wait until the hand rests. */
     follow,
   }
 }
