@@ -8,6 +8,7 @@ import { agent } from './agent'
 import { auth } from './auth'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
+import { deviceAutomations } from './deviceAutomations/calls'
 import { deviceClasses } from './deviceClasses'
 import { devicePictures } from './devicePictures'
 import { devices } from './devices'
@@ -42,6 +43,7 @@ export const families: Family[] = [
   devicePictures,
   devices,
   valueLinks,
+  deviceAutomations,
   history,
   pictures,
   cameras,

@@ -1,3 +1,4 @@
+import type { Locator, Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { expect, test } from './hub'
 import { openSettings } from './openSettings'
@@ -27,9 +28,54 @@ test('a lamp is renamed and put into another room; a refusal keeps what was type
 
   await dialog.getByRole('button', { name: 'Save Changes' }).click()
   await expect(dialog).toBeHidden()
-  const room = page.getByRole('main').locator('section', { hasText: 'Dining Room' }).last()
-  await expect(room.getByRole('button', { name: 'Counter Lights' })).toBeVisible()
+  await page.getByPlaceholder('Search devices...').fill('dining room')
+  await expect(page.getByRole('button', { name: 'Counter Lights' })).toBeVisible()
   Object.assign(deviceIn(hub, 'worktop'), { deviceName: 'Worktop Lights', roomId: 'kitchen' })
+})
+
+test('a changed setting of a blind leaves both addresses of its position in place', async ({
+  page,
+  hub,
+}) => {
+  const settings = await openSettings(page, hub, 'living-blinds')
+  const addresses = async (dialog: Locator) => {
+    const cells = ['Position Control', 'Position Status'].map((name) =>
+      dialog.getByRole('group', { name }).getByRole('combobox'),
+    )
+    for (const cell of cells) await expect(cell).toHaveValue(/^\d+\/\d+\/\d+ - /)
+    return Promise.all(cells.map((cell) => cell.inputValue()))
+  }
+  const before = await addresses(settings)
+  const resolved = page.waitForResponse(/device-classes\/shade_tilt\?.*55/)
+  await settings.getByLabel('Travel Time').fill('55')
+  await resolved
+  await settings.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(settings).toBeHidden()
+
+  const again = await openSettings(page, hub, 'living-blinds')
+  await expect(again.getByLabel('Travel Time')).toHaveValue('55')
+  expect(await addresses(again)).toEqual(before)
+})
+
+test('a device that the hub keeps stays open; one that is deleted takes its dialog with it', async ({
+  page,
+  hub,
+}) => {
+  const fridge = deviceIn(hub, 'summer-fridge')
+  const dialog = await openSettings(page, hub, fridge.id)
+  const remove = async () => {
+    await dialog.getByRole('button', { name: 'Delete Device' }).click()
+    await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  }
+  hub.faults.fail('DELETE /devices/summer-fridge', 409, { error: 'A scene needs it' })
+  await remove()
+  await expect(page.getByRole('alertdialog')).toContainText('A scene needs it')
+  await page.getByRole('button', { name: 'OK' }).click()
+  await remove()
+  await expect(dialog).toBeHidden()
+  await page.getByPlaceholder('Search devices...').fill('Summer Kitchen')
+  await expect(page.getByText('No devices found')).toBeVisible()
+  hub.home.devices.push(fridge)
 })
 
 test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => {

@@ -100,6 +100,24 @@ test('saving the device leaves the links of added values as they were stored', a
   expect(addresses('worktop').power).toEqual([undefined, undefined])
 })
 
+test('recreated values begin without links; those that people added keep theirs', async () => {
+  const editor = await edit('christmas-tree')
+  const [address] = addresses('christmas-tree').on_off!
+  const body = { valueKey: 'lit', name: 'Lit', valueType: 'boolean', unit: null, settable: false }
+  const { id } = await addValue('christmas-tree', body)
+  const status = { groupAddress: address!, dpt: 1 }
+  await linkValue('christmas-tree', id, asSent({ status, transformer: {} }))
+  const recreated = editor.recreate()
+  await vi.waitFor(() => expect(question.value?.title).toBe('Recreate Form Definition'))
+  question.value!.answer(true)
+  await recreated
+  expect(await save('christmas-tree', editor)).toBe(true)
+  expect(addresses('christmas-tree')).toMatchObject({
+    on_off: [undefined, undefined],
+    lit: [undefined, address],
+  })
+})
+
 test('a value that is linked anew follows the new entity with its own transformer', async () => {
   await edit('vacuum')
   const entities = hub.home.buses.datapoints.get('homeassistant')!.homeassistant!
