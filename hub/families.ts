@@ -14,15 +14,17 @@ import { devicePictures } from './devicePictures'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
-import { mediaPlayers } from './mediaPlayers'
+import { media } from './media/media'
 import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
 import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
+import { security } from './security/security'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
+import { touchPanels } from './touchPanels'
 import { valueLinks } from './valueLinks'
 import { weather } from './weather'
 
@@ -49,12 +51,14 @@ export const families: Family[] = [
   cameras,
   records,
   scenes,
-  mediaPlayers,
+  media,
   people,
   agent,
   notifications,
   timekeeping,
   routines,
+  touchPanels,
   dashboards,
   weather,
+  security,
 ]

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Locator } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { expect, test } from './hub'
 import { openSettings } from './openSettings'
@@ -107,7 +107,10 @@ test('on a phone with its keyboard open, all of the dialog is within reach', asy
     await expect(field).toBeInViewport({ ratio: 1 })
     await expect(dialog.getByRole('button', { name: 'Save Changes' })).toBeInViewport({ ratio: 1 })
   }
-  const overflow = await dialog.evaluate((element) => element.scrollWidth - element.clientWidth)
-  expect(overflow).toBe(0)
+  const hidden = await dialog.evaluate((panel) => [
+    panel.scrollWidth - panel.clientWidth,
+    panel.scrollHeight - panel.clientHeight,
+  ])
+  expect(hidden).toEqual([0, 0])
   await page.close()
 })

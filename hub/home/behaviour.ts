@@ -178,7 +178,8 @@ export function createBehaviour(home: Home) {
       next = rounded(next, value)
       if (next !== value.currentValue) home.setValue(device.id, value.valueKey, next)
     }
-    if (read(device, 'occupancy') === false && Math.random() < 0.15) {
+    const isDeserted = home.securityZones.some(({ mode }) => mode === 'ARMED_AWAY')
+    if (!isDeserted && read(device, 'occupancy') === false && Math.random() < 0.15) {
       home.setValue(device.id, 'occupancy', true)
       hub?.after(MOTION_MS, () => home.setValue(device.id, 'occupancy', false))
     }

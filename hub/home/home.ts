@@ -2,6 +2,8 @@ import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devi
 import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Camera } from '@/cameras/types'
+import type { SecurityZone } from '@/services/security/types'
+import type { TouchPanel } from '@/panel/types'
 import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
@@ -11,8 +13,9 @@ import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
 import { createDevices, createExtraDevices } from './devices'
-import { accounts, areas, integrations, rooms, scenes } from './places'
+import { accounts, areas, integrations, panels, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
+import { securityZones } from './security'
 
 export interface HomeOptions {
   /** Adds this many plain devices to the home, for measuring. */
@@ -67,7 +70,9 @@ export interface Home {
   integrations: SentIntegration[]
   cameras: Camera[]
   automations: SentAutomation[]
+  securityZones: SecurityZone[]
   dashboards: Board[]
+  panels: TouchPanel[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -119,7 +124,9 @@ export function createHome({ extraDevices = 0, extraAddresses = 0 }: HomeOptions
     integrations: reached,
     cameras: cameras(),
     automations: helpers,
+    securityZones: securityZones(devices, places),
     dashboards: boards(),
+    panels: panels(),
     auditLog: pastActions(),
     changes: new Map(),
 

@@ -6,7 +6,7 @@ import { normalizeDevice } from '@/devices/model/normalizers'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { linksOf, asSent } from './custom/valueLinks'
-import { addValue, linkValue, readValues } from './deviceRequests'
+import { addValue, linkValue, readValues, recreateValues } from './deviceRequests'
 import { useDeviceEditor } from './useDeviceEditor'
 
 runHub()
@@ -107,10 +107,7 @@ test('recreated values begin without links; those that people added keep theirs'
   const { id } = await addValue('christmas-tree', body)
   const status = { groupAddress: address!, dpt: 1 }
   await linkValue('christmas-tree', id, asSent({ status, transformer: {} }))
-  const recreated = editor.recreate()
-  await vi.waitFor(() => expect(question.value?.title).toBe('Recreate Form Definition'))
-  question.value!.answer(true)
-  await recreated
+  await editor.beginAnew(await recreateValues('christmas-tree'))
   expect(await save('christmas-tree', editor)).toBe(true)
   expect(addresses('christmas-tree')).toMatchObject({
     on_off: [undefined, undefined],

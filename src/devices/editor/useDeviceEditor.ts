@@ -2,13 +2,13 @@ import { computed, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
 import { useSettingsRecord } from '@/settings/frame/useSettingsRecord'
-import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
-import { reasonOf, useActions } from '@/ui/useActions'
+import { noticeDialog } from '@/ui/confirmDialog'
+import { reasonOf } from '@/ui/useActions'
 import { normalizeIntegration } from '../model/normalizers'
-import type { Device } from '../model/types'
+import type { Device, DeviceValue } from '../model/types'
 import type { Settings } from './deviceClasses'
 import { copyOf, deviceFormOf } from './deviceForm'
-import { readValues, recreateValues } from './deviceRequests'
+import { readValues } from './deviceRequests'
 import { busOf, datapointsOf, hasAnyLink, typedSince } from './referenceMaps'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 import { useDeviceValues } from './useDeviceValues'
@@ -87,21 +87,11 @@ export function useDeviceEditor(device: Device | null | undefined, integrationId
     if (templates) values.templates.value = templates
   }
 
-  const recreation = useActions()
-  async function recreate() {
-    const agreed = await confirmDialog({
-      title: 'Recreate Form Definition',
-      message:
-        'This will delete and recreate all device values from the device type definition. User-created values will be preserved. References (KNX addresses, Matter mappings) will be lost and must be re-configured. Continue?',
-      confirmLabel: 'Recreate',
-      danger: true,
-    })
-    if (!agreed) return
-    await recreation.run(async () => {
-      values.take(await recreateValues(device!.id))
-      store.clearCache()
-      if (classId()) await resolve(classId())
-    })
+  /** Takes values that the hub has just made. */
+  async function beginAnew(list: DeviceValue[]) {
+    values.take(list)
+    store.clearCache()
+    if (classId()) await resolve(classId())
   }
 
   function validate() {
@@ -152,8 +142,7 @@ export function useDeviceEditor(device: Device | null | undefined, integrationId
     known,
     mappings,
     values,
-    recreation,
-    recreate,
+    beginAnew,
     validate,
     getData,
     saveReferences,
