@@ -9,6 +9,7 @@ import { auth } from './auth'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
 import { devices } from './devices'
+import { energy } from './energy/energy'
 import { history } from './history'
 import type { Family } from './hub'
 import { mediaPlayers } from './mediaPlayers'
@@ -49,4 +50,5 @@ export const families: Family[] = [
   routines,
   dashboards,
   weather,
+  energy,
 ]
