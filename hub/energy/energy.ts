@@ -3,18 +3,9 @@ import type { UserRole } from '@/core/user'
 import type { EnergySource, LiveSource, PowerFlow } from '@/services/energy/types'
 import type { Hub } from '../hub'
 import { allow, bodyOf, find, HubError, type Call } from '../http'
-import {
-  createBalance,
-  dateText,
-  daysOfMonth,
-  daysUntil,
-  marketPrice,
-  midnightOf,
-  pricesOf,
-  rounded,
-  tariffPrice,
-} from './balance'
+import { createBalance, dateText, daysOfMonth, daysUntil, midnightOf, rounded } from './balance'
 import { bracketsIn, configIn, scheduleIn, sourceIn } from './fields'
+import { marketPrice, pricesOf, tariffPrice } from './prices'
 import { configOfHome, schedulesOfHome, sourcesOfHome, tariffsOfHome } from './records'
 import { suggestionsFor } from './suggestions'
 
@@ -39,7 +30,7 @@ export function energy({ api, home, emit, every, drift }: Hub) {
     const { priceApiKey, ...rest } = config
     // Only who may change the key has to see it.
     const mayChange = ['admin', 'installer'].includes(call.get('user')?.role ?? '')
-    return call.json(mayChange ? config : { ...rest })
+    return call.json(mayChange ? config : rest)
   })
   api.put('/energy/config', async (call) => {
     allow(call, 'installer')

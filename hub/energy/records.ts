@@ -51,7 +51,7 @@ export const sourcesOfHome = (): EnergySource[] => [
     ['solar_power', '#f59e0b'],
     meter('solar-roof', 'Solar Roof'),
   ),
-  source('grid', 'Street Connection', ['SOURCE', 'GRID'], ['electric_bolt', '#6366f1']),
+  source('grid', 'Mains', ['SOURCE', 'GRID'], ['electric_bolt', '#6366f1']),
   source('battery', 'Cellar Battery', ['STORAGE', 'BATTERY'], ['battery_5_bar', '#10b981'], {
     capacityKwh: 10,
   }),
@@ -66,7 +66,7 @@ export const sourcesOfHome = (): EnergySource[] => [
     ...meter('heat-pump', 'Heat Pump'),
     deviceId: 'heat-pump',
   }),
-  source('house', 'Rest of the House', ['LOAD', 'HOME_LOAD'], ['home', '#3b82f6'], {
+  source('house', 'Household', ['LOAD', 'HOME_LOAD'], ['home', '#3b82f6'], {
     ...meter('electricity-meter', 'Electricity Meter'),
     deviceId: 'electricity-meter',
   }),

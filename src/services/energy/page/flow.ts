@@ -37,14 +37,15 @@ export interface Flow {
 }
 
 /** What the hub leaves out counts as nothing. */
-function wattsOf(flow: Partial<Watts> | null): Watts {
-  const { solarPowerW = 0, gridPowerW = 0, batteryPowerW = 0, homePowerW = 0 } = flow ?? {}
-  return { solarPowerW, gridPowerW, batteryPowerW, homePowerW }
-}
+const wattsOf = (flow: Partial<Watts> | null) => ({
+  solar: flow?.solarPowerW ?? 0,
+  grid: flow?.gridPowerW ?? 0,
+  battery: flow?.batteryPowerW ?? 0,
+  home: flow?.homePowerW ?? 0,
+})
 
 export function nodesOf(flow: Partial<Watts> | null): FlowNode[] {
-  const { solarPowerW: solar, gridPowerW: grid, ...rest } = wattsOf(flow)
-  const { batteryPowerW: battery, homePowerW: home } = rest
+  const { solar, grid, battery, home } = wattsOf(flow)
   const isSold = grid < 0
   return [
     {
@@ -79,7 +80,7 @@ function batteryState(watts: number) {
 
 /** Only what flows: its direction is told by the sign alone. */
 export function flowsOf(flow: Partial<Watts> | null): Flow[] {
-  const { solarPowerW: solar, gridPowerW: grid, batteryPowerW: battery } = wattsOf(flow)
+  const { solar, grid, battery } = wattsOf(flow)
   const between = (from: NodeKey, to: NodeKey, key: string, watts: number, tone: string) =>
     watts > 0 ? [{ key, from: places[from], to: places[to], tone, power: powerText(watts) }] : []
   return [

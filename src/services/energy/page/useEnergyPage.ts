@@ -10,46 +10,46 @@ const FLOW_MS = 30_000
 const DAY_MS = 5 * 60_000
 
 export type Range = 'day' | Period
+type Load = () => Promise<void>
 
 /** Reads what the energy page shows, each thing on its own, and only while somebody can see it. */
 export function useEnergyPage() {
   const energy = useEnergyStore()
   const range = ref<Range>('day')
-  const failures = shallowReactive(new Map<string, string>())
+  /** What isn't there, or isn't the newest, by its name. */
+  const failed = shallowReactive(new Map<string, { reason: string; load: Load }>())
 
-  async function attempt(name: string, load: () => Promise<void>) {
+  async function read(name: string, load: Load) {
     try {
       await load()
-      failures.delete(name)
+      failed.delete(name)
     } catch (error) {
       console.error(`[Energy] Failed to load the ${name}:`, error)
-      failures.set(name, reasonOf(error))
+      failed.set(name, { reason: reasonOf(error), load })
     }
   }
 
-  const readFlow = () => attempt('power flow', energy.loadOverview)
+  const readFlow = () => read('power flow', energy.loadOverview)
+  const readSuggestions = () => read('suggestions', energy.loadSuggestions)
   async function readPeriod() {
-    failures.delete('period')
     const period = range.value
-    if (period !== 'day') await attempt('period', () => energy.loadPeriodSummaries(period))
+    if (period !== 'day') await read('period', () => energy.loadPeriodSummaries(period))
+    // Nobody waits any more for a period that has been left.
+    if (range.value !== period || period === 'day') failed.delete('period')
   }
   const readDay = () =>
     Promise.all([
-      attempt('day', energy.loadTodaySummary),
-      attempt('prices', () => energy.loadPrices()),
+      read('day', energy.loadTodaySummary),
+      read('prices', () => energy.loadPrices()),
       readPeriod(),
     ])
   const refresh = () => Promise.all([readFlow(), readDay()])
-  const readSuggestions = () => attempt('suggestions', energy.loadSuggestions)
-  const isReading = ref(false)
-  async function readAll() {
-    isReading.value = true
-    await Promise.all([
-      attempt('configuration', energy.loadConfig),
-      refresh(),
-      attempt('schedules', energy.loadSchedules),
-    ])
-    isReading.value = false
+
+  const isRetrying = ref(false)
+  async function retry() {
+    isRetrying.value = true
+    await Promise.all([...failed].map(([name, { load }]) => read(name, load)))
+    isRetrying.value = false
   }
 
   const visibility = useDocumentVisibility()
@@ -58,7 +58,10 @@ export function useEnergyPage() {
     () => visibility.value === 'visible',
     (isSeen) => {
       polls.forEach(({ pause, resume }) => (isSeen ? resume() : pause()))
-      if (isSeen) void readAll()
+      if (!isSeen) return
+      void read('configuration', energy.loadConfig)
+      void read('schedules', energy.loadSchedules)
+      void refresh()
     },
     { immediate: true },
   )
@@ -68,9 +71,7 @@ export function useEnergyPage() {
     { immediate: true },
   )
   watch(range, (chosen) => (chosen === 'day' ? readDay() : readPeriod()))
-  onHubConnect(() => {
-    if (failures.size > 0) void readAll()
-  })
+  onHubConnect(retry)
 
   return {
     range,
@@ -79,12 +80,11 @@ export function useEnergyPage() {
       if (range.value === 'day') return energy.todaySummary ? [energy.todaySummary] : []
       return energy.summaryPeriod === range.value ? energy.periodSummaries : []
     }),
-    /** Whether something of the page isn't there, or isn't the newest. */
-    read: reactive({
-      loaded: computed(() => failures.size === 0),
-      loading: isReading,
-      loadError: computed(() => [...failures.values()][0] ?? ''),
-      reload: readAll,
+    readState: reactive({
+      loaded: computed(() => failed.size === 0),
+      loading: isRetrying,
+      loadError: computed(() => [...failed.values()][0]?.reason ?? ''),
+      reload: retry,
     }) satisfies SettingsReadState,
     refresh,
     readSuggestions,

@@ -20,6 +20,13 @@ const initialConfig: Required<EnergyConfig> = {
   locationLongitude: null,
 }
 
+/** The fields of the form alone: whatever else a hub tells isn't the form's to send back. */
+function configIn(config: EnergyConfig | null): Required<EnergyConfig> {
+  const known = withDefaults({ ...initialConfig, ...config }, initialConfig)
+  const names = Object.keys(initialConfig) as (keyof EnergyConfig)[]
+  return Object.fromEntries(names.map((name) => [name, known[name]])) as typeof known
+}
+
 export type ConfigForm = SettingsForm<Required<EnergyConfig>>
 
 export function useConfigForm(): ConfigForm {
@@ -28,7 +35,7 @@ export function useConfigForm(): ConfigForm {
     initial: initialConfig,
     async load() {
       await energy.loadConfig()
-      return withDefaults({ ...initialConfig, ...energy.config }, initialConfig)
+      return configIn(energy.config)
     },
     save: (config) => energy.saveConfig(config),
     saved: () => 'Energy settings saved',
