@@ -5,18 +5,18 @@ import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 
 /** One thing that a store reads from the hub: of several answers, the newest request's is kept. */
-export function reading<T>(initial: T, read: (answer: unknown) => T) {
+export function reading<T>(initial: T) {
   const data = shallowRef(initial) as ShallowRef<T>
   const loaded = ref(false)
   const loading = ref(false)
   const latest = latestWins()
 
   /** Raises what the hub refuses; what was known before then stays. */
-  async function load(path: string, readThis = read): Promise<void> {
+  async function load(path: string, read: (answer: unknown) => T): Promise<void> {
     const isLatest = latest()
     loading.value = true
     try {
-      const answer = readThis(await apiJson(path))
+      const answer = read(await apiJson(path))
       if (isLatest()) take(answer)
     } finally {
       if (isLatest()) loading.value = false
@@ -41,7 +41,7 @@ export function reading<T>(initial: T, read: (answer: unknown) => T) {
 
 /** A list of records that can also be changed; it changes with the hub's answer. */
 export function listReading<T extends { id: string }>(path: string) {
-  const { data, load, take, ...state } = reading<T[]>([], (answer) => hubList(answer, 'id'))
+  const { data, load, take, ...state } = reading<T[]>([])
 
   async function send(
     method: 'POST' | 'PUT' | 'DELETE',
@@ -58,7 +58,7 @@ export function listReading<T extends { id: string }>(path: string) {
   return {
     ...state,
     data,
-    load: () => load(path),
+    load: () => load(path, (answer) => hubList(answer, 'id')),
     create: (body: object, method: 'POST' | 'PUT' = 'POST', at = path) =>
       send(method, at, (record) => [...data.value, record], body),
     update: (id: string, at: string, body: object) =>

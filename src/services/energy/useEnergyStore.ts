@@ -25,13 +25,11 @@ export type Period = 'week' | 'month' | 'year'
 
 /** What the roof, the grid and the battery give, what the home takes, and what it costs. */
 export const useEnergyStore = defineStore('energy', () => {
-  const config = reading<EnergyConfig | null>(null, recordOrNull)
-  const flow = reading<PowerFlow | null>(null, readFlow)
-  const today = reading<EnergySummary | null>(null, recordOrNull)
-  const periods = reading({ period: '', summaries: [] as EnergySummary[] }, () => {
-    throw new TypeError('A period is expected')
-  })
-  const prices = reading<EnergyPrice[]>([], readPrices)
+  const config = reading<EnergyConfig | null>(null)
+  const flow = reading<PowerFlow | null>(null)
+  const today = reading<EnergySummary | null>(null)
+  const periods = reading({ period: '', summaries: [] as EnergySummary[] })
+  const prices = reading<EnergyPrice[]>([])
   const sources = listReading<EnergySource>('/energy/sources')
   const tariffs = listReading<EnergyTariff>('/energy/tariffs')
   const schedules = listReading<EnergySchedule>('/energy/schedules')
@@ -67,7 +65,7 @@ export const useEnergyStore = defineStore('energy', () => {
   return {
     config: config.data,
     configLoaded: config.loaded,
-    loadConfig: () => config.load('/energy/config'),
+    loadConfig: () => config.load('/energy/config', recordOrNull),
     saveConfig,
 
     sources: sources.data,
@@ -82,10 +80,10 @@ export const useEnergyStore = defineStore('energy', () => {
 
     powerFlow: flow.data,
     loadingOverview: flow.loading,
-    loadOverview: () => flow.load('/energy/overview'),
+    loadOverview: () => flow.load('/energy/overview', readFlow),
 
     todaySummary: today.data,
-    loadTodaySummary: () => today.load('/energy/summary?period=day'),
+    loadTodaySummary: () => today.load('/energy/summary?period=day', recordOrNull),
     periodSummaries: computed(() => periods.data.value.summaries),
     /** Which period they tell of. */
     summaryPeriod: computed(() => periods.data.value.period),
@@ -93,7 +91,7 @@ export const useEnergyStore = defineStore('energy', () => {
     loadPeriodSummaries,
 
     prices: prices.data,
-    loadPrices: (date?: string) => prices.load(withQuery('/energy/prices', { date })),
+    loadPrices: (date?: string) => prices.load(withQuery('/energy/prices', { date }), readPrices),
 
     tariffs: tariffs.data,
     loadTariffs: tariffs.load,
