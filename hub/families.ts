@@ -12,6 +12,7 @@ import { deviceAutomations } from './deviceAutomations/calls'
 import { deviceClasses } from './deviceClasses'
 import { devicePictures } from './devicePictures'
 import { devices } from './devices'
+import { energy } from './energy/energy'
 import { history } from './history'
 import type { Family } from './hub'
 import { media } from './media/media'
@@ -61,4 +62,5 @@ export const families: Family[] = [
   dashboards,
   weather,
   security,
+  energy,
 ]
