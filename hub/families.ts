@@ -19,6 +19,7 @@ import { media } from './media/media'
 import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
+import { presence } from './presence'
 import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
@@ -54,6 +55,7 @@ export const families: Family[] = [
   scenes,
   media,
   people,
+  presence,
   agent,
   notifications,
   timekeeping,

@@ -28,6 +28,10 @@ export interface Account extends User {
   username: string
   password: string
   preferences?: Record<string, unknown>
+  phone?: string
+  bio?: string
+  createdAt?: string
+  lastLogin?: string
 }
 
 /** A record as it travels: dates as text. */

@@ -12,6 +12,7 @@ const person = (id: string, name: string, role: Account['role']): Account => ({
   email: `${id}@home.example`,
   role,
   password: 'sunflower',
+  createdAt: dated.createdAt,
 })
 
 export const accounts = (): Account[] => [
