@@ -21,7 +21,7 @@ export async function loadIconFont() {
     try {
       document.fonts.add(await new FontFace(family, `url("${fontUrl}")`).load())
       iconFontReady.value = true
-      document.documentElement.classList.add('icons-ready')
+      document.documentElement.dataset.icons = 'ready'
     } catch {
       await new Promise((resolve) => setTimeout(resolve, retryDelay))
     }
