@@ -6,6 +6,7 @@ import { updates } from './administration/updates'
 import { users } from './administration/users'
 import { agent } from './agent'
 import { auth } from './auth'
+import { calendar } from './calendar/calls'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
 import { deviceAutomations } from './deviceAutomations/calls'
@@ -57,6 +58,7 @@ export const families: Family[] = [
   people,
   presence,
   agent,
+  calendar,
   notifications,
   timekeeping,
   routines,

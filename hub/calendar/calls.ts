@@ -1,0 +1,237 @@
+import { randomUUID } from 'node:crypto'
+import type { User } from '@/core/user'
+import type { CalendarEvent, UserCalendar } from '@/organiser/calendar/types'
+import { appointmentsOfHome, calendarsOfHome, type KeptCalendar } from '../home/appointments'
+import { bodyOf, find, flagOf, HubError, textOf, type Call } from '../http'
+import type { Hub } from '../hub'
+import { holidayCountries, holidaysOf } from './holidays'
+import {
+  between,
+  isDay,
+  occurrencesIn,
+  ruleOf,
+  textOf as sent,
+  timeOf,
+  type KeptEvent,
+} from './occurrences'
+
+type Body = Record<string, unknown>
+
+/** What a change leaves out is gone. */
+const cleared = {
+  location: undefined,
+  description: undefined,
+  color: undefined,
+  recurrence: undefined,
+}
+
+/** Everybody's calendars, and what stands in them. */
+export function calendar({ api, home }: Hub) {
+  const calendars = calendarsOfHome()
+  const events: KeptEvent[] = appointmentsOfHome()
+
+  const told = ({ shared: _, ...calendar }: KeptCalendar): UserCalendar => calendar
+  const mayRead = ({ userId, shared }: KeptCalendar, id: string) => userId === id || id in shared
+
+  /** One that this person may write into; of others' own nobody learns that they exist. */
+  function writable(call: Call, id: string): KeptCalendar {
+    const { id: userId } = me(call)
+    const readable = calendars.filter((item) => mayRead(item, userId))
+    const calendar = find(readable, id, 'Calendar')
+    const mayWrite = calendar.userId === userId || calendar.shared[userId] === 'edit'
+    if (!mayWrite) throw new HubError(403, `You can only look at “${calendar.name}”`)
+    return calendar
+  }
+  function own(call: Call): KeptCalendar {
+    const calendar = writable(call, call.req.param('id') ?? '')
+    if (calendar.userId !== me(call).id) throw new HubError(403, 'This is not your calendar')
+    return calendar
+  }
+  /** What an id names: an event, or one time that it comes again. */
+  function eventOf(call: Call) {
+    const [id = '', begin] = (call.req.param('id') ?? '').split('@')
+    const event = find(events, id, 'Event')
+    writable(call, event.calendarId)
+    return { event, begin: timeOf(begin ?? event.startAt) }
+  }
+
+  api.get('/calendars', (call) => {
+    const { id, name } = me(call)
+    if (!calendars.some(({ userId }) => userId === id)) {
+      const [first = name] = name.split(' ')
+      calendars.push(newCalendar({ name: first, color: '#4285F4', userId: id, isDefault: true }))
+    }
+    return call.json(calendars.filter((item) => mayRead(item, id)).map(told))
+  })
+  api.post('/calendars', async (call) => {
+    const { id: userId } = me(call)
+    const calendar = newCalendar({ ...calendarFields(await bodyOf(call)), userId })
+    calendars.push(calendar)
+    return call.json(told(calendar), 201)
+  })
+  api.put('/calendars/:id', async (call) => {
+    const calendar = own(call)
+    return call.json(told(Object.assign(calendar, calendarFields(await bodyOf(call)))))
+  })
+  api.delete('/calendars/:id', (call) => {
+    const calendar = own(call)
+    if (calendar.isDefault) throw new HubError(409, 'Your default calendar stays')
+    calendars.splice(calendars.indexOf(calendar), 1)
+    for (const event of events.filter(({ calendarId }) => calendarId === calendar.id)) {
+      events.splice(events.indexOf(event), 1)
+    }
+    return call.json({ success: true })
+  })
+  api.post('/calendars/:id/share', async (call) => {
+    const calendar = own(call)
+    const body = await bodyOf(call)
+    const { id } = find(home.users, textOf(body, 'userId'), 'User')
+    if (body.permission !== 'view' && body.permission !== 'edit') {
+      throw new HubError(400, 'permission must be view or edit')
+    }
+    calendar.shared[id] = body.permission
+    return call.json({ success: true })
+  })
+
+  api.get('/calendar', (call) => {
+    const { id } = me(call)
+    const { startDate = '', endDate = '', calendarIds } = call.req.query()
+    const [from, to] = [new Date(startDate), new Date(endDate)]
+    if (!(from < to)) throw new HubError(400, 'startDate and endDate must be a range')
+    const asked = calendarIds?.split(',')
+    const shown = calendars.filter(
+      (item) => mayRead(item, id) && (!asked || asked.includes(item.id)),
+    )
+    return call.json(
+      events
+        .filter(({ calendarId }) => shown.some((item) => item.id === calendarId))
+        .flatMap((event) => occurrencesIn(event, from, to)),
+    )
+  })
+  api.get('/calendar/search/:text', (call) => {
+    const { id } = me(call)
+    const text = call.req.param('text').toLowerCase()
+    const now = new Date()
+    const inAYear = new Date(now.getFullYear() + 1, now.getMonth(), now.getDate())
+    return call.json(
+      events
+        .filter(
+          ({ title, location, description, calendarId }) =>
+            mayRead(find(calendars, calendarId, 'Calendar'), id) &&
+            [title, location, description].some((part) => part?.toLowerCase().includes(text)),
+        )
+        // Of what comes again, the next time.
+        .flatMap((event) =>
+          event.recurrence ? occurrencesIn(event, now, inAYear).slice(0, 1) : [event],
+        )
+        .sort((one, other) => instantOf(one.startAt) - instantOf(other.startAt))
+        .slice(0, 20),
+    )
+  })
+  api.post('/calendar', async (call) => {
+    const event = { id: randomUUID(), ...eventFields(call, await bodyOf(call)) }
+    events.push(event)
+    return call.json(event, 201)
+  })
+  api.put('/calendar/:id', async (call) => {
+    const { event, begin } = eventOf(call)
+    const fields = eventFields(call, await bodyOf(call))
+    const start = timeOf(fields.startAt)
+    // One time was opened, all are changed: the first of them moves by as much.
+    const first = fields.recurrence ? timeOf(event.startAt).add(between(begin, start)) : start
+    const end = fields.endAt && sent(first.add(between(start, timeOf(fields.endAt))))
+    Object.assign(event, cleared, fields, { startAt: sent(first), endAt: end })
+    return call.json({ ...fields, id: call.req.param('id') })
+  })
+  api.patch('/calendar/:id/move', async (call) => {
+    const { event, begin } = eventOf(call)
+    const span = spanOf(await bodyOf(call))
+    // A day without a time was dropped among the whole days.
+    const changes = { ...span, allDay: isDay(span.startAt) }
+    if (!event.recurrence) return call.json(Object.assign(event, changes))
+    // Of what comes again, only this one time moves.
+    event.moved = [...(event.moved ?? []), sent(begin)]
+    const alone = {
+      ...event,
+      ...changes,
+      id: randomUUID(),
+      recurrence: undefined,
+      moved: undefined,
+    }
+    events.push(alone)
+    return call.json(alone)
+  })
+  api.delete('/calendar/:id', (call) => {
+    const { event } = eventOf(call)
+    events.splice(events.indexOf(event), 1)
+    return call.json({ success: true })
+  })
+
+  api.get('/holidays/countries', (call) => call.json(holidayCountries))
+  api.get('/holidays/:country/:year', (call) => {
+    const { country, year } = call.req.param()
+    const days = /^\d{4}$/.test(year) && holidaysOf(country, Number(year))
+    if (!days) throw new HubError(404, 'No holidays are known for this country and year')
+    return call.json(days)
+  })
+
+  function eventFields(call: Call, body: Body): Omit<CalendarEvent, 'id'> {
+    const calendar = writable(call, textOf(body, 'calendarId'))
+    if (calendar.type === 'holiday') throw new HubError(403, `“${calendar.name}” is kept elsewhere`)
+    const optional = (name: 'location' | 'description' | 'color' | 'recurrence') => {
+      if (body[name] === undefined) return {}
+      return { [name]: textOf(body, name) }
+    }
+    const fields = {
+      title: textOf(body, 'title'),
+      calendarId: calendar.id,
+      ...spanOf(body),
+      allDay: flagOf(body, 'allDay'),
+      ...optional('location'),
+      ...optional('description'),
+      ...optional('color'),
+      ...optional('recurrence'),
+    } as Omit<CalendarEvent, 'id'>
+    try {
+      if (fields.recurrence) ruleOf({ ...fields, id: '' })
+    } catch {
+      throw new HubError(400, 'recurrence is no rule')
+    }
+    return fields
+  }
+}
+
+const newCalendar = (
+  fields: Pick<KeptCalendar, 'name' | 'color' | 'userId' | 'isDefault'>,
+): KeptCalendar => ({ id: randomUUID(), type: 'personal', shared: {}, ...fields })
+
+function calendarFields(body: Body) {
+  const color = textOf(body, 'color')
+  if (!/^#[\da-f]{6}$/i.test(color)) throw new HubError(400, 'color must be like #4285F4')
+  return { name: textOf(body, 'name').trim(), color }
+}
+
+function spanOf(body: Body) {
+  const startAt = textOf(body, 'startAt')
+  const endAt = body.endAt === undefined || body.endAt === null ? null : textOf(body, 'endAt')
+  if (endAt && instantOf(endAt) < instantOf(startAt)) {
+    throw new HubError(400, 'An event cannot end before it starts')
+  }
+  instantOf(startAt)
+  return { startAt, endAt }
+}
+
+function instantOf(text: string): number {
+  try {
+    return timeOf(text).epochMilliseconds
+  } catch {
+    throw new HubError(400, `${text} is no time`)
+  }
+}
+
+/** Panels have no calendar of their own. */
+function me(call: Call): User {
+  const user = call.get('user')
+  if (!user) throw new HubError(403, 'Only people have calendars')
+  return user
+}

@@ -1,0 +1,63 @@
+import { RRuleTemporal } from 'rrule-temporal'
+import { Temporal } from 'temporal-polyfill'
+import type { CalendarEvent } from '@/organiser/calendar/types'
+
+export interface KeptEvent extends CalendarEvent {
+  /** When it would have come again, had nobody moved it away. */
+  moved?: string[]
+}
+
+type Time = Temporal.ZonedDateTime
+
+export const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text)
+
+/** A day begins where the hub stands. */
+export function timeOf(text: string): Time {
+  const zone = Temporal.Now.timeZoneId()
+  return isDay(text)
+    ? Temporal.PlainDate.from(text).toZonedDateTime(zone)
+    : Temporal.Instant.from(text).toZonedDateTimeISO(zone)
+}
+
+export const textOf = (time: Time) => time.toInstant().toString()
+/** In days and hours, so that a lesson at four stays at four when the clocks change. */
+export const between = (one: Time, other: Time) => one.until(other, { largestUnit: 'days' })
+
+export function ruleOf({ startAt, recurrence, moved = [] }: KeptEvent) {
+  return new RRuleTemporal({
+    // The last day counts as a whole, whatever the hour.
+    rruleString: (recurrence ?? '').replace(
+      /UNTIL=(\d{4})(\d\d)(\d\d)T000000Z/,
+      (_, year, month, day) => {
+        const end = timeOf(`${year}-${month}-${day}`).add({ days: 1 }).subtract({ seconds: 1 })
+        return `UNTIL=${textOf(end).replace(/[-:]/g, '')}`
+      },
+    ),
+    dtstart: timeOf(startAt),
+    exDate: moved.map(timeOf),
+  })
+}
+
+/** An event as it stands in a range: once, not at all, or each time that it comes again. */
+export function occurrencesIn(event: KeptEvent, from: Date, to: Date): CalendarEvent[] {
+  const { moved: _, ...told } = event
+  const start = timeOf(event.startAt)
+  const end = event.endAt ? timeOf(event.endAt) : start
+  const length = end.epochMilliseconds - start.epochMilliseconds
+  if (!event.recurrence) {
+    const isOver =
+      end.epochMilliseconds <= from.getTime() && start.epochMilliseconds < from.getTime()
+    return isOver || start.epochMilliseconds >= to.getTime() ? [] : [told]
+  }
+  return ruleOf(event)
+    .between(new Date(from.getTime() - length), to, true)
+    .map((time) => {
+      const begin = Temporal.ZonedDateTime.from(time.toString())
+      return {
+        ...told,
+        id: `${event.id}@${textOf(begin)}`,
+        startAt: textOf(begin),
+        endAt: event.endAt ? textOf(begin.add(between(start, end))) : null,
+      }
+    })
+}

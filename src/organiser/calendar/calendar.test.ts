@@ -1,0 +1,177 @@
+import { expect, test } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { contrastTextColor } from './colors'
+import { lastDayOf, firstDayOf } from './days'
+import { eventEntry } from './entries'
+import { bodyOfForm, endAfterMove, formOfEvent, formOfSelection } from './event/eventForm'
+import { useEventForm } from './event/useEventForm'
+import {
+  buildRecurrenceRule,
+  noRepeat,
+  parseRecurrenceRule,
+  shownRepeat,
+  type CustomRecurrence,
+  type RepeatPreset,
+} from './recurrence'
+import type { CalendarEvent } from './types'
+
+const WEDNESDAY = '2025-06-04'
+const custom = (fields: Partial<CustomRecurrence>) => ({ ...noRepeat().custom, ...fields })
+const local = (text: string) => new Date(text).toISOString()
+
+test('a rule is built from the fields of the dialog', () => {
+  const cases: [RepeatPreset, string | undefined][] = [
+    ['none', undefined],
+    ['daily', 'FREQ=DAILY;INTERVAL=1'],
+    ['weekly', 'FREQ=WEEKLY;INTERVAL=1;BYDAY=WE'],
+    ['biweekly', 'FREQ=WEEKLY;INTERVAL=2;BYDAY=WE'],
+    ['monthly', 'FREQ=MONTHLY;INTERVAL=1'],
+    ['yearly', 'FREQ=YEARLY;INTERVAL=1'],
+    ['weekdays', 'FREQ=DAILY;BYDAY=MO,TU,WE,TH,FR'],
+  ]
+  for (const [preset, rule] of cases) {
+    expect(buildRecurrenceRule({ ...noRepeat(), preset }, WEDNESDAY)).toBe(rule)
+  }
+
+  const customs: [Partial<CustomRecurrence>, string][] = [
+    [
+      { interval: 3, byDay: ['FR', 'MO'], endType: 'on', until: '2025-06-30' },
+      'FREQ=WEEKLY;INTERVAL=3;BYDAY=FR,MO;UNTIL=20250630T000000Z',
+    ],
+    [{ freq: 'MONTHLY', byDay: ['MO'] }, 'FREQ=MONTHLY;INTERVAL=1'],
+    [{ freq: 'DAILY', interval: 4, endType: 'after', count: 10 }, 'FREQ=DAILY;INTERVAL=4;COUNT=10'],
+    [{ freq: 'DAILY', interval: 4, endType: 'on' }, 'FREQ=DAILY;INTERVAL=4'],
+  ]
+  for (const [fields, rule] of customs) {
+    const repeat = { preset: 'custom' as const, custom: custom(fields) }
+    expect(buildRecurrenceRule(repeat, WEDNESDAY)).toBe(rule)
+  }
+})
+
+test('a rule is read into the fields of the dialog', () => {
+  const cases: [string, RepeatPreset, Partial<CustomRecurrence>?][] = [
+    ['', 'none'],
+    ['FREQ=DAILY;BYDAY=MO,TU,WE,TH,FR', 'weekdays'],
+    ['FREQ=WEEKLY;INTERVAL=2;BYDAY=TH', 'biweekly'],
+    ['FREQ=WEEKLY;INTERVAL=1', 'weekly'],
+    ['FREQ=DAILY;BYDAY=MO,WE', 'custom', { freq: 'DAILY', byDay: ['MO', 'WE'] }],
+    ['nonsense;=1;INTERVAL=2', 'custom', { interval: 2 }],
+    [
+      'FREQ=WEEKLY;INTERVAL=3;BYDAY=FR,MO;UNTIL=20250630T000000Z',
+      'custom',
+      { interval: 3, byDay: ['FR', 'MO'], endType: 'on', until: '2025-06-30' },
+    ],
+    [
+      'FREQ=MONTHLY;INTERVAL=2;COUNT=5',
+      'custom',
+      { freq: 'MONTHLY', interval: 2, endType: 'after', count: 5 },
+    ],
+  ]
+  for (const [rule, preset, fields = {}] of cases) {
+    expect(parseRecurrenceRule(rule), rule).toEqual({ preset, custom: custom(fields) })
+  }
+})
+
+test('the dialog hides no end and no other weekday behind a preset', () => {
+  const ending = 'FREQ=WEEKLY;INTERVAL=1;BYDAY=WE;UNTIL=20250630T000000Z'
+  expect(shownRepeat(ending, WEDNESDAY).custom).toMatchObject({ endType: 'on', byDay: ['WE'] })
+  expect(shownRepeat('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR', WEDNESDAY).preset).toBe('custom')
+  expect(shownRepeat('FREQ=WEEKLY;INTERVAL=1;BYDAY=WE', WEDNESDAY).preset).toBe('weekly')
+  expect(shownRepeat('FREQ=WEEKLY;INTERVAL=1', WEDNESDAY).preset).toBe('weekly')
+  expect(shownRepeat('FREQ=MONTHLY;INTERVAL=1;BYDAY=1MO', WEDNESDAY).preset).toBe('monthly')
+})
+
+test('whole days are those that were chosen, whoever wrote them', () => {
+  const cases: [string, string | null, string, string][] = [
+    // As the dialog sends them, as the calendar does, and as a hub may keep the latter.
+    [local('2025-06-04T00:00'), local('2025-06-06T23:59:59'), '2025-06-04', '2025-06-06'],
+    ['2025-06-04', '2025-06-07', '2025-06-04', '2025-06-06'],
+    ['2025-06-04T00:00:00.000Z', '2025-06-07T00:00:00.000Z', '2025-06-04', '2025-06-06'],
+    [local('2025-06-04T00:00'), null, '2025-06-04', '2025-06-04'],
+    ['2025-06-04', '2025-06-04', '2025-06-04', '2025-06-04'],
+  ]
+  for (const [startAt, endAt, first, last] of cases) {
+    expect([firstDayOf(startAt), lastDayOf(startAt, endAt)]).toEqual([first, last])
+  }
+  const event = { id: 'a', calendarId: 'b', title: 'Trip', allDay: true }
+  expect(
+    eventEntry({ ...event, startAt: '2025-06-04', endAt: '2025-06-07' }, undefined),
+  ).toMatchObject({ start: '2025-06-04', end: '2025-06-07', color: '#4285F4' })
+})
+
+test('a text can be read on its colour', () => {
+  const texts = ['#4285F4', '#FF5722', '#fff', '', null].map(contrastTextColor)
+  expect(texts).toEqual(['#ffffff', '#1a1a1a', '#ffffff', '#ffffff', '#ffffff'])
+})
+
+test('a marked day is the day of the new event, and the end moves with the start', () => {
+  const form = formOfSelection(
+    { startAt: '2025-06-04', endAt: '2025-06-05', allDay: true },
+    'family',
+  )
+  expect([form.startDate, form.endDate]).toEqual(['2025-06-04', '2025-06-04'])
+
+  const moved = { ...form, startDate: '2025-06-10' }
+  expect(endAfterMove(moved, form).endDate).toBe('2025-06-10')
+  // Even a form whose end was left behind never saves an end before its start.
+  expect(bodyOfForm({ ...moved, title: ' Trip ' }, undefined)).toEqual({
+    title: 'Trip',
+    calendarId: 'family',
+    startAt: local('2025-06-10T00:00'),
+    endAt: local('2025-06-10T23:59:59'),
+    allDay: true,
+  })
+
+  const late = { ...form, allDay: false, startTime: '22:00', endTime: '23:30' }
+  const later = { ...late, startDate: '2025-06-05', startTime: '23:00' }
+  expect(endAfterMove(later, late)).toEqual({ endDate: '2025-06-06', endTime: '00:30' })
+  expect(() => bodyOfForm({ ...late, endTime: '21:00' }, undefined)).toThrow('end before')
+  expect(() => bodyOfForm({ ...late, startTime: '' }, undefined)).toThrow('when the event starts')
+  expect(bodyOfForm({ ...late, endTime: '' }, undefined)).not.toHaveProperty('endAt')
+})
+
+test('an event that is opened and saved again is the same', () => {
+  const event: CalendarEvent = {
+    id: 'trip',
+    calendarId: 'family',
+    title: 'Trip',
+    startAt: local('2025-06-04T00:00'),
+    endAt: local('2025-06-06T23:59:59'),
+    allDay: true,
+    location: 'Bled',
+  }
+  const { id: _, ...fields } = event
+  expect(bodyOfForm(formOfEvent(event), undefined)).toEqual(fields)
+})
+
+test('a rule that says more than the dialog stays until its fields are touched', () => {
+  const event: CalendarEvent = {
+    id: 'book-club',
+    calendarId: 'anna',
+    title: 'Book club',
+    startAt: local('2025-06-02T19:00'),
+    allDay: false,
+    recurrence: 'FREQ=MONTHLY;INTERVAL=1;BYDAY=1MO;WKST=MO',
+  }
+  const scope = effectScope()
+  const { form, repeat, isChanged, body } = scope.run(() => useEventForm(event, {}, () => ''))!
+  expect(isChanged.value).toBe(false)
+  form.value.title = 'Books'
+  expect(body()).toMatchObject({ title: 'Books', recurrence: event.recurrence })
+  repeat.value.preset = 'weekly'
+  expect(body().recurrence).toBe('FREQ=WEEKLY;INTERVAL=1;BYDAY=MO')
+  // The weekday follows the day of the event.
+  form.value.startDate = '2025-06-06'
+  expect(body().recurrence).toBe('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR')
+  scope.stop()
+})
+
+test('a calendar that becomes known later is no change of the form', async () => {
+  const id = ref('')
+  const scope = effectScope()
+  const { form, isChanged } = scope.run(() => useEventForm(null, {}, () => id.value))!
+  id.value = 'anna'
+  await nextTick()
+  expect([form.value.calendarId, isChanged.value]).toEqual(['anna', false])
+  scope.stop()
+})

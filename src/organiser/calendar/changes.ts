@@ -1,0 +1,40 @@
+import { ref } from 'vue'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+
+/** What the calendar asks of the hub. Nothing is thrown: `error` keeps the last refusal. */
+export function calendarChanges() {
+  const error = ref<string | null>(null)
+
+  function report(what: string, reason: unknown): string {
+    const text = (reason as Error).message || `Failed to ${what}`
+    error.value = text
+    return text
+  }
+
+  /** Once the hub has made the change, `done` takes it over. Null when it was refused. */
+  async function send<T>(
+    what: string,
+    [method, path]: [method: string, path: string],
+    body: object | null,
+    done: (answer: T) => void = () => {},
+  ): Promise<{ answer: T } | null> {
+    const isSame = sameSession()
+    try {
+      const answer = await apiJson<T>(path, { method, body: body && JSON.stringify(body) })
+      if (!isSame()) return null
+      done(answer)
+      return { answer }
+    } catch (reason) {
+      if (isSame()) report(what, reason)
+      return null
+    }
+  }
+
+  const clearError = () => {
+    error.value = null
+  }
+  onSessionEnd(clearError)
+
+  return { error, clearError, report, send }
+}

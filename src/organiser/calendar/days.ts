@@ -1,0 +1,34 @@
+import { addDays, format } from 'date-fns'
+
+/*
+ * A day is a text such as 2026-01-31. Whole-day entries are kept as days or as moments, depending on
+ * who wrote them last: the dialog sends midnight and 23:59:59 of this place, the calendar a day.
+ */
+
+const DAY = /^\d{4}-\d\d-\d\d/
+/** A day alone, also where a hub has made a moment of it. */
+const DAY_ONLY = /^\d{4}-\d\d-\d\d(T00:00(:00(\.0+)?)?Z)?$/
+
+export const dayOf = (date: Date) => format(date, 'yyyy-MM-dd')
+export const timeOf = (date: Date) => format(date, 'HH:mm')
+
+/** A day means its beginning where we are, not in Greenwich. */
+export const momentOf = (text: string) =>
+  new Date(/^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : text)
+
+export const shiftDay = (day: string, days: number) => dayOf(addDays(momentOf(day), days))
+
+export function firstDayOf(startAt: string): string {
+  if (DAY_ONLY.test(startAt)) return DAY.exec(startAt)![0]
+  return dayOf(momentOf(startAt))
+}
+
+/** The last day that a whole-day entry covers. An end without a time is the day after. */
+export function lastDayOf(startAt: string, endAt: string | null | undefined): string {
+  const first = firstDayOf(startAt)
+  if (!endAt) return first
+  const last = DAY_ONLY.test(endAt)
+    ? shiftDay(DAY.exec(endAt)![0], -1)
+    : dayOf(new Date(momentOf(endAt).getTime() - 1))
+  return last > first ? last : first
+}

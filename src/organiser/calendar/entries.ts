@@ -1,0 +1,42 @@
+import type { EventInput } from '@fullcalendar/vue3'
+import { contrastTextColor, DEFAULT_COLOR } from './colors'
+import { firstDayOf, lastDayOf, shiftDay } from './days'
+import type { CalendarEvent, Holiday, UserCalendar } from './types'
+
+/** What the view draws, and gives back when it is touched. */
+export type CalendarEntry = EventInput & { id: string; title: string } & (
+    { kind: 'event'; record: CalendarEvent } | { kind: 'holiday'; record: Holiday }
+  )
+
+export function eventEntry(event: CalendarEvent, calendar: UserCalendar | undefined) {
+  const color = event.color || calendar?.color || DEFAULT_COLOR
+  return {
+    id: event.id,
+    title: event.title,
+    ...spanOf(event),
+    allDay: event.allDay,
+    color,
+    contrastColor: contrastTextColor(color),
+    kind: 'event',
+    record: event,
+  } satisfies CalendarEntry
+}
+
+/** The view's whole days end with the beginning of the next one. */
+function spanOf({ allDay, startAt, endAt }: CalendarEvent) {
+  if (!allDay) return { start: startAt, end: endAt ?? undefined }
+  return { start: firstDayOf(startAt), end: shiftDay(lastDayOf(startAt, endAt), 1) }
+}
+
+export const holidayEntry = (holiday: Holiday) =>
+  ({
+    id: holiday.id,
+    title: holiday.title,
+    start: firstDayOf(holiday.startAt),
+    allDay: true,
+    color: holiday.color,
+    contrastColor: '#fff',
+    editable: false,
+    kind: 'holiday',
+    record: holiday,
+  }) satisfies CalendarEntry

@@ -1,0 +1,114 @@
+import { addHours } from 'date-fns'
+import { dayOf, firstDayOf, lastDayOf, momentOf, shiftDay, timeOf } from '../days'
+import type { CalendarEvent, EventBody } from '../types'
+
+export interface EventForm {
+  title: string
+  calendarId: string
+  startDate: string
+  startTime: string
+  endDate: string
+  endTime: string
+  allDay: boolean
+  location: string
+  description: string
+  /** Empty for the calendar's colour. */
+  color: string
+}
+
+/** What was marked in the calendar, in its own texts. */
+export interface Selection {
+  startAt: string
+  endAt: string
+  allDay: boolean
+}
+
+/** For whole days that become a part of one. */
+const workingHour = { startTime: '09:00', endTime: '10:00' }
+
+const timed = (start: Date, end: Date | null) => ({
+  startDate: dayOf(start),
+  startTime: timeOf(start),
+  endDate: end ? dayOf(end) : '',
+  endTime: end ? timeOf(end) : '',
+})
+
+export function formOfEvent(event: CalendarEvent): EventForm {
+  const { title, calendarId, startAt, endAt, allDay, location, description, color } = event
+  return {
+    title,
+    calendarId,
+    ...(allDay
+      ? {
+          startDate: firstDayOf(startAt),
+          endDate: endAt ? lastDayOf(startAt, endAt) : '',
+          ...workingHour,
+        }
+      : timed(momentOf(startAt), endAt ? momentOf(endAt) : null)),
+    allDay,
+    location: location ?? '',
+    description: description ?? '',
+    color: color ?? '',
+  }
+}
+
+export function formOfSelection(selection: Partial<Selection>, calendarId: string): EventForm {
+  const { startAt, endAt, allDay = false } = selection
+  const start = startAt ? momentOf(startAt) : new Date()
+  const end = endAt ? momentOf(endAt) : addHours(start, 1)
+  const first = dayOf(start)
+  return {
+    title: '',
+    calendarId,
+    ...(allDay
+      ? { startDate: first, endDate: lastDayOf(first, endAt), ...workingHour }
+      : timed(start, end)),
+    allDay,
+    location: '',
+    description: '',
+    color: '',
+  }
+}
+
+/** The end keeps its distance when the start is moved. Without an end, or a whole start, it stays. */
+export function endAfterMove(form: EventForm, before: { startDate: string; startTime: string }) {
+  const { startDate, startTime, endDate, endTime } = form
+  if (form.allDay) {
+    const days = Math.round((+momentOf(startDate) - +momentOf(before.startDate)) / 86_400_000)
+    return { endDate: endDate && shiftDay(endDate, days), endTime }
+  }
+  if (!endDate || !endTime) return { endDate, endTime }
+  const moved = +at(startDate, startTime) - +at(before.startDate, before.startTime)
+  const end = new Date(+at(endDate, endTime) + moved)
+  return { endDate: dayOf(end), endTime: timeOf(end) }
+}
+
+const at = (date: string, time: string) => new Date(`${date}T${time}`)
+
+/** What the hub is told. Fails with a reason for people when the times make no sense. */
+export function bodyOfForm(form: EventForm, recurrence: string | undefined): EventBody {
+  const { title, calendarId, allDay, location, description, color } = form
+  const { start, end } = spanOf(form)
+  if (Number.isNaN(+start)) throw new Error('Please enter when the event starts.')
+  if (end && end < start) throw new Error('The event would end before it starts.')
+  return {
+    title: title.trim(),
+    calendarId,
+    startAt: start.toISOString(),
+    ...(end && { endAt: end.toISOString() }),
+    allDay,
+    ...(location && { location }),
+    ...(description && { description }),
+    ...(color && { color }),
+    ...(recurrence && { recurrence }),
+  }
+}
+
+function spanOf({ allDay, startDate, startTime, endDate, endTime }: EventForm) {
+  if (allDay) {
+    // A hidden field is no reason to refuse: the last day is never before the first.
+    const last = endDate < startDate ? startDate : endDate
+    return { start: at(startDate, '00:00'), end: endDate ? at(last, '23:59:59') : null }
+  }
+  return { start: at(startDate, startTime), end: endDate && endTime ? at(endDate, endTime) : null }
+}

@@ -1,0 +1,69 @@
+import { ref, shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { DEFAULT_COLOR } from './colors'
+import type { Holiday, HolidayCountry } from './types'
+
+/** Public holidays, by country and year. They are a courtesy: a failed load is only logged. */
+export function publicHolidays() {
+  const holidays = shallowRef<Holiday[]>([])
+  const availableCountries = shallowRef<HolidayCountry[]>([])
+  const showHolidays = ref(true)
+  const holidayCountry = ref('SI')
+
+  async function fetchHolidays(country: string, year: number): Promise<void> {
+    const isSame = sameSession()
+    const code = country.toUpperCase()
+    try {
+      const answer = hubList<Holiday>(await apiJson(apiPath`/holidays/${code}/${year}`), 'id', {
+        title: '',
+        startAt: '',
+        color: DEFAULT_COLOR,
+        countryCode: code,
+      })
+      if (!isSame()) return
+      const others = holidays.value.filter(
+        ({ countryCode, startAt }) => countryCode !== code || !startAt.startsWith(String(year)),
+      )
+      holidays.value = [...others, ...answer]
+    } catch (reason) {
+      console.error('[CalendarStore] fetchHolidays error:', reason)
+    }
+  }
+
+  /** Of this year and the next: nobody plans further by them. */
+  async function loadHolidays(): Promise<void> {
+    const year = new Date().getFullYear()
+    await Promise.all([year, year + 1].map((each) => fetchHolidays(holidayCountry.value, each)))
+  }
+
+  async function fetchAvailableCountries(): Promise<void> {
+    if (availableCountries.value.length > 0) return
+    const isSame = sameSession()
+    try {
+      const answer = hubList<HolidayCountry>(await apiJson('/holidays/countries'), 'countryCode')
+      if (isSame()) availableCountries.value = answer
+    } catch (reason) {
+      console.error('[CalendarStore] fetchAvailableCountries error:', reason)
+    }
+  }
+
+  onSessionEnd(() => {
+    holidays.value = []
+    availableCountries.value = []
+    showHolidays.value = true
+    holidayCountry.value = 'SI'
+  })
+
+  return {
+    holidays,
+    availableCountries,
+    showHolidays,
+    holidayCountry,
+    fetchHolidays,
+    loadHolidays,
+    fetchAvailableCountries,
+  }
+}

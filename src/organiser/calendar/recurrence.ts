@@ -1,0 +1,113 @@
+import { momentOf } from './days'
+
+export const weekdays = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']
+
+export type RepeatPreset =
+  'none' | 'daily' | 'weekly' | 'biweekly' | 'monthly' | 'yearly' | 'weekdays' | 'custom'
+
+export interface CustomRecurrence {
+  freq: string
+  interval: number
+  byDay: string[]
+  endType: 'never' | 'on' | 'after'
+  until: string
+  count: number
+}
+
+/** How the dialog's fields say when an event comes again. */
+export interface Repeat {
+  preset: RepeatPreset
+  custom: CustomRecurrence
+}
+
+export const noRepeat = (): Repeat => ({
+  preset: 'none',
+  custom: { freq: 'WEEKLY', interval: 1, byDay: [], endType: 'never', until: '', count: 1 },
+})
+
+/** The weekday of a day; of today while there is none. */
+export const weekdayOf = (day: string) => (day ? momentOf(day) : new Date()).getDay()
+
+const WORKDAYS = 'MO,TU,WE,TH,FR'
+
+export function buildRecurrenceRule(
+  { preset, custom }: Repeat,
+  startDate: string,
+): string | undefined {
+  const day = weekdays[weekdayOf(startDate)]
+  return {
+    none: undefined,
+    daily: 'FREQ=DAILY;INTERVAL=1',
+    weekly: `FREQ=WEEKLY;INTERVAL=1;BYDAY=${day}`,
+    biweekly: `FREQ=WEEKLY;INTERVAL=2;BYDAY=${day}`,
+    monthly: 'FREQ=MONTHLY;INTERVAL=1',
+    yearly: 'FREQ=YEARLY;INTERVAL=1',
+    weekdays: `FREQ=DAILY;BYDAY=${WORKDAYS}`,
+    custom: customRule(custom),
+  }[preset]
+}
+
+function customRule({ freq, interval, byDay, endType, until, count }: CustomRecurrence): string {
+  const parts = [`FREQ=${freq}`, `INTERVAL=${interval}`]
+  if (freq === 'WEEKLY' && byDay.length > 0) parts.push(`BYDAY=${byDay.join(',')}`)
+  if (endType === 'on' && until) parts.push(`UNTIL=${until.replaceAll('-', '')}T000000Z`)
+  if (endType === 'after') parts.push(`COUNT=${count}`)
+  return parts.join(';')
+}
+
+export function parseRecurrenceRule(rule: string | null | undefined): Repeat {
+  if (!rule) return noRepeat()
+  const parts = partsOf(rule)
+  const preset = presetOf(parts)
+  return { preset, custom: preset === 'custom' ? customOf(parts) : noRepeat().custom }
+}
+
+/**
+ * The same for a form, which must not hide anything: where a preset says less than the rule, such as
+ * its end, the fields of the custom rule show all of it.
+ */
+export function shownRepeat(rule: string | null | undefined, startDate: string): Repeat {
+  const repeat = parseRecurrenceRule(rule)
+  if (!rule || buildRecurrenceRule(repeat, startDate) === rule) return repeat
+  const custom: Repeat = { preset: 'custom', custom: customOf(partsOf(rule)) }
+  const isRicher = /BYDAY|UNTIL|COUNT/.test(rule)
+  return isRicher && buildRecurrenceRule(custom, startDate) === rule ? custom : repeat
+}
+
+type Parts = Record<string, string | undefined>
+
+function partsOf(rule: string): Parts {
+  const pairs = rule.split(';').map((part) => part.split('='))
+  return Object.fromEntries(pairs.filter(([key, value]) => key && value !== undefined)) as Parts
+}
+
+const daysOf = ({ BYDAY }: Parts) => BYDAY?.split(',').filter(Boolean) ?? []
+const intervalOf = ({ INTERVAL }: Parts) => parseInt(INTERVAL ?? '1', 10)
+
+function presetOf(parts: Parts): RepeatPreset {
+  const { FREQ } = parts
+  const interval = intervalOf(parts)
+  const days = daysOf(parts)
+  if (FREQ === 'DAILY' && interval === 1 && days.length === 0) return 'daily'
+  if (FREQ === 'DAILY' && days.join() === WORKDAYS) return 'weekdays'
+  if (FREQ === 'WEEKLY' && interval === 1 && days.length <= 1) return 'weekly'
+  if (FREQ === 'WEEKLY' && interval === 2 && days.length <= 1) return 'biweekly'
+  if (FREQ === 'MONTHLY' && interval === 1) return 'monthly'
+  if (FREQ === 'YEARLY' && interval === 1) return 'yearly'
+  return 'custom'
+}
+
+function customOf(parts: Parts): CustomRecurrence {
+  const { FREQ = 'WEEKLY', UNTIL, COUNT } = parts
+  return {
+    ...noRepeat().custom,
+    freq: FREQ,
+    interval: intervalOf(parts),
+    byDay: daysOf(parts),
+    ...(UNTIL
+      ? { endType: 'on', until: UNTIL.replace(/^(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3') }
+      : COUNT
+        ? { endType: 'after', count: parseInt(COUNT, 10) }
+        : {}),
+  }
+}

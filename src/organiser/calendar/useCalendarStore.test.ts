@@ -1,0 +1,135 @@
+// @vitest-environment node
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { dayOf } from './days'
+import { useCalendarStore } from './useCalendarStore'
+
+let store: ReturnType<typeof useCalendarStore>
+
+const inDays = (days: number, hour = 0) => {
+  const date = new Date()
+  date.setDate(date.getDate() + days)
+  date.setHours(hour, 0, 0, 0)
+  return date
+}
+const range = [inDays(0), inDays(21)] as const
+const titles = () => new Set(store.calendarViewEvents.map(({ title }) => title))
+const times = (title: string) => store.events.filter((event) => event.title === title)
+const body = (more = {}) => ({
+  title: 'Cinema',
+  calendarId: 'family',
+  startAt: inDays(2, 20).toISOString(),
+  endAt: inDays(2, 22).toISOString(),
+  allDay: false,
+  ...more,
+})
+
+runHub()
+beforeAll(() => {
+  store = useCalendarStore()
+})
+beforeEach(async () => {
+  await signIn()
+  await Promise.all([store.initialize(), store.fetchEvents(...range)])
+})
+
+test('one’s own calendars are told from those that others share', async () => {
+  const ids = (list: { id: string }[]) => list.map(({ id }) => id)
+  expect(ids(store.ownCalendars)).toEqual(['anna', 'family', 'birthdays', 'studio'])
+  expect(ids(store.sharedCalendars)).toEqual(['ana-maria', 'running', 'school'])
+  expect(store.defaultCalendar?.id).toBe('anna')
+
+  useAuthStore().logout()
+  expect([store.calendars, store.events, store.visibleCalendarIds.size]).toEqual([[], [], 0])
+  await signIn('ana-maria@home.example')
+  await store.initialize()
+  expect(store.defaultCalendar?.id).toBe('ana-maria')
+  expect(store.getCalendarById('studio')).toBeUndefined()
+})
+
+test('a calendar that is shown again has its events, also of a range loaded meanwhile', async () => {
+  store.toggleCalendarVisibility('family')
+  expect(titles()).not.toContain('Mia: piano lesson')
+  await store.fetchEvents(...range)
+  expect(times('Mia: piano lesson')).toHaveLength(0)
+  store.toggleCalendarVisibility('family')
+  await vi.waitFor(() => expect(titles()).toContain('Mia: piano lesson'))
+
+  // A new load of the list shows every calendar, whatever was hidden.
+  store.toggleCalendarVisibility('family')
+  await store.fetchEvents(...range)
+  await store.fetchCalendars()
+  await vi.waitFor(() => expect(titles()).toContain('Mia: piano lesson'))
+})
+
+test('what comes again is on screen each time, its last day included', async () => {
+  const until = dayOf(inDays(14)).replaceAll('-', '')
+  const recurrence = `FREQ=DAILY;INTERVAL=4;UNTIL=${until}T000000Z`
+  await store.createEvent(body({ recurrence }))
+  await vi.waitFor(() => expect(times('Cinema')).toHaveLength(4))
+
+  // One time is dragged away; the others stay.
+  const second = times('Cinema')[1]!
+  const start = inDays(7, 18).toISOString()
+  expect(await store.moveEvent(second.id, start, inDays(7, 20).toISOString())).toBe(true)
+  await vi.waitFor(() => {
+    const starts = times('Cinema').map(({ startAt }) => Date.parse(startAt))
+    expect(starts.sort()).toEqual(
+      [inDays(2, 20), inDays(7, 18), inDays(10, 20), inDays(14, 20)].map(Number),
+    )
+  })
+
+  // One time is opened and given another title: all follow, and none is lost.
+  const third = times('Cinema').find(({ startAt }) => +new Date(startAt) === +inDays(10, 20))!
+  const { id, ...fields } = third
+  await store.updateEvent(id, { ...fields, title: 'Theatre' })
+  await vi.waitFor(() => expect(times('Theatre')).toHaveLength(3))
+  await store.deleteEvent(times('Theatre')[0]!.id)
+  await vi.waitFor(() => expect(times('Theatre')).toHaveLength(0))
+  await store.deleteEvent(times('Cinema')[0]!.id)
+})
+
+test('a refusal is told and changes nothing', async () => {
+  const before = [store.calendars, store.events]
+  const shift = times('Early shift')[0] ?? times('Choir')[0]!
+  expect(await store.moveEvent(shift.id, body().startAt, null)).toBe(false)
+  expect(store.error).toContain('You can only look at')
+  expect(await store.createEvent(body({ endAt: inDays(0).toISOString() }))).toBeNull()
+  expect(store.error).toBe('An event cannot end before it starts')
+  expect(await store.deleteCalendar('anna')).toBe(false)
+  expect(await store.updateCalendar('family', { name: '', color: '#0F9D58' })).toBe(false)
+  expect([store.calendars, store.events]).toEqual(before)
+
+  hub.faults.fail('GET /calendar', 503)
+  await store.fetchEvents(...range)
+  expect(store.missing.has('events')).toBe(true)
+  expect(store.events).toEqual(before[1])
+  hub.faults.clear()
+  await store.reloadEvents()
+  expect(store.missing.size).toBe(0)
+})
+
+test('a calendar that is deleted takes its events along', async () => {
+  const garden = await store.createCalendar({ name: 'Garden', color: '#0F9D58' })
+  await store.createEvent(body({ title: 'Sow peas', calendarId: garden!.id }))
+  expect(titles()).toContain('Sow peas')
+  expect(await store.shareCalendar(garden!.id, 'jonas')).toBe(true)
+  expect(await store.deleteCalendar(garden!.id)).toBe(true)
+  expect(titles()).not.toContain('Sow peas')
+})
+
+test('holidays are those of one country, each once', async () => {
+  const shown = () => store.calendarViewEvents.filter(({ kind }) => kind === 'holiday')
+  await store.fetchHolidays('si', 2025)
+  await store.fetchHolidays('SI', 2025)
+  await store.fetchHolidays('US', 2025)
+  expect(shown().filter(({ title }) => title === 'Easter Monday')).toMatchObject([
+    { start: '2025-04-21', allDay: true, editable: false },
+  ])
+  store.holidayCountry = 'US'
+  expect(shown().map(({ start }) => start)).toContain('2025-11-27')
+  expect(shown().map(({ title }) => title)).not.toContain('Easter Monday')
+  store.showHolidays = false
+  expect(shown()).toHaveLength(0)
+})

@@ -1,0 +1,278 @@
+import { defineStore } from 'pinia'
+import { computed, reactive, ref, shallowRef, triggerRef } from 'vue'
+import { apiPath, withQuery } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
+import { hubList, withDefaults } from '@/core/hubList'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { useAuthStore } from '@/core/useAuthStore'
+import { calendarChanges } from './changes'
+import { DEFAULT_COLOR } from './colors'
+import { eventEntry, holidayEntry, type CalendarEntry } from './entries'
+import { publicHolidays } from './holidays'
+import type { CalendarEvent, EventBody, SharePermission, UserCalendar } from './types'
+
+const calendarDefaults: Partial<UserCalendar> = { name: '', color: DEFAULT_COLOR, userId: '' }
+const eventDefaults: Partial<CalendarEvent> = {
+  calendarId: '',
+  title: '',
+  startAt: '',
+  allDay: false,
+}
+
+type CalendarFields = Pick<UserCalendar, 'name' | 'color'>
+
+/**
+ * The household's calendars and the events of the range on screen. Nothing here throws: `error`
+ * tells, the lists stay as they are, and the answer is null, false or an empty list.
+ */
+export const useCalendarStore = defineStore('calendar', () => {
+  const { holidays, availableCountries, showHolidays, holidayCountry, ...holidayLoads } =
+    publicHolidays()
+  const calendars = shallowRef<UserCalendar[]>([])
+  const events = shallowRef<CalendarEvent[]>([])
+  const visibleCalendarIds = ref(new Set<string>())
+  const loading = ref(false)
+  const { error, clearError, report, send } = calendarChanges()
+  /** What is missing on screen, until a later load brings it. */
+  const missing = reactive(new Map<'calendars' | 'events', string>())
+
+  /** The range on screen, and the calendars of which it was loaded: null for all. */
+  let range: [start: Date, end: Date] | null = null
+  let loadedIds: Set<string> | null = null
+  const latestRange = latestWins()
+  const latestCalendars = latestWins()
+
+  const myId = computed(() => useAuthStore().user?.id ?? '')
+  const writable = computed(() => calendars.value.filter(({ type }) => type !== 'holiday'))
+  const ownCalendars = computed(() => writable.value.filter(({ userId }) => userId === myId.value))
+  const sharedCalendars = computed(() =>
+    calendars.value.filter(({ userId }) => userId !== myId.value),
+  )
+  /** Where new events begin. Others have a default of their own, which may be shared with us. */
+  const defaultCalendar = computed(
+    () =>
+      ownCalendars.value.find(({ isDefault }) => isDefault) ??
+      ownCalendars.value[0] ??
+      writable.value[0],
+  )
+
+  const calendarViewEvents = computed<CalendarEntry[]>(() => {
+    const byId = new Map(calendars.value.map((calendar) => [calendar.id, calendar]))
+    const country = holidayCountry.value.toUpperCase()
+    const shown = showHolidays.value
+      ? holidays.value.filter(({ countryCode }) => countryCode === country)
+      : []
+    return [
+      ...events.value
+        .filter(({ calendarId }) => visibleCalendarIds.value.has(calendarId))
+        .map((event) => eventEntry(event, byId.get(event.calendarId))),
+      ...shown.map(holidayEntry),
+    ]
+  })
+
+  async function initialize(): Promise<void> {
+    loading.value = true
+    await fetchCalendars()
+    await holidayLoads.fetchAvailableCountries()
+    loading.value = false
+  }
+
+  async function fetchCalendars(): Promise<void> {
+    const isLatest = latestCalendars()
+    try {
+      const answer = hubList<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
+      if (!isLatest()) return
+      calendars.value = answer
+      answer.forEach(({ id }) => visibleCalendarIds.value.add(id))
+      missing.delete('calendars')
+      completeRange()
+    } catch (reason) {
+      if (!isLatest()) return
+      missing.set('calendars', report('load calendars', reason))
+      console.error('[CalendarStore] fetchCalendars error:', reason)
+    }
+  }
+
+  async function fetchEvents(start: Date, end: Date): Promise<void> {
+    range = [start, end]
+    const isLatest = latestRange()
+    const ids = [...visibleCalendarIds.value]
+    try {
+      const path = withQuery('/calendar', {
+        startDate: start.toISOString(),
+        endDate: end.toISOString(),
+        calendarIds: ids.join(',') || null,
+      })
+      const answer = hubList<CalendarEvent>(await apiJson(path), 'id', eventDefaults)
+      if (!isLatest()) return
+      events.value = answer
+      loadedIds = ids.length > 0 ? new Set(ids) : null
+      missing.delete('events')
+      completeRange()
+    } catch (reason) {
+      if (!isLatest()) return
+      missing.set('events', report('load events', reason))
+      console.error('[CalendarStore] fetchEvents error:', reason)
+    }
+  }
+
+  async function reloadEvents(): Promise<void> {
+    if (range) await fetchEvents(...range)
+  }
+
+  /** A calendar that was hidden while the range was loaded has no events in it yet. */
+  function completeRange() {
+    const known = loadedIds
+    if (known && [...visibleCalendarIds.value].some((id) => !known.has(id))) void reloadEvents()
+  }
+
+  function toggleCalendarVisibility(id: string) {
+    if (visibleCalendarIds.value.delete(id)) return
+    visibleCalendarIds.value.add(id)
+    completeRange()
+  }
+
+  async function createCalendar({ name, color }: CalendarFields): Promise<UserCalendar | null> {
+    const sent = await send<UserCalendar>(
+      'create calendar',
+      ['POST', '/calendars'],
+      { name, color },
+      (calendar) => {
+        calendars.value = [...calendars.value, calendar]
+        visibleCalendarIds.value.add(calendar.id)
+        loadedIds?.add(calendar.id)
+      },
+    )
+    return sent?.answer ?? null
+  }
+
+  async function updateCalendar(id: string, { name, color }: CalendarFields): Promise<boolean> {
+    const sent = await send<UserCalendar>(
+      'update calendar',
+      ['PUT', apiPath`/calendars/${id}`],
+      { name, color },
+      (now) => {
+        calendars.value = calendars.value.map((calendar) => (calendar.id === id ? now : calendar))
+      },
+    )
+    return sent !== null
+  }
+
+  async function deleteCalendar(id: string): Promise<boolean> {
+    const sent = await send('delete calendar', ['DELETE', apiPath`/calendars/${id}`], null, () => {
+      calendars.value = calendars.value.filter((calendar) => calendar.id !== id)
+      visibleCalendarIds.value.delete(id)
+      events.value = events.value.filter(({ calendarId }) => calendarId !== id)
+    })
+    return sent !== null
+  }
+
+  async function shareCalendar(
+    id: string,
+    userId: string,
+    permission: SharePermission = 'view',
+  ): Promise<boolean> {
+    const call: [string, string] = ['POST', apiPath`/calendars/${id}/share`]
+    return (await send('share calendar', call, { userId, permission })) !== null
+  }
+
+  /** Only the hub knows when an event comes again: what changes one may change many on screen. */
+  function replaceEvent(id: string, answer: CalendarEvent) {
+    const now = withDefaults(answer, eventDefaults)
+    const before = events.value.find((event) => event.id === id)
+    events.value = events.value.map((event) => (event.id === id ? now : event))
+    if (before?.recurrence || now.recurrence) void reloadEvents()
+  }
+
+  async function createEvent(body: EventBody): Promise<CalendarEvent | null> {
+    const sent = await send<CalendarEvent>('create event', ['POST', '/calendar'], body, (event) => {
+      events.value = [...events.value, withDefaults(event, eventDefaults)]
+      if (event.recurrence) void reloadEvents()
+    })
+    return sent?.answer ?? null
+  }
+
+  async function updateEvent(id: string, body: EventBody): Promise<CalendarEvent | null> {
+    const call: [string, string] = ['PUT', apiPath`/calendar/${id}`]
+    const sent = await send<CalendarEvent>('update event', call, body, (event) =>
+      replaceEvent(id, event),
+    )
+    return sent?.answer ?? null
+  }
+
+  async function moveEvent(id: string, startAt: string, endAt: string | null): Promise<boolean> {
+    const call: [string, string] = ['PATCH', apiPath`/calendar/${id}/move`]
+    const sent = await send<CalendarEvent>('move event', call, { startAt, endAt }, (event) =>
+      replaceEvent(id, event),
+    )
+    // The view has moved it already, and takes it back when the list is drawn anew.
+    if (!sent) triggerRef(events)
+    return sent !== null
+  }
+
+  async function deleteEvent(id: string): Promise<boolean> {
+    const sent = await send('delete event', ['DELETE', apiPath`/calendar/${id}`], null, () => {
+      const repeats = events.value.some((event) => event.id === id && event.recurrence)
+      events.value = events.value.filter((event) => event.id !== id)
+      if (repeats) void reloadEvents()
+    })
+    return sent !== null
+  }
+
+  async function searchEvents(text: string): Promise<CalendarEvent[]> {
+    try {
+      return hubList(await apiJson(apiPath`/calendar/search/${text}`), 'id', eventDefaults)
+    } catch (reason) {
+      report('search events', reason)
+      return []
+    }
+  }
+
+  const getCalendarById = (id: string) => calendars.value.find((calendar) => calendar.id === id)
+
+  onSessionEnd(() => {
+    latestRange.drop()
+    latestCalendars.drop()
+    range = loadedIds = null
+    calendars.value = []
+    events.value = []
+    visibleCalendarIds.value.clear()
+    missing.clear()
+  })
+
+  return {
+    calendars,
+    events,
+    holidays,
+    availableCountries,
+    visibleCalendarIds,
+    showHolidays,
+    holidayCountry,
+    loading,
+    error,
+    calendarViewEvents,
+    ownCalendars,
+    sharedCalendars,
+    writable,
+    defaultCalendar,
+    missing,
+    ...holidayLoads,
+    initialize,
+    fetchCalendars,
+    fetchEvents,
+    reloadEvents,
+    toggleCalendarVisibility,
+    createCalendar,
+    updateCalendar,
+    deleteCalendar,
+    shareCalendar,
+    createEvent,
+    updateEvent,
+    moveEvent,
+    deleteEvent,
+    searchEvents,
+    getCalendarById,
+    clearError,
+  }
+})

@@ -1,0 +1,16 @@
+/** The four ways to look at the calendar, by the name that its view knows them under. */
+export const views = {
+  month: 'dayGridMonth',
+  week: 'timeGridWeek',
+  day: 'timeGridDay',
+  list: 'listWeek',
+} as const
+
+export type ViewName = keyof typeof views
+
+export const viewTabs: { value: ViewName; label: string }[] = [
+  { value: 'month', label: 'Month' },
+  { value: 'week', label: 'Week' },
+  { value: 'day', label: 'Day' },
+  { value: 'list', label: 'List' },
+]

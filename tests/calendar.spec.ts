@@ -1,0 +1,177 @@
+import type { Locator, Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+/** Three months ahead there are only lessons, and Saturdays are free. */
+function saturday(which: number): string {
+  const date = new Date()
+  date.setMonth(date.getMonth() + 3, 1)
+  date.setDate(1 + ((6 - date.getDay() + 7) % 7) + 7 * which)
+  const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+  return parts.map((part) => String(part).padStart(2, '0')).join('-')
+}
+
+const dayCell = (page: Page, day: string) => page.locator(`[data-date="${day}"]`)
+const entry = (place: Page | Locator, title: string) =>
+  place.getByRole('button').filter({ hasText: title })
+
+async function openMonth(page: Page, hub: RunningHub) {
+  await signIn(page, hub)
+  await page.goto('/calendar')
+  for (let month = 0; month < 3; month++) await page.getByRole('button', { name: 'Next' }).click()
+  await expect(entry(page, 'Long run').first()).toBeVisible()
+}
+
+interface Point {
+  x: number
+  y: number
+}
+
+async function middleOf(part: Locator): Promise<Point> {
+  const { x, y, width, height } = (await part.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+test('an appointment outlives refusals, is dragged to another day, found and deleted', async ({
+  page,
+  hub,
+}) => {
+  const title = '<b>Cinema</b> & <img src=x onerror=alert(1)>'
+  const dialog = page.getByRole('dialog')
+  await openMonth(page, hub)
+  const drag = async () => {
+    const [from, to] = [entry(dayCell(page, saturday(0)), title), dayCell(page, saturday(2))]
+    const [start, end] = [await middleOf(from), await middleOf(to)]
+    await page.mouse.move(start.x, start.y)
+    await page.mouse.down()
+    await page.mouse.move(end.x, end.y, { steps: 8 })
+    await page.mouse.up()
+  }
+
+  await dayCell(page, saturday(0)).click()
+  await dialog.getByPlaceholder('Title').fill(title)
+  hub.faults.fail('POST /calendar', 507, { error: 'The disk is full' })
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await expect(dialog.getByRole('alert')).toContainText('The disk is full')
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(entry(dayCell(page, saturday(0)), title)).toBeVisible()
+
+  await page.route('**/move', (route) => route.fulfill({ status: 409, json: { error: 'No' } }), {
+    times: 1,
+  })
+  await drag()
+  await expect(page.getByText('No', { exact: true })).toBeVisible()
+  await expect(entry(dayCell(page, saturday(0)), title)).toBeVisible()
+  await drag()
+  await expect(entry(dayCell(page, saturday(2)), title)).toBeVisible()
+
+  await page.getByPlaceholder('Search events…').fill('cinema')
+  await page.getByRole('list', { name: 'Search results' }).getByRole('button').click()
+  await expect(dialog.getByPlaceholder('Title')).toHaveValue(title)
+  await expect(dialog.getByLabel('Date', { exact: true })).toHaveValue(saturday(2))
+  await dialog.getByRole('button', { name: 'Delete event' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole('tab', { name: 'Day' })).toHaveAttribute('aria-selected', 'true')
+  await expect(entry(page, title)).toBeHidden()
+})
+
+test('what was typed is asked for before it goes', async ({ page, hub }) => {
+  const dialog = page.getByRole('dialog', { name: 'Event' })
+  const question = page.getByRole('alertdialog')
+  await openMonth(page, hub)
+  await page.getByRole('button', { name: 'New Event' }).click()
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+
+  await dayCell(page, saturday(0)).click()
+  await dialog.getByPlaceholder('Location').fill('Bled')
+  await page.keyboard.press('Escape')
+  await expect(question).toContainText('Discard unsaved changes?')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await dialog.getByPlaceholder('Title').fill('Rowing')
+  await dialog.getByRole('combobox', { name: 'Repeat' }).click()
+  await page.getByRole('option', { name: 'Weekly on Saturday' }).click()
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await expect(question).toContainText('Do you want to save your changes?')
+  await question.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(dialog).toBeHidden()
+
+  // The hub knows when it comes again.
+  await entry(dayCell(page, saturday(2)), 'Rowing').click()
+  await expect(dialog.getByPlaceholder('Location')).toHaveValue('Bled')
+  await dialog.getByRole('button', { name: 'Delete event' }).click()
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect(entry(page, 'Rowing')).toHaveCount(0)
+})
+
+/** Asks the hub as the page would. */
+const ask = (page: Page, method: string, path: string, body?: object) =>
+  page.evaluate(
+    async ([method, path, body]) => {
+      const headers = {
+        Authorization: `Bearer ${localStorage.getItem('accessToken')}`,
+        'Content-Type': 'application/json',
+      }
+      const answer = await fetch(`/api${path}`, { method, headers, body })
+      return (await answer.json()) as { id: string }
+    },
+    [method, path, body && JSON.stringify(body)] as const,
+  )
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
+
+  test('a finger drags and stretches among 300 entries, and a full day opens', async ({
+    page,
+    hub,
+  }) => {
+    await signIn(page, hub)
+    await page.goto('/calendar')
+    const { id } = await ask(page, 'POST', '/calendars', { name: 'Busy', color: '#009688' })
+    const add = (title: string, startAt: string, endAt: string, allDay = false) =>
+      ask(page, 'POST', '/calendar', { title, calendarId: id, startAt, endAt, allDay })
+    const month = saturday(0).slice(0, 8)
+    for (let index = 0; index < 300; index++) {
+      const day = month + String(1 + (index % 28)).padStart(2, '0')
+      await add(`Entry ${index}`, `${day}T10:00:00Z`, `${day}T11:00:00Z`)
+    }
+    await add('Trip', saturday(0), saturday(0), true)
+    await openMonth(page, hub)
+
+    const session = await page.context().newCDPSession(page)
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+      session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+    const slide = async (from: Point, to: Point) => {
+      for (let step = 1; step <= 8; step++) {
+        const at = (one: number, other: number) => one + ((other - one) * step) / 8
+        await touch('touchMove', { x: at(from.x, to.x), y: at(from.y, to.y) })
+      }
+      await touch('touchEnd')
+    }
+    const trip = entry(page, 'Trip')
+    /** It shows that it is held; until then a finger scrolls. */
+    const hold = async () => {
+      const looks = (await trip.getAttribute('class'))!
+      await touch('touchStart', await middleOf(trip))
+      await expect(trip.first()).not.toHaveAttribute('class', looks)
+    }
+    const moved = () => hub.journal.entries.findLast(({ method }) => method === 'PATCH')?.body
+
+    await hold()
+    await slide(await middleOf(trip.first()), await middleOf(dayCell(page, saturday(1))))
+    await expect(entry(dayCell(page, saturday(1)), 'Trip')).toBeVisible()
+    await expect.poll(moved).toMatchObject({ startAt: saturday(1) })
+
+    const { x, y, width, height } = (await trip.boundingBox())!
+    const edge = { x: x + width, y: y + height / 2 }
+    await touch('touchStart', edge)
+    await slide(edge, { x: edge.x + width / 2, y: edge.y })
+    await expect.poll(async () => (await trip.boundingBox())!.width).toBeGreaterThan(width * 1.5)
+
+    await dayCell(page, saturday(0)).getByText(/^\+\d/).tap()
+    await expect(entry(page, 'Entry').nth(8)).toBeVisible()
+    await ask(page, 'DELETE', `/calendars/${id}`)
+  })
+})
