@@ -9,8 +9,10 @@ import { auth } from './auth'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
 import { devices } from './devices'
+import { gallery } from './gallery'
 import { history } from './history'
 import type { Family } from './hub'
+import { images } from './images'
 import { mediaPlayers } from './mediaPlayers'
 import { notifications } from './notifications'
 import { people } from './people'
@@ -49,4 +51,6 @@ export const families: Family[] = [
   routines,
   dashboards,
   weather,
+  gallery,
+  images,
 ]

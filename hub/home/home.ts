@@ -9,12 +9,15 @@ import { createBehaviour } from './behaviour'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { createDevices, createExtraDevices } from './devices'
+import { photosOfHome, type Photo } from './photos'
 import { accounts, areas, integrations, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
 
 export interface HomeOptions {
   /** Adds this many plain devices to the home, for measuring. */
   extraDevices?: number
+  /** How many photos the gallery holds. */
+  photos?: number
 }
 
 export interface Account extends User {
@@ -50,6 +53,10 @@ export interface Home {
   /** Of the hub's program. */
   version: string
   users: Account[]
+  /** By person: a picture that was sent, or null for one that was taken away. */
+  userPictures: Map<string, File | null>
+  /** The home's own picture; without a file it is a drawing. */
+  picture: { url: string; file?: File } | null
   areas: SentArea[]
   rooms: SentRoom[]
   devices: SentDevice[]
@@ -62,6 +69,7 @@ export interface Home {
   cameras: Camera[]
   automations: SentAutomation[]
   dashboards: Board[]
+  photos: Photo[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -77,7 +85,7 @@ export interface Home {
 
 const CHANGES_KEPT = 100
 
-export function createHome({ extraDevices = 0 }: HomeOptions): Home {
+export function createHome({ extraDevices = 0, photos = 420 }: HomeOptions): Home {
   let hub: Hub | undefined
   const helpers = automations()
   const places = rooms()
@@ -94,6 +102,8 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     hubId: 'hub-linden-house',
     version: '4.2.0',
     users: accounts(),
+    userPictures: new Map(),
+    picture: { url: '/pictures/rooms/front-garden' },
     areas: areas(),
     rooms: places,
     devices,
@@ -104,6 +114,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     cameras: cameras(),
     automations: helpers,
     dashboards: boards(),
+    photos: photosOfHome(photos),
     auditLog: pastActions(),
     changes: new Map(),
 

@@ -1,9 +1,7 @@
-import { isCloudMode } from '@/core/runtimeConfig'
+import { sendingRefusal } from '@/media/editor/pickedPictures'
 
 const MAX_BYTES = 10 * 1024 * 1024
 
 /** Why a chosen picture can't be sent, told before anybody has spent time on editing it. */
-export function pictureRefusal(picture: File): string | null {
-  if (picture.size > MAX_BYTES) return 'Image file is too large (max 10MB)'
-  return isCloudMode() ? 'Pictures can only be sent while you are at home' : null
-}
+export const pictureRefusal = (picture: File): string | null =>
+  picture.size > MAX_BYTES ? 'Image file is too large (max 10MB)' : sendingRefusal()
