@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { GalleryAlbum, GalleryItem } from '@/media/gallery/types'
 import { drawSnapshot } from './home/drawings/cameras'
-import { albumsOfHome, drawn, type Album, type Photo } from './home/photos'
+import { albumsOfHome, draw, type Album, type Photo } from './home/photos'
 import { bodyOf, find, HubError, textOf, type Call } from './http'
 import type { Hub } from './hub'
 import { toWebm } from './media/film'
@@ -179,7 +179,7 @@ export function gallery({ api, files, home }: Hub) {
   async function pictureOf(photo: Photo, isSmall: boolean): Promise<[Buffer, string]> {
     if (photo === film) return [drawSnapshot('garden-camera', false), 'image/png']
     if (photo.file) return [Buffer.from(await photo.file.arrayBuffer()), photo.file.type]
-    return [Buffer.from(drawn(photo, isSmall) ?? ''), 'image/svg+xml']
+    return draw(photo, isSmall)
   }
 }
 

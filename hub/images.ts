@@ -177,7 +177,7 @@ function picturesOfHome({ rooms, dashboards }: Home) {
       ]),
     [
       of('note', 'pancakes', 'Pancakes for Sunday', 'cover'),
-      drawPhoto('breakfast', 0.4, { width: 1200, height: 900 }),
+      drawPhoto('breakfast', 2, { width: 1200, height: 900 }),
     ],
     ...rooms.map(({ id, roomName }): [Subject, string | null] => [
       of('room', id, roomName, 'cover'),

@@ -1,6 +1,7 @@
+import { readFileSync } from 'node:fs'
 import type { GalleryItem } from '@/media/gallery/types'
 import { chance } from './curves'
-import { drawPhoto } from './drawings/photos'
+import { drawPhoto, VIEWS } from './drawings/photos'
 
 /* Three years of the household's photos, newest first, and the albums they were put into. */
 
@@ -13,9 +14,8 @@ const SIZE = [1600, 1200] as const
 
 export interface Photo {
   item: Omit<GalleryItem, 'albumId' | 'url' | 'thumbnailUrl'>
-  /** What is on a drawn one. */
-  motif?: string
-  turn?: number
+  /** What is on it, and which of the pictures of that this is. */
+  drawing?: { motif: string; view: number }
   /** What was sent, at first or in place of the drawing. */
   file?: File
 }
@@ -70,8 +70,7 @@ export function photosOfHome(count: number): Photo[] {
     const isUpright = luck > 0.8
     const [long, short] = SIZE
     return {
-      motif,
-      turn: chance(`${index * 7919} turn`),
+      drawing: { motif, view: Math.floor(chance(`${index * 7919} view`) * VIEWS) },
       item: {
         id: `photo-${count - index}`,
         userId,
@@ -103,7 +102,9 @@ export function albumsOfHome(photos: Photo[]): Album[] {
     description,
     shared: userId !== 'anna',
     itemIds: photos
-      .filter(({ motif, item }) => item.userId === userId && motifs.includes(motif ?? ''))
+      .filter(
+        ({ drawing, item }) => item.userId === userId && motifs.includes(drawing?.motif ?? ''),
+      )
       .slice(0, 60)
       .map(({ item }) => item.id),
   })
@@ -116,9 +117,13 @@ export function albumsOfHome(photos: Photo[]): Album[] {
   ]
 }
 
-/** As it is shown whole, or as a small square. */
-export const drawn = ({ motif = '', turn = 0, item }: Photo, small: boolean) =>
-  drawPhoto(motif, turn, {
-    width: small ? 320 : (item.width ?? SIZE[0]),
-    height: small ? 320 : (item.height ?? SIZE[1]),
-  })
+/** A drawn photo as a file, whole or as a small square. */
+export function draw({ drawing, item }: Photo, isSmall: boolean): [Buffer, string] {
+  const { motif, view } = drawing!
+  if (isSmall) {
+    const file = new URL(`../assets/photos/${motif}-${view}.webp`, import.meta.url)
+    return [readFileSync(file), 'image/webp']
+  }
+  const size = { width: item.width ?? SIZE[0], height: item.height ?? SIZE[1] }
+  return [Buffer.from(drawPhoto(motif, view, size)), 'image/svg+xml']
+}

@@ -289,12 +289,14 @@ interface Frame {
   height: number
 }
 
-/** A picture of this motif, cut to the frame. */
-export function drawPhoto(motif: string, turn: number, { width, height }: Frame): string | null {
-  const known = motifs[motif]
-  if (!known) return null
-  const [look, draw] = known
+/** So many pictures were taken of each motif. */
+export const VIEWS = 5
+
+/** One of the pictures of a motif, cut to the frame. */
+export function drawPhoto(motif: string, view: number, { width, height }: Frame): string {
+  const [look, draw] = motifs[motif]!
   const [top, bottom] = skies[look]
+  const turn = (view + 0.5) / VIEWS
   // Nobody holds the camera twice at the same place.
   const [wide, high] = [WIDTH, HEIGHT].map((side) => side * (1 - ((turn * 7) % 1) * 0.28))
   const [left, above] = [(WIDTH - wide!) * ((turn * 13) % 1), (HEIGHT - high!) * 0.6]
