@@ -101,7 +101,7 @@ export function images({ api, files, home, emit }: Hub) {
   api.get('/rooms/:id/images', async (call) => {
     const { id } = find(home.rooms, call.req.param('id'), 'Room')
     const { origin } = new URL(call.req.url)
-    const ofRoom = [...everything()].filter(([, { subject }]) => subject.entityId === id)
+    const ofRoom = [...everything()].filter(([, { subject }]) => isOfRoom(subject, id))
     const list = await Promise.all(ofRoom.map(told))
     return call.json(
       list.map((image) => ({ ...image, imageUrl: `${origin}/api${image.filePath}` })),
@@ -143,7 +143,7 @@ export function images({ api, files, home, emit }: Hub) {
     const room = home.rooms.find((item) => item.id === id)
     if (!room) return
     const newest = (type: string) => {
-      const image = own.find(({ subject }) => subject.entityId === id && subject.imageType === type)
+      const image = own.find(({ subject }) => isOfRoom(subject, id) && subject.imageType === type)
       return image ? `/api/pictures/kept/${image.id}` : null
     }
     room.coverImageUrl = newest('cover')
@@ -166,6 +166,9 @@ const of = (
   entityName: string,
   imageType: string,
 ): Subject => ({ entityType, entityId, entityName, imageType })
+
+const isOfRoom = ({ entityType, entityId }: Subject, id: string) =>
+  entityType === 'room' && entityId === id
 
 function picturesOfHome({ rooms, dashboards }: Home) {
   const pictures: [Subject, string | null][] = [

@@ -25,3 +25,7 @@ export const editedFile = ({ blob, format }: EditedImage, name: string) =>
 /** Why nothing can be sent now, told before anybody has spent time on a picture. */
 export const sendingRefusal = () =>
   isCloudMode() ? 'Pictures can only be sent while you are at home' : null
+
+/** Not text or links, which people drag over a page as well. */
+export const areFiles = (items: DataTransferItemList) =>
+  [...items].some(({ kind }) => kind === 'file')

@@ -3,9 +3,16 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { question } from '@/ui/confirmDialog'
 import { uploadMedia } from '../galleryApi'
+import { takePhoto } from './takePhoto'
 import { useUploadsStore } from './useUploadsStore'
 
 vi.mock('../galleryApi', () => ({ uploadMedia: vi.fn() }))
+const camera = vi.hoisted(() => ({ getPhoto: vi.fn() }))
+vi.mock('@capacitor/camera', () => ({
+  Camera: camera,
+  CameraResultType: { Uri: 'uri' },
+  CameraSource: { Camera: 'CAMERA' },
+}))
 vi.mock('@/core/runtimeConfig', async (original) => ({
   ...(await original<object>()),
   isCloudMode: () => false,
@@ -70,4 +77,15 @@ test('a large photo is asked about, a film is not', async () => {
   await sent
   expect(told()).toEqual(['film.mp4 done', 'IMG_1.HEIC.jpg done'])
   uploads.close()
+})
+
+test('the camera gives a photo, or nothing when it is closed', async () => {
+  camera.getPhoto.mockResolvedValueOnce({ webPath: 'data:image/jpeg;base64,AAAA' })
+  const photo = await takePhoto()
+  expect([photo?.size, photo?.type]).toEqual([3, 'image/jpeg'])
+  expect(photo?.name).toMatch(/^photo_\d+\.jpg$/)
+  camera.getPhoto.mockRejectedValueOnce(new Error('User cancelled photos app'))
+  expect(await takePhoto()).toBeNull()
+  camera.getPhoto.mockRejectedValueOnce(new Error('Permission denied'))
+  await expect(takePhoto()).rejects.toThrow('Permission denied')
 })

@@ -39,6 +39,7 @@ export function usePictureTouch(
 
   /** What lies between the fingers stays between them. */
   function pinch(other: Point, from: Point, to: Point) {
+    aside.value = 0
     const { left, top, width, height } = sizeOfStage()
     const middle = (point: Point) => ({
       x: (point.x + other.x) / 2 - left - width / 2,
