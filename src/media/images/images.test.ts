@@ -33,12 +33,14 @@ test('the old picture goes only when the new one stands beside it', async () => 
   hub.faults.fail('POST /rooms/kitchen/images', 507, { error: 'The disk is full' })
   await replace('Kitchen')
   expect(manager.actions.status.text).toBe('Error: The disk is full')
-  await manager.load()
   expect(of('Kitchen')).toEqual([old])
 
   await replace('Kitchen')
   expect(manager.actions.status.text).toBe('Image replaced successfully')
   expect(of('Kitchen').map(({ fileName }) => fileName)).toEqual(['new.png'])
+  expect(hub.journal.entries.map(({ path }) => path)).toContain(
+    '/api/images?entityType=room&imageType=cover',
+  )
 
   // A person has one picture: the hub has put the new one in the old one's place.
   const [face] = of('Anna Novak')

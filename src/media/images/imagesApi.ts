@@ -18,11 +18,15 @@ const defaults: EntityImage = {
   fileSize: null,
 }
 
-export async function readImages(filter: {
+export async function readImages({
+  entityType,
+  imageType,
+}: {
   entityType?: string | null
   imageType?: string | null
 }): Promise<EntityImage[]> {
-  const answer = await apiJson<{ images?: unknown } | null>(withQuery('/images', filter))
+  const path = withQuery('/images', { entityType, imageType })
+  const answer = await apiJson<{ images?: unknown } | null>(path)
   return hubList<EntityImage>(answer?.images, 'id', defaults)
 }
 

@@ -76,7 +76,7 @@ export function useImages() {
    */
   async function exchange(image: EntityImage, file: File, done: string, name?: string) {
     const known = new Set(images.value.map(({ id }) => id))
-    const isExchanged = await actions.run(async () => {
+    await actions.run(async () => {
       await sendImage(image, file, name)
       const ofKind = await readImages(image)
       const standing = ofKind.filter(({ entityId }) => entityId === image.entityId)
@@ -84,7 +84,6 @@ export function useImages() {
         standing.some(({ id }) => id === image.id) && standing.some(({ id }) => !known.has(id))
       if (isBeside) await deleteImage(image.id)
     }, done)
-    if (!isExchanged) return
     changed(image)
     await load()
   }
