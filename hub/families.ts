@@ -14,8 +14,10 @@ import { deviceClasses } from './deviceClasses'
 import { devicePictures } from './devicePictures'
 import { devices } from './devices'
 import { energy } from './energy/energy'
+import { gallery } from './gallery'
 import { history } from './history'
 import type { Family } from './hub'
+import { images } from './images'
 import { media } from './media/media'
 import { notifications } from './notifications'
 import { people } from './people'
@@ -67,4 +69,6 @@ export const families: Family[] = [
   weather,
   security,
   energy,
+  gallery,
+  images,
 ]

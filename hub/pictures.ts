@@ -1,29 +1,15 @@
 import { drawRoom } from './home/drawings/rooms'
 import { drawDevice } from './home/drawings/things'
 import type { Hub } from './hub'
-import { find, HubError, type Call } from './http'
+import { HubError, type Call } from './http'
 
-export function pictures({ api, files, home }: Hub) {
+export function pictures({ files, home }: Hub) {
   files.get('/pictures/rooms/:id', (call) => picture(call, drawRoom(call.req.param('id'))))
   files.get('/pictures/devices/:id', (call) => picture(call, drawDevice(call.req.param('id'), 0)))
   files.get('/pictures/devices/:id/:step', (call) => {
     const { id, step } = call.req.param()
     const steps = home.devices.find((device) => device.id === id)?.statusThumbnailUrls?.length
     return picture(call, drawDevice(id, steps ? Number(step) / steps : 1))
-  })
-
-  api.get('/rooms/:id/images', (call) => {
-    const { id } = find(home.rooms, call.req.param('id'), 'Room')
-    if (!drawRoom(id)) return call.json([])
-    const filePath = `/pictures/rooms/${id}`
-    return call.json([
-      {
-        id: `${id}-cover`,
-        imageType: 'cover',
-        filePath,
-        imageUrl: `${new URL(call.req.url).origin}/api${filePath}`,
-      },
-    ])
   })
 }
 

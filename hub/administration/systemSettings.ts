@@ -13,14 +13,13 @@ const IMAGE_BYTES = 10 * 1024 ** 2
 /** The hub as a machine in a place: its name and picture, its disk, its clock, where it stands. */
 export function systemSettings({ api, files, home }: Hub) {
   const started = Date.now()
-  const pictures = new Map<string, File>()
-  let imageUrl: string | undefined = '/pictures/rooms/front-garden'
+  const settings = () => ({ name: home.name, imageUrl: home.picture?.url })
 
-  api.get('/system/settings', (call) => call.json({ name: home.name, imageUrl }))
+  api.get('/system/settings', (call) => call.json(settings()))
   api.post('/system/settings', async (call) => {
     allow(call)
     home.name = textOf(await bodyOf(call), 'name').trim()
-    return call.json({ name: home.name, imageUrl })
+    return call.json(settings())
   })
   api.post('/system/settings/image', async (call) => {
     allow(call)
@@ -28,21 +27,19 @@ export function systemSettings({ api, files, home }: Hub) {
     if (!(image instanceof File)) throw new HubError(400, 'image is required')
     if (!image.type.startsWith('image/')) throw new HubError(415, 'This is not a picture')
     if (image.size > IMAGE_BYTES) throw new HubError(413, 'This picture is too large')
-    const key = randomUUID()
-    pictures.clear()
-    pictures.set(key, image)
-    imageUrl = `/pictures/hub/${key}`
-    return call.json({ imageUrl })
+    home.picture = { url: `/pictures/hub/${randomUUID()}`, file: image }
+    return call.json({ imageUrl: home.picture.url })
   })
   api.delete('/system/settings/image', (call) => {
     allow(call)
-    pictures.clear()
-    imageUrl = undefined
+    home.picture = null
     return call.json({ success: true })
   })
   files.get('/pictures/hub/:key', async (call) => {
-    const picture = pictures.get(call.req.param('key'))
-    if (!picture) throw new HubError(404, 'There is no picture')
+    const { url, file: picture } = home.picture ?? {}
+    if (!picture || !url?.endsWith(call.req.param('key'))) {
+      throw new HubError(404, 'There is no picture')
+    }
     return call.body(await picture.arrayBuffer(), 200, {
       'Content-Type': picture.type,
       'Content-Security-Policy': 'sandbox',

@@ -13,8 +13,7 @@ const IMAGE_BYTES = 10 * 1024 ** 2
 
 /** The accounts of the household. People look after their own; administrators after all. */
 export function users({ api, files, home, after }: Hub) {
-  /** By person: a picture that was sent, or null for one that was taken away. */
-  const sent = new Map<string, File | null>()
+  const sent = home.userPictures
   const hasPicture = (id: string) =>
     sent.has(id) ? sent.get(id) !== null : drawPerson(id) !== null
 

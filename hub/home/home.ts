@@ -13,6 +13,7 @@ import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
 import { createDevices, createExtraDevices } from './devices'
+import { photosOfHome, type Photo } from './photos'
 import { accounts, areas, integrations, panels, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
@@ -22,6 +23,8 @@ export interface HomeOptions {
   extraDevices?: number
   /** Gives the KNX wiring this many more group addresses. */
   extraAddresses?: number
+  /** How many photos the gallery holds. */
+  photos?: number
 }
 
 export interface Account extends User {
@@ -61,6 +64,10 @@ export interface Home {
   /** Of the hub's program. */
   version: string
   users: Account[]
+  /** By person: a picture that was sent, or null for one that was taken away. */
+  userPictures: Map<string, File | null>
+  /** The home's own picture; without a file it is a drawing. */
+  picture: { url: string; file?: File } | null
   areas: SentArea[]
   rooms: SentRoom[]
   devices: SentDevice[]
@@ -77,6 +84,7 @@ export interface Home {
   securityZones: SecurityZone[]
   dashboards: Board[]
   panels: TouchPanel[]
+  photos: Photo[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -92,7 +100,11 @@ export interface Home {
 
 const CHANGES_KEPT = 100
 
-export function createHome({ extraDevices = 0, extraAddresses = 0 }: HomeOptions): Home {
+export function createHome({
+  extraDevices = 0,
+  extraAddresses = 0,
+  photos = 420,
+}: HomeOptions): Home {
   let hub: Hub | undefined
   const helpers = automations()
   const places = rooms()
@@ -117,6 +129,8 @@ export function createHome({ extraDevices = 0, extraAddresses = 0 }: HomeOptions
     hubId: 'hub-linden-house',
     version: '4.2.0',
     users: accounts(),
+    userPictures: new Map(),
+    picture: { url: '/pictures/rooms/front-garden' },
     areas: areas(),
     rooms: places,
     devices,
@@ -131,6 +145,7 @@ export function createHome({ extraDevices = 0, extraAddresses = 0 }: HomeOptions
     securityZones: securityZones(devices, places),
     dashboards: boards(),
     panels: panels(),
+    photos: photosOfHome(photos),
     auditLog: pastActions(),
     changes: new Map(),
 

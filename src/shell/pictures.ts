@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
 
@@ -6,7 +7,19 @@ export const defaultHubPicture = `${import.meta.env.BASE_URL}Images/Yavo.png`
 
 /** Answers 404 for people without a picture: their initials are shown then. */
 export const userPictureUrl = (userId: string) =>
-  getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`
+  hubPictureUrl(getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`)
+
+/** By address: how often its picture has become another one. */
+const renewals = shallowReactive(new Map<string, number>())
+
+/**
+ * Tells everything that shows this address to fetch it again: the hub may keep a picture's address
+ * when the picture is replaced, and the browser would go on showing the old one.
+ */
+export function renewPicture(address: string | null | undefined) {
+  const url = address && urlOf(address)?.href
+  if (url) renewals.set(url, (renewals.get(url) ?? 0) + 1)
+}
 
 /**
  * An address for an image element, or null for what is no picture. Paths are the hub's, which in
@@ -15,9 +28,16 @@ export const userPictureUrl = (userId: string) =>
 export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address
+  const url = urlOf(address)
+  const times = url && renewals.get(url.href)
+  if (times) url.searchParams.set('renewed', String(times))
+  return url?.href ?? null
+}
+
+function urlOf(address: string): URL | null {
   try {
     const url = new URL(address, new URL(getRuntimeConfig().apiUrl, window.location.href))
-    return /^https?:$/.test(url.protocol) ? url.href : null
+    return /^https?:$/.test(url.protocol) ? url : null
   } catch {
     return null
   }

@@ -55,9 +55,3 @@ export async function sendFile(conversationId: string, file: File, caption: stri
     body: form,
   })
 }
-
-export function sizeLabel(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`
-  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(1)} KB`
-  return `${(bytes / 1024 ** 2).toFixed(1)} MB`
-}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sizeLabel } from './attachments'
+import { sizeLabel } from '@/shell/sizeLabel'
 import { directConversations, titleOf } from './conversations'
 import type { Conversation } from './types'
 

@@ -1,4 +1,4 @@
-import { isCloudMode } from '@/core/runtimeConfig'
+import { sendingRefusal } from '@/media/editor/pickedPictures'
 
 const MAX_BYTES = 10 * 1024 * 1024
 
@@ -8,5 +8,5 @@ export function pictureRefusal(
   tooLarge = 'Image file is too large (max 10MB)',
 ): string | null {
   if (picture.size > MAX_BYTES) return tooLarge
-  return isCloudMode() ? 'Pictures can only be sent while you are at home' : null
+  return sendingRefusal()
 }

@@ -1,0 +1,227 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { GalleryAlbum, GalleryItem } from '@/media/gallery/types'
+import { drawSnapshot } from './home/drawings/cameras'
+import { albumsOfHome, draw, type Album, type Photo } from './home/photos'
+import { bodyOf, find, HubError, textOf, type Call } from './http'
+import type { Hub } from './hub'
+import { toWebm } from './media/film'
+import { sendPart } from './media/sendPart'
+import { pictureSize } from './pictureSize'
+
+const UPLOAD_BYTES = 200 * 1024 ** 2
+const FILES_A_REQUEST = 5
+
+/** The household's photos and films. Each belongs to one person, who shares it or doesn't. */
+export function gallery({ api, files, home }: Hub) {
+  const { photos } = home
+  const albums = albumsOfHome(photos)
+  const film = filmOf(photos[3]?.item.createdAt ?? new Date().toISOString())
+  photos.splice(4, 0, film)
+
+  const userId = (call: Call) => call.get('user')?.id ?? ''
+  const mine = (call: Call, { userId: owner }: { userId: string }) => {
+    if (owner !== userId(call)) throw new HubError(403, 'This belongs to somebody else')
+  }
+  const visible = (call: Call, one: { userId: string; shared: boolean }) =>
+    one.shared || one.userId === userId(call)
+
+  const photoOf = (id: string): Photo => {
+    const photo = photos.find(({ item }) => item.id === id)
+    if (!photo) throw new HubError(404, 'Photo not found')
+    return photo
+  }
+  function ownPhoto(call: Call): Photo {
+    const photo = photoOf(call.req.param('id') ?? '')
+    mine(call, photo.item)
+    return photo
+  }
+  const albumOf = (call: Call) => find(albums, call.req.param('id') ?? '', 'Album')
+  function ownAlbum(call: Call): Album {
+    const album = albumOf(call)
+    mine(call, album)
+    return album
+  }
+
+  const addressOf = (id: string, file: 'file' | 'thumbnail') => `/api/gallery/${id}/${file}`
+  const told = (call: Call, { item, file }: Photo): GalleryItem => ({
+    ...item,
+    url: addressOf(item.id, 'file'),
+    thumbnailUrl: file?.type.startsWith('video/') ? null : addressOf(item.id, 'thumbnail'),
+    albumId:
+      albums.find((album) => album.userId === userId(call) && album.itemIds.includes(item.id))
+        ?.id ?? null,
+  })
+  const toldAlbum = ({ itemIds, ...album }: Album): GalleryAlbum => ({
+    ...album,
+    coverThumbnailUrl: itemIds[0] ? addressOf(itemIds[0], 'thumbnail') : null,
+    itemCount: itemIds.length,
+  })
+
+  api.get('/gallery', (call) => {
+    const { albumId, mediaType, page = '1', limit = '100' } = call.req.query()
+    const album = albumId ? find(albums, albumId, 'Album') : undefined
+    if (album && !visible(call, album)) throw new HubError(403, 'This album is not shared')
+    const found = (album ? album.itemIds.map(photoOf) : photos)
+      .filter(({ item }) => album || visible(call, item))
+      .filter(({ item }) => !mediaType || item.mediaType === mediaType)
+    const [size, at] = [Math.max(1, Number(limit) || 100), Math.max(1, Number(page) || 1)]
+    return call.json({
+      items: found.slice((at - 1) * size, at * size).map((photo) => told(call, photo)),
+      page: at,
+      pages: Math.ceil(found.length / size),
+    })
+  })
+
+  api.post('/gallery/upload', async (call) => {
+    const { media } = await call.req.parseBody({ all: true })
+    const sent = [media].flat().filter((file): file is File => file instanceof File)
+    if (sent.length === 0) throw new HubError(400, 'media is required')
+    if (sent.length > FILES_A_REQUEST) throw new HubError(413, 'Too many files at once')
+    sent.forEach(mustBeMedia)
+    const taken = await Promise.all(
+      sent.map(async (file): Promise<Photo> => {
+        const now = new Date().toISOString()
+        return {
+          file,
+          item: {
+            id: randomUUID(),
+            userId: userId(call),
+            caption: null,
+            shared: false,
+            originalFileName: file.name,
+            takenAt: null,
+            createdAt: now,
+            duration: null,
+            ...(await factsOf(file)),
+          },
+        }
+      }),
+    )
+    photos.unshift(...taken)
+    return call.json({ items: taken.map((photo) => told(call, photo)) }, 201)
+  })
+
+  api.get('/gallery/albums', (call) =>
+    call.json(albums.filter((album) => visible(call, album)).map(toldAlbum)),
+  )
+  api.post('/gallery/albums', async (call) => {
+    const album = { id: randomUUID(), userId: userId(call), itemIds: [], ...(await formOf(call)) }
+    albums.push(album)
+    return call.json(toldAlbum(album), 201)
+  })
+  api.put('/gallery/albums/:id', async (call) =>
+    call.json(toldAlbum(Object.assign(ownAlbum(call), await formOf(call)))),
+  )
+  api.delete('/gallery/albums/:id', (call) => {
+    albums.splice(albums.indexOf(ownAlbum(call)), 1)
+    return call.json({ success: true })
+  })
+  api.post('/gallery/albums/:id/items', async (call) => {
+    const album = ownAlbum(call)
+    const { itemIds } = await bodyOf(call)
+    if (!Array.isArray(itemIds)) throw new HubError(400, 'itemIds must be a list')
+    const added = itemIds.map((id) => photoOf(String(id)).item)
+    if (!added.every((item) => visible(call, item))) throw new HubError(404, 'Photo not found')
+    album.itemIds = [...new Set([...album.itemIds, ...added.map(({ id }) => id)])]
+    return call.json({ success: true })
+  })
+  api.delete('/gallery/albums/:id/items/:itemId', (call) => {
+    const album = ownAlbum(call)
+    const at = album.itemIds.indexOf(call.req.param('itemId'))
+    if (at < 0) throw new HubError(404, 'Photo not found in this album')
+    album.itemIds.splice(at, 1)
+    return call.json({ success: true })
+  })
+
+  api.put('/gallery/:id', async (call) => {
+    const photo = ownPhoto(call)
+    const { caption, shared } = await bodyOf(call)
+    if (typeof caption === 'string') photo.item.caption = caption
+    if (typeof shared === 'boolean') photo.item.shared = shared
+    return call.json(told(call, photo))
+  })
+  api.put('/gallery/:id/replace', async (call) => {
+    const photo = ownPhoto(call)
+    const { media } = await call.req.parseBody()
+    if (!(media instanceof File)) throw new HubError(400, 'media is required')
+    mustBeMedia(media)
+    photo.file = media
+    Object.assign(photo.item, await factsOf(media))
+    return call.json(told(call, photo))
+  })
+  api.delete('/gallery/:id', (call) => {
+    const photo = ownPhoto(call)
+    photos.splice(photos.indexOf(photo), 1)
+    for (const album of albums) {
+      album.itemIds = album.itemIds.filter((id) => id !== photo.item.id)
+    }
+    return call.json({ success: true })
+  })
+
+  files.get('/gallery/:id/:size{file|thumbnail}', async (call) => {
+    const photo = photoOf(call.req.param('id'))
+    const isSmall = call.req.param('size') === 'thumbnail'
+    if (photo === film && !isSmall) return sendPart(call, filmFile(), 'video/webm')
+    const [body, type] = await pictureOf(photo, isSmall)
+    // A picture that was edited keeps its address: whoever has it asks whether it is still the same.
+    const tag = `"${createHash('sha1').update(body).digest('base64url')}"`
+    const headers = { 'Cache-Control': 'no-cache', ETag: tag }
+    if (call.req.header('If-None-Match') === tag) return call.body(null, 304, headers)
+    return call.body(new Uint8Array(body), 200, {
+      ...headers,
+      'Content-Type': type,
+      'Content-Security-Policy': 'sandbox',
+    })
+  })
+
+  let filmBytes: Buffer | undefined
+  const filmFile = () => (filmBytes ??= toWebm('garden-camera', 2))
+  async function pictureOf(photo: Photo, isSmall: boolean): Promise<[Buffer, string]> {
+    if (photo === film) return [drawSnapshot('garden-camera', false), 'image/png']
+    if (photo.file) return [Buffer.from(await photo.file.arrayBuffer()), photo.file.type]
+    return draw(photo, isSmall)
+  }
+}
+
+function filmOf(at: string): Photo {
+  return {
+    item: {
+      id: 'hedgehog',
+      userId: 'anna',
+      mediaType: 'video',
+      caption: 'Our lodger under the hedge',
+      shared: true,
+      originalFileName: 'Hedgehog.webm',
+      takenAt: at,
+      createdAt: at,
+      duration: 16,
+      width: 640,
+      height: 360,
+      fileSize: 1_420_000,
+    },
+  }
+}
+
+function mustBeMedia({ type, size, name }: File) {
+  if (!/^(image|video)\//.test(type)) throw new HubError(415, `${name} is no photo or video`)
+  if (size > UPLOAD_BYTES) throw new HubError(413, `${name} is too large`)
+}
+
+async function factsOf(file: File) {
+  const size = pictureSize(Buffer.from(await file.arrayBuffer()))
+  return {
+    mediaType: file.type.startsWith('video/') ? ('video' as const) : ('photo' as const),
+    fileSize: file.size,
+    width: size?.width ?? null,
+    height: size?.height ?? null,
+  }
+}
+
+async function formOf(call: Call) {
+  const body = await bodyOf(call)
+  return {
+    name: textOf(body, 'name'),
+    description: typeof body.description === 'string' ? body.description : '',
+    shared: body.shared === true,
+  }
+}

@@ -1,0 +1,129 @@
+import { readFileSync } from 'node:fs'
+import type { GalleryItem } from '@/media/gallery/types'
+import { chance } from './curves'
+import { drawPhoto, VIEWS } from './drawings/photos'
+
+/* Three years of the household's photos, newest first, and the albums they were put into. */
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+const YEARS = 3 * 365 * DAY
+/** So many pictures come from one day. */
+const A_DAY = 7
+const SIZE = [1600, 1200] as const
+
+export interface Photo {
+  item: Omit<GalleryItem, 'albumId' | 'url' | 'thumbnailUrl'>
+  /** What is on it, and which of the pictures of that this is. */
+  drawing?: { motif: string; view: number }
+  /** What was sent, at first or in place of the drawing. */
+  file?: File
+}
+
+export interface Album {
+  id: string
+  userId: string
+  name: string
+  description: string
+  shared: boolean
+  /** In the order in which they were put in. */
+  itemIds: string[]
+}
+
+const SEASONS = [
+  ['snowman', 'town', 'breakfast'],
+  ['tulips', 'cat', 'lake', 'balloons'],
+  ['beach', 'lake', 'tent', 'beach', 'balloons'],
+  ['forest', 'cat', 'breakfast', 'town'],
+]
+const OWNERS = ['anna', 'anna', 'anna', 'ana-maria', 'anna', 'jonas', 'ana-maria']
+
+const captions: Record<string, string> = {
+  beach: 'First one in the water gets an ice cream',
+  lake: 'The red boat is ours for the week',
+  cake: 'She blew them all out at once',
+  cat: 'Waiting for the postman',
+  tent: 'Nobody slept, everybody was happy',
+  tree: 'Mia did the lower half',
+  snowman: 'Grandpa wants his hat back',
+}
+
+/** What there was to see on a day of the year; a day has two or three such things. */
+function motifOf(date: Date, day: number, part: number): string {
+  if (date.getMonth() === 11 && date.getDate() > 15 && part === 1) return 'tree'
+  if (part === 0 && chance(`${day} occasion`) < 0.12) return 'cake'
+  const motifs = SEASONS[Math.floor(((date.getMonth() + 1) % 12) / 3)]!
+  return motifs[(day + part + Math.floor(chance(`${day} motif`) * 3)) % motifs.length]!
+}
+
+export function photosOfHome(count: number): Photo[] {
+  const days = Math.ceil(count / A_DAY)
+  const now = Date.now()
+  return Array.from({ length: count }, (_, index) => {
+    const day = Math.floor(index / A_DAY)
+    const morning = new Date(now - ((day + 0.3) / days) * YEARS)
+    morning.setHours(11)
+    const taken = new Date(morning.getTime() - (index % A_DAY) * 11 * MINUTE).toISOString()
+    const motif = motifOf(morning, day, Math.floor((index % A_DAY) / 3))
+    const luck = chance(`${index * 7919} photo`)
+    const userId = OWNERS[day % OWNERS.length]!
+    const isUpright = luck > 0.8
+    const [long, short] = SIZE
+    return {
+      drawing: { motif, view: Math.floor(chance(`${index * 7919} view`) * VIEWS) },
+      item: {
+        id: `photo-${count - index}`,
+        userId,
+        mediaType: 'photo',
+        caption: index % A_DAY === 1 ? (captions[motif] ?? null) : null,
+        shared: userId === 'anna' ? luck < 0.15 : luck < 0.9,
+        originalFileName: `IMG_${2000 + count - index}.jpg`,
+        takenAt: taken,
+        createdAt: taken,
+        duration: null,
+        width: isUpright ? short : long,
+        height: isUpright ? long : short,
+        fileSize: Math.round((1.4 + luck * 3) * 1024 ** 2),
+      },
+    }
+  })
+}
+
+export function albumsOfHome(photos: Photo[]): Album[] {
+  const album = (
+    userId: string,
+    name: string,
+    description: string,
+    ...motifs: string[]
+  ): Album => ({
+    id: name.toLowerCase().replace(/\W+/g, '-'),
+    userId,
+    name,
+    description,
+    shared: userId !== 'anna',
+    itemIds: photos
+      .filter(
+        ({ drawing, item }) => item.userId === userId && motifs.includes(drawing?.motif ?? ''),
+      )
+      .slice(0, 60)
+      .map(({ item }) => item.id),
+  })
+  return [
+    album('anna', 'Summer by the Water', 'Lakes, beaches, wet towels', 'beach', 'lake'),
+    album('anna', 'Birthdays', '', 'cake'),
+    album('anna', 'The Cats', 'Mostly asleep', 'cat'),
+    album('ana-maria', 'Sunday Breakfast', 'Recipes are in the notes', 'breakfast', 'tulips'),
+    album('jonas', 'Out in the Woods', '', 'forest', 'tent', 'snowman'),
+  ]
+}
+
+/** A drawn photo as a file, whole or as a small square. */
+export function draw({ drawing, item }: Photo, isSmall: boolean): [Buffer, string] {
+  const { motif, view } = drawing!
+  if (isSmall) {
+    const file = new URL(`../assets/photos/${motif}-${view}.webp`, import.meta.url)
+    return [readFileSync(file), 'image/webp']
+  }
+  const size = { width: item.width ?? SIZE[0], height: item.height ?? SIZE[1] }
+  return [Buffer.from(drawPhoto(motif, view, size)), 'image/svg+xml']
+}

@@ -1,0 +1,211 @@
+import { randomUUID } from 'node:crypto'
+import type { EntityImage } from '@/media/images/types'
+import { drawPhoto } from './home/drawings/photos'
+import { drawPlan } from './home/drawings/plan'
+import { drawRoom } from './home/drawings/rooms'
+import { drawDevice, drawPerson } from './home/drawings/things'
+import type { Home } from './home/home'
+import { allow, find, HubError, type Call } from './http'
+import type { Hub } from './hub'
+import { pictureSize } from './pictureSize'
+
+const IMAGE_BYTES = 50 * 1024 ** 2
+const ROOM_IMAGES = ['thumbnail', 'cover', 'layout']
+
+type Subject = Pick<EntityImage, 'entityType' | 'entityId' | 'entityName' | 'imageType'>
+type Picture = string | File
+
+interface Own {
+  id: string
+  subject: Subject
+  picture: Picture
+}
+
+interface Listed extends Omit<Own, 'id'> {
+  /** Where it is shown from. */
+  filePath: string
+  remove: () => void
+}
+
+/** The pictures that the hub keeps for its records, whoever sent them. */
+export function images({ api, files, home, emit }: Hub) {
+  /** What stands only here, newest first. */
+  const own = picturesOfHome(home)
+
+  function everything(): Map<string, Listed> {
+    const list = new Map<string, Listed>()
+    for (const one of own) {
+      list.set(one.id, { ...one, filePath: `/pictures/kept/${one.id}`, remove: () => drop(one) })
+    }
+    for (const device of home.devices) {
+      thumbnail('device', device.deviceName, device, drawDevice(device.id, 0))
+    }
+    for (const scene of home.scenes) {
+      const room = scene.thumbnailUrl?.split('/').at(-1) ?? ''
+      thumbnail('scene', scene.sceneName, scene, drawRoom(room))
+    }
+    for (const { id, name } of home.users) {
+      const picture = home.userPictures.has(id) ? home.userPictures.get(id) : drawPerson(id)
+      if (!picture) continue
+      const filePath = `/api/users/${id}/image`
+      const remove = () => home.userPictures.set(id, null)
+      list.set(`user-${id}`, { subject: of('user', id, name, 'avatar'), picture, filePath, remove })
+    }
+    if (home.picture) {
+      list.set('system', {
+        subject: of('system', 'system', home.name, 'thumbnail'),
+        picture: home.picture.file ?? drawRoom('front-garden')!,
+        filePath: home.picture.url,
+        remove: () => (home.picture = null),
+      })
+    }
+    return list
+
+    function thumbnail(
+      type: string,
+      name: string,
+      record: { id: string; thumbnailUrl?: string | null },
+      picture: string | null,
+    ) {
+      if (!record.thumbnailUrl || !picture) return
+      list.set(`${type}-${record.id}`, {
+        subject: of(type, record.id, name, 'thumbnail'),
+        picture,
+        filePath: record.thumbnailUrl,
+        remove() {
+          record.thumbnailUrl = null
+          emit(`${type}:updated`, record)
+        },
+      })
+    }
+  }
+
+  api.get('/images', async (call) => {
+    allow(call, 'resident', 'installer')
+    const { entityType, imageType } = call.req.query()
+    const asked = [...everything()].filter(
+      ([, { subject }]) =>
+        (!entityType || subject.entityType === entityType) &&
+        (!imageType || subject.imageType === imageType),
+    )
+    return call.json({ images: await Promise.all(asked.map(told)) })
+  })
+  api.delete('/images/:id', (call) => {
+    allow(call, 'installer')
+    const image = everything().get(call.req.param('id'))
+    if (!image) throw new HubError(404, 'Image not found')
+    image.remove()
+    return call.json({ success: true })
+  })
+
+  api.get('/rooms/:id/images', async (call) => {
+    const { id } = find(home.rooms, call.req.param('id'), 'Room')
+    const { origin } = new URL(call.req.url)
+    const ofRoom = [...everything()].filter(([, { subject }]) => isOfRoom(subject, id))
+    const list = await Promise.all(ofRoom.map(told))
+    return call.json(
+      list.map((image) => ({ ...image, imageUrl: `${origin}/api${image.filePath}` })),
+    )
+  })
+  api.post('/rooms/:id/images', async (call) => {
+    allow(call, 'installer')
+    const { id, roomName } = find(home.rooms, call.req.param('id'), 'Room')
+    const { image, type } = await call.req.parseBody()
+    const imageType = ROOM_IMAGES.find((name) => name === type)
+    if (!imageType) throw new HubError(400, `type must be one of ${ROOM_IMAGES.join(', ')}`)
+    return add(call, of('room', id, roomName, imageType), image)
+  })
+  api.post('/dashboards/:id/floor-plans', async (call) => {
+    allow(call, 'resident', 'installer')
+    const { id, name } = find(home.dashboards, call.req.param('id'), 'Dashboard')
+    const { floor_plan: plan, floor_plan_name: planName } = await call.req.parseBody()
+    if (!planName) throw new HubError(400, 'floor_plan_name is required')
+    return add(call, of('dashboard', id, name ?? '', 'layout'), plan)
+  })
+
+  async function add(call: Call, subject: Subject, file: unknown) {
+    if (!(file instanceof File)) throw new HubError(400, 'A picture is required')
+    if (!file.type.startsWith('image/')) throw new HubError(415, 'This is not a picture')
+    if (file.size > IMAGE_BYTES) throw new HubError(413, 'This picture is too large')
+    const image = { id: randomUUID(), subject, picture: file }
+    own.unshift(image)
+    showInRoom(subject.entityId)
+    return call.json(await told([image.id, everything().get(image.id)!]), 201)
+  }
+
+  function drop(image: Own) {
+    own.splice(own.indexOf(image), 1)
+    showInRoom(image.subject.entityId)
+  }
+
+  /** A room shows its newest picture of each kind. */
+  function showInRoom(id: string) {
+    const room = home.rooms.find((item) => item.id === id)
+    if (!room) return
+    const newest = (type: string) => {
+      const image = own.find(({ subject }) => isOfRoom(subject, id) && subject.imageType === type)
+      return image ? `/api/pictures/kept/${image.id}` : null
+    }
+    room.coverImageUrl = newest('cover')
+    room.thumbnailUrl = newest('thumbnail') ?? room.coverImageUrl
+    emit('room:updated', room)
+  }
+
+  files.get('/pictures/kept/:id', async (call) => {
+    const { picture } = find(own, call.req.param('id'), 'Picture')
+    return call.body(new Uint8Array(await bytesOf(picture)), 200, {
+      'Content-Type': picture instanceof File ? picture.type : 'image/svg+xml',
+      'Content-Security-Policy': 'sandbox',
+    })
+  })
+}
+
+const of = (
+  entityType: string,
+  entityId: string,
+  entityName: string,
+  imageType: string,
+): Subject => ({ entityType, entityId, entityName, imageType })
+
+const isOfRoom = ({ entityType, entityId }: Subject, id: string) =>
+  entityType === 'room' && entityId === id
+
+function picturesOfHome({ rooms, dashboards }: Home) {
+  const pictures: [Subject, string | null][] = [
+    ...dashboards
+      .slice(0, 1)
+      .map(({ id, name }): [Subject, string] => [
+        of('dashboard', id, name ?? '', 'layout'),
+        drawPlan(),
+      ]),
+    [
+      of('note', 'pancakes', 'Pancakes for Sunday', 'cover'),
+      drawPhoto('breakfast', 2, { width: 1200, height: 900 }),
+    ],
+    ...rooms.map(({ id, roomName }): [Subject, string | null] => [
+      of('room', id, roomName, 'cover'),
+      drawRoom(id),
+    ]),
+  ]
+  return pictures.flatMap(([subject, picture]): Own[] =>
+    picture ? [{ id: randomUUID(), subject, picture }] : [],
+  )
+}
+
+const bytesOf = async (picture: Picture) =>
+  picture instanceof File ? Buffer.from(await picture.arrayBuffer()) : Buffer.from(picture)
+
+async function told([id, { subject, picture, filePath }]: [string, Listed]): Promise<EntityImage> {
+  const bytes = await bytesOf(picture)
+  const size = pictureSize(bytes)
+  return {
+    id,
+    ...subject,
+    imageUrl: null,
+    filePath,
+    fileName: picture instanceof File ? picture.name : `${subject.imageType}.svg`,
+    width: size?.width ?? null,
+    height: size?.height ?? null,
+    fileSize: bytes.length,
+  }
+}

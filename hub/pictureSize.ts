@@ -1,0 +1,17 @@
+/** How large a PNG, JPEG or drawing is; nothing for other files. */
+export function pictureSize(file: Buffer): { width: number; height: number } | null {
+  const drawing = /^<svg[^>]* width="(\d+)" height="(\d+)"/.exec(file.toString('latin1', 0, 300))
+  if (drawing) return { width: Number(drawing[1]), height: Number(drawing[2]) }
+  if (file.length < 24) return null
+  if (file.toString('latin1', 1, 4) === 'PNG') {
+    return { width: file.readUInt32BE(16), height: file.readUInt32BE(20) }
+  }
+  if (file.readUInt16BE(0) !== 0xffd8) return null
+  // Segments follow each other, each with its length, until the one that describes the frame.
+  for (let at = 2; at + 9 < file.length; at += 2 + file.readUInt16BE(at + 2)) {
+    const kind = file[at + 1]!
+    const isFrame = kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)
+    if (isFrame) return { width: file.readUInt16BE(at + 7), height: file.readUInt16BE(at + 5) }
+  }
+  return null
+}

@@ -1,0 +1,31 @@
+import { isCloudMode } from '@/core/runtimeConfig'
+import { readBitmap, sizeOf } from './bitmap'
+import type { EditedImage } from './useImageEditor'
+
+const MANY_BYTES = 2 * 1024 ** 2
+const MANY_PIXELS = 3000
+
+/** Whether a picked picture is better made smaller before it is sent. */
+export async function isLarge(picture: File): Promise<boolean> {
+  if (picture.size > MANY_BYTES) return true
+  try {
+    const { width, height } = sizeOf(await readBitmap(picture))
+    return Math.max(width, height) > MANY_PIXELS
+  } catch {
+    return false
+  }
+}
+
+export const withoutExtension = (name: string) => name.replace(/\.[^.]*$/, '')
+
+/** What the editor made, as a file. */
+export const editedFile = ({ blob, format }: EditedImage, name: string) =>
+  new File([blob], `${name}.${format === 'png' ? 'png' : 'jpg'}`, { type: blob.type })
+
+/** Why nothing can be sent now, told before anybody has spent time on a picture. */
+export const sendingRefusal = () =>
+  isCloudMode() ? 'Pictures can only be sent while you are at home' : null
+
+/** Not text or links, which people drag over a page as well. */
+export const areFiles = (items: DataTransferItemList) =>
+  [...items].some(({ kind }) => kind === 'file')

@@ -1,0 +1,117 @@
+// @vitest-environment node
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { question } from '@/ui/confirmDialog'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useAlbums } from './albums/useAlbums'
+import { byMonth, dayOf, inRows } from './photos/months'
+import { useTimeline } from './photos/useTimeline'
+import { sharedItems } from './sharedItems'
+import type { GalleryItem } from './types'
+import { saveCaption } from './viewer/itemActions'
+
+runHub()
+beforeEach(() => signIn())
+
+const photo = (id: string, takenAt: string | null, createdAt = '2024-01-05T10:00:00Z') =>
+  ({ id, takenAt, createdAt }) as GalleryItem
+
+test('photos stand under the month they were taken in, in the order of the hub', () => {
+  const months = byMonth([
+    photo('a', '2024-03-05T10:00:00Z'),
+    photo('b', null),
+    photo('c', '2024-03-01T10:00:00Z'),
+    photo('d', 'yesterday'),
+    photo('e', null, ''),
+  ])
+  const read = months.map(({ label, items }) => [label, items.map(({ id }) => id).join('')])
+  expect(read).toEqual([
+    ['March 2024', 'ac'],
+    ['January 2024', 'bd'],
+    ['Undated', 'e'],
+  ])
+  expect(inRows(months.slice(0, 1), 1).map(({ items }) => items.length)).toEqual([0, 1, 1])
+  expect(dayOf(photo('a', '2024-03-05T10:00:00Z'))).toBe('Mar 5, 2024')
+})
+
+async function openGallery() {
+  const adopt = sharedItems()
+  const scope = effectScope()
+  const [timeline, albums] = scope.run(() => [useTimeline(adopt), useAlbums(adopt)] as const)!
+  await vi.waitFor(() => expect([timeline.loading, albums.loaded]).toEqual([false, true]))
+  return { timeline, albums, close: () => scope.stop() }
+}
+const names = (items: readonly GalleryItem[]) => items.map((item) => item.originalFileName)
+
+test('a page more brings the next photos, also after some were deleted', async () => {
+  const { timeline, close } = await openGallery()
+  expect([timeline.items.length, timeline.hasMore]).toEqual([100, true])
+  const taken = hub.home.photos.splice(2, 3)
+  for (const { item } of taken) {
+    timeline.remove(timeline.items.find(({ id }) => id === item.id)!)
+  }
+  await timeline.loadMore()
+  const anna = hub.home.photos.filter(({ item }) => item.shared || item.userId === 'anna')
+  expect(names(timeline.items)).toEqual(anna.slice(0, 200).map(({ item }) => item.originalFileName))
+
+  hub.faults.fail('GET /gallery', 503, { error: 'Busy' })
+  await timeline.loadMore()
+  expect([timeline.moreError, timeline.error, timeline.items.length]).toEqual(['Busy', '', 200])
+
+  // New ones come in front, and nobody loses what he had loaded.
+  hub.home.photos.splice(2, 0, ...taken)
+  await timeline.reload()
+  expect(timeline.items).toHaveLength(203)
+  expect(new Set(timeline.items).size).toBe(203)
+  close()
+})
+
+test('filters hide at once, and ask for one kind only', async () => {
+  const { timeline, close } = await openGallery()
+  timeline.ownerFilter = 'shared'
+  timeline.mediaFilter = 'video'
+  await vi.waitFor(() => expect(names(timeline.shown)).toEqual(['Hedgehog.webm']))
+  await vi.waitFor(() =>
+    expect(hub.journal.of('GET /gallery').at(-1)!.path).toMatch(
+      /page=1&limit=100&mediaType=video$/,
+    ),
+  )
+  timeline.ownerFilter = 'mine'
+  timeline.mediaFilter = 'all'
+  await vi.waitFor(() => expect(timeline.shown.length).toBeGreaterThan(20))
+  expect(timeline.shown.every(({ userId }) => userId === 'anna')).toBe(true)
+  expect(timeline.items.length).toBeGreaterThan(timeline.shown.length)
+  close()
+})
+
+test('what changes a photo shows in every list', async () => {
+  const { timeline, albums, close } = await openGallery()
+  await albums.show(albums.own.find(({ itemCount }) => itemCount > 1)!)
+  const [item] = albums.items
+  while (!timeline.items.some(({ id }) => id === item!.id)) await timeline.loadMore()
+  await saveCaption(item!, 'So quiet')
+  expect(timeline.items.find(({ id }) => id === item!.id)?.caption).toBe('So quiet')
+  hub.faults.fail(`PUT /gallery/${item!.id}`, 500)
+  expect(await saveCaption(item!, 'Loud')).toBe(false)
+  expect(item!.caption).toBe('So quiet')
+  close()
+})
+
+test('photos leave an album together, or the album is read anew', async () => {
+  const { albums, close } = await openGallery()
+  const album = albums.own.find(({ itemCount }) => itemCount > 5)!
+  await albums.show(album)
+  const ids = albums.items.map(({ id }) => id)
+  expect(await albums.takeOut(new Set(ids.slice(0, 3)))).toBe(true)
+  expect(albums.open?.itemCount).toBe(album.itemCount - 3)
+
+  hub.faults.fail(`DELETE /gallery/albums/${album.id}/items/${ids[3]}`, 503, { error: 'Busy' })
+  expect(await albums.takeOut(new Set(ids.slice(3, 5)))).toBe(false)
+  await vi.waitFor(() => expect(question.value?.title).toBe('Busy'))
+  question.value!.answer(true)
+  await vi.waitFor(() => {
+    expect(albums.items.map(({ id }) => id)).toEqual([ids[3], ...ids.slice(5)])
+    expect(albums.open?.itemCount).toBe(album.itemCount - 4)
+  })
+  close()
+})

@@ -1,0 +1,93 @@
+import { apiPath, withQuery } from '@/core/apiPath'
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import type { AlbumForm, GalleryAlbum, GalleryItem } from './types'
+
+export type MediaFilter = 'all' | GalleryItem['mediaType']
+
+export const PAGE = 100
+const ALBUM_LIMIT = 500
+
+const itemDefaults: GalleryItem = {
+  id: '',
+  userId: '',
+  mediaType: 'photo',
+  url: null,
+  thumbnailUrl: null,
+  caption: null,
+  shared: false,
+  albumId: null,
+  originalFileName: '',
+  takenAt: null,
+  createdAt: '',
+  duration: null,
+  width: null,
+  height: null,
+  fileSize: null,
+}
+const albumDefaults: GalleryAlbum = {
+  id: '',
+  userId: '',
+  name: '',
+  description: '',
+  shared: false,
+  coverThumbnailUrl: null,
+  itemCount: 0,
+}
+
+interface GalleryPage {
+  items: GalleryItem[]
+  page: number
+  pages: number
+}
+
+const itemsOf = (answer: unknown) =>
+  hubList<GalleryItem>(isRecord(answer) ? answer.items : answer, 'id', itemDefaults)
+
+export async function readTimeline(page: number, filter: MediaFilter): Promise<GalleryPage> {
+  const mediaType = filter === 'all' ? null : filter
+  const answer = await apiJson<GalleryPage>(withQuery('/gallery', { page, limit: PAGE, mediaType }))
+  return { ...withDefaults(answer, { page, pages: page }), items: itemsOf(answer) }
+}
+
+export const readAlbumItems = async (albumId: string) =>
+  itemsOf(await apiJson(withQuery('/gallery', { albumId, limit: ALBUM_LIMIT })))
+
+export async function readAlbums(): Promise<GalleryAlbum[]> {
+  const albums = hubList<GalleryAlbum & { _count?: { items?: unknown } }>(
+    await apiJson('/gallery/albums'),
+    'id',
+  )
+  return albums.map(({ _count, ...album }) =>
+    withDefaults(album, { ...albumDefaults, itemCount: Number(_count?.items) || 0 }),
+  )
+}
+
+export async function uploadMedia(files: File[], onUploadProgress: (fraction: number) => void) {
+  const body = new FormData()
+  for (const file of files) body.append('media', file)
+  await apiJson('/gallery/upload', { method: 'POST', body, onUploadProgress })
+}
+
+export async function replaceMedia(id: string, file: File): Promise<Partial<GalleryItem>> {
+  const body = new FormData()
+  body.set('media', file)
+  const answer = await apiJson(apiPath`/gallery/${id}/replace`, { method: 'PUT', body })
+  return isRecord(answer) ? answer : {}
+}
+
+const send = (method: string, path: string, record?: object) =>
+  apiJson(path, { method, body: record && JSON.stringify(record) })
+
+export const changeItem = (id: string, change: Partial<Pick<GalleryItem, 'caption' | 'shared'>>) =>
+  send('PUT', apiPath`/gallery/${id}`, change)
+export const deleteItem = (id: string) => send('DELETE', apiPath`/gallery/${id}`)
+
+export const createAlbum = (form: AlbumForm) => send('POST', '/gallery/albums', form)
+export const changeAlbum = (id: string, form: AlbumForm) =>
+  send('PUT', apiPath`/gallery/albums/${id}`, form)
+export const deleteAlbum = (id: string) => send('DELETE', apiPath`/gallery/albums/${id}`)
+export const addToAlbum = (id: string, itemIds: string[]) =>
+  send('POST', apiPath`/gallery/albums/${id}/items`, { itemIds })
+export const removeFromAlbum = (id: string, itemId: string) =>
+  send('DELETE', apiPath`/gallery/albums/${id}/items/${itemId}`)

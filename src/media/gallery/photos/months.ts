@@ -1,0 +1,51 @@
+import type { GalleryItem } from '../types'
+
+const monthAndYear = new Intl.DateTimeFormat('en-US', { month: 'long', year: 'numeric' })
+const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
+
+export interface Month {
+  /** Empty for photos that belong to no month. */
+  label: string
+  items: GalleryItem[]
+}
+
+function dateOf({ takenAt, createdAt }: GalleryItem): Date | null {
+  const dates = [takenAt, createdAt].map((text) => new Date(text ?? NaN))
+  return dates.find((date) => !Number.isNaN(date.getTime())) ?? null
+}
+
+export function dayOf(item: GalleryItem): string {
+  const date = dateOf(item)
+  return date ? day.format(date) : ''
+}
+
+/** In the order in which the hub sends them. */
+export function byMonth(items: readonly GalleryItem[]): Month[] {
+  const months = new Map<string, Month>()
+  for (const item of items) {
+    const date = dateOf(item)
+    const key = date ? `${date.getFullYear()} ${date.getMonth()}` : ''
+    const month = months.get(key)
+    if (month) month.items.push(item)
+    else months.set(key, { label: date ? monthAndYear.format(date) : 'Undated', items: [item] })
+  }
+  return [...months.values()]
+}
+
+export interface Row {
+  key: string
+  /** Of the month that begins here; such a row has no photos. */
+  label?: string
+  items: GalleryItem[]
+}
+
+/** What stands below each other: a line for each month, and its photos by so many. */
+export function inRows(months: readonly Month[], columns: number): Row[] {
+  return months.flatMap(({ label, items }) => {
+    const rows: Row[] = label ? [{ key: label, label, items: [] }] : []
+    for (let at = 0; at < items.length; at += columns) {
+      rows.push({ key: `${label} ${items[at]!.id}`, items: items.slice(at, at + columns) })
+    }
+    return rows
+  })
+}

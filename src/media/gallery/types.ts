@@ -1,0 +1,34 @@
+/** A photo or film of the household. */
+export interface GalleryItem {
+  id: string
+  /** Whose it is. */
+  userId: string
+  mediaType: 'photo' | 'video'
+  url: string | null
+  thumbnailUrl: string | null
+  caption: string | null
+  /** The whole household sees it. */
+  shared: boolean
+  albumId: string | null
+  originalFileName: string
+  takenAt: string | null
+  createdAt: string
+  /** Seconds, of a film. */
+  duration: number | null
+  width: number | null
+  height: number | null
+  /** Bytes. */
+  fileSize: number | null
+}
+
+export interface GalleryAlbum {
+  id: string
+  userId: string
+  name: string
+  description: string
+  shared: boolean
+  coverThumbnailUrl: string | null
+  itemCount: number
+}
+
+export type AlbumForm = Pick<GalleryAlbum, 'name' | 'description' | 'shared'>

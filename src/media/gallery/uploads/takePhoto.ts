@@ -1,0 +1,17 @@
+/** A photo from the phone's own camera; nothing when it was closed without one. */
+export async function takePhoto(): Promise<File | null> {
+  const { Camera, CameraResultType, CameraSource } = await import('@capacitor/camera')
+  try {
+    const { webPath } = await Camera.getPhoto({
+      resultType: CameraResultType.Uri,
+      source: CameraSource.Camera,
+      quality: 90,
+    })
+    if (!webPath) return null
+    const picture = await (await fetch(webPath)).blob()
+    return new File([picture], `photo_${Date.now()}.jpg`, { type: 'image/jpeg' })
+  } catch (error) {
+    if (/cancel/i.test((error as Error).message)) return null
+    throw error
+  }
+}

@@ -1,0 +1,91 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { question } from '@/ui/confirmDialog'
+import { uploadMedia } from '../galleryApi'
+import { takePhoto } from './takePhoto'
+import { useUploadsStore } from './useUploadsStore'
+
+vi.mock('../galleryApi', () => ({ uploadMedia: vi.fn() }))
+const camera = vi.hoisted(() => ({ getPhoto: vi.fn() }))
+vi.mock('@capacitor/camera', () => ({
+  Camera: camera,
+  CameraResultType: { Uri: 'uri' },
+  CameraSource: { Camera: 'CAMERA' },
+}))
+vi.mock('@/core/runtimeConfig', async (original) => ({
+  ...(await original<object>()),
+  isCloudMode: () => false,
+}))
+
+const send = vi.mocked(uploadMedia)
+let uploads: ReturnType<typeof useUploadsStore>
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  uploads = useUploadsStore()
+  send.mockReset().mockResolvedValue()
+})
+
+const file = (name: string, bytes = 10, type = 'image/png') =>
+  new File([new Uint8Array(bytes)], name, { type })
+const told = () => uploads.list.map(({ name, status }) => `${name} ${status}`)
+
+test('files go five a request, and the failed ones stay named', async () => {
+  send.mockResolvedValueOnce().mockRejectedValueOnce(new Error('The disk is full'))
+  await uploads.upload(Array.from({ length: 12 }, (_, index) => file(`${index}`)))
+  expect(send.mock.calls.map(([files]) => files.length)).toEqual([5, 5, 2])
+  expect(told().slice(4, 11)).toEqual([
+    '4 done',
+    ...['5', '6', '7', '8', '9'].map((name) => `${name} error`),
+    '10 done',
+  ])
+  expect([uploads.percent, uploads.running, uploads.runs]).toEqual([100, false, 1])
+  expect(uploads.reason).toBe('The disk is full')
+
+  await uploads.upload([file('later')])
+  expect(told()).toHaveLength(6)
+  expect(told().at(-1)).toBe('later done')
+  uploads.close()
+  expect(told()).toEqual([])
+})
+
+test('one run follows the other, and the bar tells of the files on their way', async () => {
+  let arrive = () => {}
+  send.mockImplementationOnce((_files, progress) => {
+    progress(0.5)
+    return new Promise((resolve) => (arrive = resolve))
+  })
+  const first = uploads.upload([file('first'), file('second')])
+  await vi.waitFor(() => expect(uploads.percent).toBe(50))
+  const next = uploads.upload([file('third')])
+  expect(told()).toEqual(['first pending', 'second pending'])
+  arrive()
+  await Promise.all([first, next])
+  expect(told()).toEqual(['third done'])
+  uploads.close()
+})
+
+test('a large photo is asked about, a film is not', async () => {
+  const sent = uploads.upload([
+    file('film.mp4', 3_000_000, 'video/mp4'),
+    file('IMG_1.HEIC.jpg', 3_000_000, 'image/jpeg'),
+  ])
+  const title = '"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?'
+  await vi.waitFor(() => expect(question.value?.title).toBe(title))
+  question.value!.answer(false)
+  await sent
+  expect(told()).toEqual(['film.mp4 done', 'IMG_1.HEIC.jpg done'])
+  uploads.close()
+})
+
+test('the camera gives a photo, or nothing when it is closed', async () => {
+  camera.getPhoto.mockResolvedValueOnce({ webPath: 'data:image/jpeg;base64,AAAA' })
+  const photo = await takePhoto()
+  expect([photo?.size, photo?.type]).toEqual([3, 'image/jpeg'])
+  expect(photo?.name).toMatch(/^photo_\d+\.jpg$/)
+  camera.getPhoto.mockRejectedValueOnce(new Error('User cancelled photos app'))
+  expect(await takePhoto()).toBeNull()
+  camera.getPhoto.mockRejectedValueOnce(new Error('Permission denied'))
+  await expect(takePhoto()).rejects.toThrow('Permission denied')
+})

@@ -1,0 +1,61 @@
+import { editedFile, sendingRefusal } from '@/media/editor/pickedPictures'
+import { useImageEditor } from '@/media/editor/useImageEditor'
+import { hubPictureUrl, renewPicture } from '@/shell/pictures'
+import { useToast } from '@/shell/useToast'
+import { confirmDialog } from '@/ui/confirmDialog'
+import { attempted } from '../attempted'
+import { changeItem, deleteItem, replaceMedia } from '../galleryApi'
+import type { GalleryItem } from '../types'
+
+/*
+ * What people do with a photo of theirs. Each answers whether the hub did it, and changes the photo
+ * that it was asked for, whichever is on the screen by then.
+ */
+
+async function change(
+  item: GalleryItem,
+  changes: Partial<Pick<GalleryItem, 'caption' | 'shared'>>,
+  failure: string,
+) {
+  try {
+    await changeItem(item.id, changes)
+    Object.assign(item, changes)
+    return true
+  } catch (error) {
+    console.error(`[Gallery] ${failure} error:`, error)
+    useToast().error((error as Error).message || `${failure} failed`)
+    return false
+  }
+}
+
+export const saveCaption = (item: GalleryItem, caption: string) =>
+  change(item, { caption }, 'Save caption')
+export const toggleShared = (item: GalleryItem) =>
+  change(item, { shared: !item.shared }, 'Toggle share')
+
+export async function editPhoto(item: GalleryItem): Promise<boolean> {
+  const toast = useToast()
+  const refusal = sendingRefusal()
+  const address = hubPictureUrl(item.url)
+  if (refusal) toast.error(refusal)
+  if (refusal || !address) return false
+  const edited = await useImageEditor().open(address, { title: `Edit — ${item.originalFileName}` })
+  if (!edited) return false
+  try {
+    const changes = await replaceMedia(item.id, editedFile(edited, 'edited'))
+    renewPicture(item.url)
+    renewPicture(item.thumbnailUrl)
+    Object.assign(item, changes)
+    toast.success('Image updated')
+    return true
+  } catch (error) {
+    toast.error((error as Error).message || 'Failed to save edit')
+    return false
+  }
+}
+
+export async function deletePhoto(item: GalleryItem): Promise<boolean> {
+  const title = `Delete "${item.originalFileName}"?`
+  if (!(await confirmDialog({ title, confirmLabel: 'Delete', danger: true }))) return false
+  return attempted(() => deleteItem(item.id), 'Delete failed')
+}

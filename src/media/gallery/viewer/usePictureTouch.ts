@@ -1,0 +1,84 @@
+import { useEventListener } from '@vueuse/core'
+import { reactive, ref, type Ref } from 'vue'
+
+interface Point {
+  x: number
+  y: number
+}
+
+const LARGEST = 6
+/** So much of the screen's width a finger goes to turn to the next picture. */
+const TURN = 0.15
+
+/**
+ * Fingers on a picture: one turns to its neighbours, two make it larger, and then one moves it. The
+ * mouse has buttons for that.
+ */
+export function usePictureTouch(
+  stage: Readonly<Ref<HTMLElement | null>>,
+  turn: (by: 1 | -1) => void,
+) {
+  const fingers = new Map<number, Point>()
+  const touching = ref(false)
+  /** How far a finger has pushed the picture aside. */
+  const aside = ref(0)
+  const zoom = reactive({ scale: 1, x: 0, y: 0 })
+
+  const sizeOfStage = () => stage.value!.getBoundingClientRect()
+
+  function move(event: PointerEvent) {
+    const from = fingers.get(event.pointerId)
+    if (!from) return
+    const to = { x: event.clientX, y: event.clientY }
+    fingers.set(event.pointerId, to)
+    const other = [...fingers].find(([id]) => id !== event.pointerId)?.[1]
+    if (other) pinch(other, from, to)
+    else if (zoom.scale > 1) place(zoom.scale, zoom.x + to.x - from.x, zoom.y + to.y - from.y)
+    else aside.value += to.x - from.x
+  }
+
+  /** What lies between the fingers stays between them. */
+  function pinch(other: Point, from: Point, to: Point) {
+    aside.value = 0
+    const { left, top, width, height } = sizeOfStage()
+    const middle = (point: Point) => ({
+      x: (point.x + other.x) / 2 - left - width / 2,
+      y: (point.y + other.y) / 2 - top - height / 2,
+    })
+    const apart = (point: Point) => Math.hypot(point.x - other.x, point.y - other.y) || 1
+    const scale = Math.min(LARGEST, Math.max(1, (zoom.scale * apart(to)) / apart(from)))
+    const [before, after, growth] = [middle(from), middle(to), scale / zoom.scale]
+    place(scale, after.x - growth * (before.x - zoom.x), after.y - growth * (before.y - zoom.y))
+  }
+
+  function place(scale: number, x: number, y: number) {
+    const { width, height } = sizeOfStage()
+    const within = (value: number, size: number) => {
+      const most = ((scale - 1) * size) / 2
+      return Math.min(most, Math.max(-most, value))
+    }
+    Object.assign(zoom, { scale, x: within(x, width), y: within(y, height) })
+  }
+
+  function lift(event: PointerEvent) {
+    if (!fingers.delete(event.pointerId) || fingers.size > 0) return
+    const pushed = aside.value
+    touching.value = false
+    aside.value = 0
+    if (event.type === 'pointerup' && Math.abs(pushed) > sizeOfStage().width * TURN) {
+      turn(pushed < 0 ? 1 : -1)
+    }
+  }
+
+  useEventListener(stage, 'pointerdown', (event) => {
+    // A film's own controls need the finger.
+    if (event.pointerType !== 'touch' || event.target instanceof HTMLVideoElement) return
+    fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
+    touching.value = true
+  })
+  useEventListener(stage, 'pointermove', move)
+  useEventListener(stage, ['pointerup', 'pointercancel'], lift)
+
+  const reset = () => Object.assign(zoom, { scale: 1, x: 0, y: 0 })
+  return { touching, aside, zoom, reset }
+}

@@ -1,0 +1,78 @@
+// @vitest-environment node
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { hubPictureUrl } from '@/shell/pictures'
+import { question } from '@/ui/confirmDialog'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { uploadImages } from './uploadImages'
+import { addressOf, useImages } from './useImages'
+
+runHub()
+beforeEach(() => signIn())
+
+const picture = (name: string, bytes = 10) =>
+  new File([new Uint8Array(bytes)], name, { type: 'image/png' })
+
+async function openImages() {
+  const scope = effectScope()
+  const manager = scope.run(() => useImages())!
+  await vi.waitFor(() => expect(manager.images.length).toBeGreaterThan(20))
+  const of = (name: string) => manager.images.filter(({ entityName }) => entityName === name)
+  const replace = async (name: string) => {
+    const done = manager.replace(of(name)[0]!, picture('new.png'))
+    await vi.waitFor(() => expect(question.value?.title).toMatch(/^Replace/))
+    question.value!.answer(true)
+    await done
+  }
+  return { manager, of, replace, close: () => scope.stop() }
+}
+
+test('the old picture goes only when the new one stands beside it', async () => {
+  const { manager, of, replace, close } = await openImages()
+  const [old] = of('Kitchen')
+  hub.faults.fail('POST /rooms/kitchen/images', 507, { error: 'The disk is full' })
+  await replace('Kitchen')
+  expect(manager.actions.status.text).toBe('Error: The disk is full')
+  expect(of('Kitchen')).toEqual([old])
+
+  await replace('Kitchen')
+  expect(manager.actions.status.text).toBe('Image replaced successfully')
+  expect(of('Kitchen').map(({ fileName }) => fileName)).toEqual(['new.png'])
+  expect(hub.journal.entries.map(({ path }) => path)).toContain(
+    '/api/images?entityType=room&imageType=cover',
+  )
+
+  // A person has one picture: the hub has put the new one in the old one's place.
+  const [face] = of('Anna Novak')
+  const address = hubPictureUrl(addressOf(face!))
+  await replace('Anna Novak')
+  expect(hub.journal.of(`DELETE /images/${face!.id}`)).toEqual([])
+  expect(of('Anna Novak').map(({ fileName }) => fileName)).toEqual(['new.png'])
+  expect(hubPictureUrl(addressOf(face!))).not.toBe(address)
+  close()
+})
+
+test('the filters are asked of the hub', async () => {
+  const { manager, close } = await openImages()
+  expect(hub.journal.of('GET /images')[0]!.path).toBe('/api/images')
+  Object.assign(manager, { entityType: 'note', imageType: 'avatar' })
+  await vi.waitFor(() => expect(manager.actions.status.text).toMatch(/^No images uploaded yet/))
+  expect(hub.journal.of('GET /images')[1]!.path).toBe(
+    '/api/images?entityType=note&imageType=avatar',
+  )
+  close()
+})
+
+test('a file that is too large is left out and named, and a second try sends no file twice', async () => {
+  const files = [picture('a.png'), picture('huge.png', 50 * 1024 ** 2 + 1), picture('b.png')]
+  const target = { entityType: 'dashboard', entityId: hub.home.dashboards[0]!.id, imageType: 'x' }
+  const path = `POST /dashboards/${target.entityId}/floor-plans`
+  const sent: string[] = []
+  const tooLarge = await uploadImages(files, target, ({ name }) => sent.push(name))
+  expect([tooLarge, sent]).toEqual([['huge.png'], ['a.png', 'b.png']])
+
+  hub.faults.fail(path, 503, { error: 'Busy' })
+  const failed = uploadImages(files, target, ({ name }) => sent.push(name))
+  await expect(failed).rejects.toThrow('Busy')
+  expect(sent).toHaveLength(2)
+})

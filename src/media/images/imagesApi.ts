@@ -1,0 +1,85 @@
+import { apiPath, withQuery } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { withoutExtension } from '@/media/editor/pickedPictures'
+import type { EntityImage } from './types'
+
+const defaults: EntityImage = {
+  id: '',
+  entityType: '',
+  entityId: '',
+  entityName: '',
+  imageType: '',
+  imageUrl: null,
+  filePath: null,
+  fileName: '',
+  width: null,
+  height: null,
+  fileSize: null,
+}
+
+export async function readImages({
+  entityType,
+  imageType,
+}: {
+  entityType?: string | null
+  imageType?: string | null
+}): Promise<EntityImage[]> {
+  const path = withQuery('/images', { entityType, imageType })
+  const answer = await apiJson<{ images?: unknown } | null>(path)
+  return hubList<EntityImage>(answer?.images, 'id', defaults)
+}
+
+export const deleteImage = (id: string) => apiJson(apiPath`/images/${id}`, { method: 'DELETE' })
+
+type Sending = (entityId: string, image: File, imageType: string, name: string) => [string, object]
+
+/** Where a picture of each kind of entity goes, and in which form. */
+const sendings: Record<string, Sending> = {
+  room: (id, image, type) => [apiPath`/rooms/${id}/images`, { image, type }],
+  dashboard: (id, image, _type, name) => [
+    apiPath`/dashboards/${id}/floor-plans`,
+    { floor_plan: image, floor_plan_name: name },
+  ],
+  system: (_id, image, type) => ['/system/settings/image', { image, type }],
+  user: (id, image, type) => [apiPath`/users/${id}/image`, { image, type }],
+}
+
+/** Notes take their pictures in their own editor only. */
+export const takesImages = (entityType: string) => Object.hasOwn(sendings, entityType)
+
+export async function sendImage(
+  { entityType, entityId, imageType }: Pick<EntityImage, 'entityType' | 'entityId' | 'imageType'>,
+  image: File,
+  name = withoutExtension(image.name),
+) {
+  const [path, fields] = sendings[entityType]!(entityId, image, imageType, name)
+  const body = new FormData()
+  for (const [field, value] of Object.entries(fields)) body.set(field, value as string | File)
+  await apiJson(path, { method: 'POST', body })
+}
+
+export interface Choice {
+  id: string
+  name: string
+}
+
+/** Whatever can be given a picture of this kind. */
+export async function readChoices(entityType: string): Promise<Choice[]> {
+  const read = async <T extends Choice>(path: string, nameOf: (record: T) => unknown) =>
+    hubList<T>(await apiJson(path), 'id').map((record) => ({
+      id: record.id,
+      name: String(nameOf(record) ?? record.id),
+    }))
+  if (entityType === 'room') {
+    return read<Choice & { roomName?: string }>('/rooms', ({ roomName }) => roomName)
+  }
+  if (entityType === 'dashboard') return read('/dashboards', ({ name }) => name)
+  if (entityType === 'user') {
+    return read<Choice & { fullName?: string; username?: string }>(
+      '/users',
+      ({ fullName, username }) => fullName || username,
+    )
+  }
+  return [{ id: 'system', name: 'System' }]
+}

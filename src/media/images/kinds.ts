@@ -1,0 +1,20 @@
+/** What hubs have pictures of, and what the pictures are for. */
+export const entityKinds: Record<string, { one: string; many: string }> = {
+  room: { one: 'Room', many: 'Rooms' },
+  dashboard: { one: 'Dashboard', many: 'Dashboards' },
+  system: { one: 'System', many: 'System' },
+  user: { one: 'User', many: 'Users' },
+  note: { one: 'Note', many: 'Notes' },
+}
+export const imageKinds: Record<string, string> = {
+  avatar: 'Avatar',
+  thumbnail: 'Thumbnail',
+  cover: 'Cover',
+  layout: 'Layout',
+}
+
+/** What this client doesn't know is called as the hub calls it. */
+export const entityLabel = (type: string) => entityKinds[type]?.one ?? type
+export const imageLabel = (type: string) => imageKinds[type] ?? type
+
+export const imageOptions = Object.entries(imageKinds).map(([value, label]) => ({ value, label }))

@@ -1,0 +1,9 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+export const settingsPages: RouteRecordRaw[] = [
+  {
+    path: 'gallery',
+    name: 'SettingsGallery',
+    component: () => import('./screens/SettingsGallery.vue'),
+  },
+]

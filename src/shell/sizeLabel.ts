@@ -1,0 +1,9 @@
+const KB = 1024
+
+/** How large a file is, as people say it. */
+export function sizeLabel(bytes: number): string {
+  if (bytes < KB) return `${bytes} B`
+  if (bytes < KB ** 2) return `${(bytes / KB).toFixed(1)} KB`
+  if (bytes < KB ** 3) return `${(bytes / KB ** 2).toFixed(1)} MB`
+  return `${(bytes / KB ** 3).toFixed(2)} GB`
+}

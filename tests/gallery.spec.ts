@@ -1,0 +1,170 @@
+import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const photo = (page: Page, name: string) =>
+  page.getByRole('button', { name: new RegExp(`^${name}`) })
+const viewer = (page: Page, name: string) => page.getByRole('dialog', { name })
+
+async function openGallery(page: Page, hub: RunningHub) {
+  await signIn(page, hub)
+  await page.goto('/gallery')
+  await expect(photo(page, 'IMG_2420')).toBeVisible()
+}
+
+/** Of the picture that somebody sees, not of its place on the page. */
+const sizeOf = (page: Page, name: string) =>
+  photo(page, name)
+    .locator('img')
+    .evaluate(({ naturalWidth, naturalHeight }: HTMLImageElement) => [naturalWidth, naturalHeight])
+
+test('a photo that is turned shows turned everywhere, without a reload', async ({ page, hub }) => {
+  await openGallery(page, hub)
+  const item = { ...hub.home.photos[0]!.item }
+  const before = [item.width, item.height]
+  await press(page, 'Select')
+  await photo(page, 'IMG_2420').click()
+  await press(page, 'Add to Album')
+  await page.getByRole('button', { name: /^Birthdays/ }).click()
+  await expect(page.getByText('1 photo added to "Birthdays"')).toBeVisible()
+  await press(page, 'Cancel')
+
+  await photo(page, 'IMG_2420').click()
+  await press(page, 'Edit')
+  const editor = page.getByRole('dialog', { name: 'Edit — IMG_2420.jpg' })
+  await expect(editor.getByText(`${before.join(' × ')} px`)).toBeVisible()
+  await press(page, 'Rotate')
+  await press(page, '+90°')
+  await press(page, 'Apply')
+  await expect(editor.getByText(`${before.toReversed().join(' × ')} px`)).toBeVisible()
+  await press(page, 'Save')
+  await expect(page.getByText('Image updated')).toBeVisible()
+  await expect(viewer(page, 'IMG_2420.jpg')).toContainText(before.toReversed().join('×'))
+  await page.keyboard.press('Escape')
+  await expect.poll(() => sizeOf(page, 'IMG_2420')).toEqual(before.toReversed())
+
+  await page.getByRole('tab', { name: 'Albums' }).click()
+  await page.getByRole('button', { name: /^Birthdays/ }).click()
+  await expect.poll(() => sizeOf(page, 'IMG_2420')).toEqual(before.toReversed())
+  Object.assign(hub.home.photos[0]!, { file: undefined, item })
+})
+
+test('words stay with the photo they were written for', async ({ page, hub }) => {
+  await openGallery(page, hub)
+  await photo(page, 'IMG_2418').click()
+  const caption = page.getByRole('textbox', { name: 'Caption' })
+  await caption.fill('Hom')
+  await caption.press('ArrowLeft')
+  await caption.press('ArrowLeft')
+  await caption.press('ArrowRight')
+  await caption.pressSequentially('o')
+  await expect(caption).toHaveValue('Hoom')
+  await expect(viewer(page, 'IMG_2418.jpg')).toBeVisible()
+
+  hub.faults.delay('PUT /gallery/photo-418', 500)
+  await press(page, 'Next')
+  await expect(viewer(page, 'IMG_2417.jpg')).toBeVisible()
+  await expect(caption).not.toHaveValue('Hoom')
+  await expect.poll(() => hub.journal.of('PUT /gallery/photo-418').length).toBe(1)
+  await expect(caption).not.toHaveValue('Hoom')
+  await page.keyboard.press('ArrowLeft')
+  await expect(viewer(page, 'IMG_2418.jpg')).toBeVisible()
+  await expect(caption).toHaveValue('Hoom')
+
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(hub.journal.entries.filter(({ method }) => method === 'PUT')).toHaveLength(1)
+  hub.home.photos.find(({ item }) => item.id === 'photo-418')!.item.caption = null
+})
+
+test("other people's photos can be looked at only", async ({ page, hub }) => {
+  await openGallery(page, hub)
+  const { item } = hub.home.photos.find(({ item }) => item.userId !== 'anna' && item.shared)!
+  await photo(page, item.originalFileName).click()
+  await expect(viewer(page, item.originalFileName).getByRole('img').first()).toBeVisible()
+  for (const name of ['Edit', 'Share', 'Shared', '+ Album', 'Delete']) {
+    await expect(page.getByRole('dialog').getByRole('button', { name, exact: true })).toHaveCount(0)
+  }
+})
+
+test('photos are sent, put into a new album, and deleted', async ({ page, hub }) => {
+  await openGallery(page, hub)
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, 'Upload')
+  const file = { mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) }
+  await (
+    await chooser
+  ).setFiles([
+    { name: 'sky.svg', ...file },
+    { name: 'sea.svg', ...file },
+  ])
+  await expect(page.getByRole('region', { name: /^Uploading 2 files/ })).toContainText('✓ sea.svg')
+  await expect(photo(page, 'sky.svg')).toBeVisible()
+
+  await press(page, 'New Album')
+  const form = page.getByRole('dialog', { name: 'New Album' })
+  await form.getByLabel('Name').fill('Drawings')
+  hub.faults.fail('POST /gallery/albums', 503, { error: 'The hub is busy' })
+  await form.getByRole('button', { name: 'Create' }).click()
+  await page
+    .getByRole('alertdialog', { name: 'The hub is busy' })
+    .getByRole('button', { name: 'OK' })
+    .click()
+  await form.getByRole('button', { name: 'Create' }).click()
+  await expect(form).toBeHidden()
+
+  await press(page, 'Select')
+  await photo(page, 'sky.svg').click()
+  await photo(page, 'sea.svg').click()
+  await press(page, 'Add to Album')
+  await page.getByRole('button', { name: 'Drawings (0)' }).click()
+  await page.getByRole('tab', { name: 'Albums' }).click()
+  await page.getByRole('button', { name: /^Drawings/ }).click()
+  for (const name of ['sky.svg', 'sea.svg']) {
+    await photo(page, name).click()
+    await press(page, 'Delete')
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+  await expect(page.getByText('This album is empty')).toBeVisible()
+  await press(page, 'Delete')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByRole('tab', { name: 'Albums' })).toBeVisible()
+  await expect(page.getByText('Drawings')).toHaveCount(0)
+})
+
+test.describe('under a finger', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
+
+  test('a swipe turns to the next photo, two fingers make it larger', async ({ page, hub }) => {
+    await openGallery(page, hub)
+    await photo(page, 'IMG_2420').click()
+    await expect(viewer(page, 'IMG_2420.jpg')).toBeVisible()
+    const session = await page.context().newCDPSession(page)
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...across: number[]) =>
+      session.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: across.map((x, id) => ({ x, y: 400, id })),
+      })
+    const picture = viewer(page, 'IMG_2420.jpg').locator('[aria-hidden=false]')
+    const width = async () => (await picture.boundingBox())!.width
+    await touch('touchStart', 170, 220)
+    await touch('touchMove', 120, 270)
+    await touch('touchEnd')
+    await expect.poll(width).toBeGreaterThan(390 * 2)
+    // A larger picture is moved, not left.
+    await touch('touchStart', 300)
+    await touch('touchMove', 100)
+    await touch('touchEnd')
+    await touch('touchStart', 70, 320)
+    await touch('touchMove', 170, 220)
+    await touch('touchEnd')
+    await expect.poll(width).toBe(390)
+    await touch('touchStart', 300)
+    await touch('touchMove', 100)
+    await touch('touchEnd')
+    await expect(viewer(page, 'IMG_2419.jpg')).toBeVisible()
+  })
+})
