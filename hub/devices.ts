@@ -20,7 +20,18 @@ const editable = new Set([
 export function devices({ api, home, emit, onSocket }: Hub) {
   const deviceOf = (id: string) => find(home.devices, id, 'Device')
 
-  api.get('/devices', (call) => call.json(home.devices))
+  api.get('/devices', (call) => {
+    const fields = call.req.query('select')?.split(',')
+    if (!fields) return call.json(home.devices)
+    return call.json(
+      home.devices.map((device) => {
+        const room = home.rooms.find(({ id }) => id === device.roomId)
+        return Object.fromEntries(
+          Object.entries({ ...device, room }).filter(([name]) => fields.includes(name)),
+        )
+      }),
+    )
+  })
 
   api.get('/devices/for-scenes', (call) => {
     const readOnlyToo = call.req.query('includeReadOnly') === 'true'

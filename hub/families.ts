@@ -20,6 +20,7 @@ import { routines } from './routines'
 import { scenes } from './scenes'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
+import { water } from './water/water'
 import { weather } from './weather'
 
 /**
@@ -48,5 +49,6 @@ export const families: Family[] = [
   timekeeping,
   routines,
   dashboards,
+  water,
   weather,
 ]
