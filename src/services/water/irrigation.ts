@@ -3,6 +3,7 @@ import type { WaterService, ZoneDevices } from './service'
 export const irrigation: WaterService = {
   name: 'irrigation',
   icon: 'sprinkler',
+  zonesIcon: 'grass',
   outputIcon: 'valve',
   zoneIcons: `sprinkler grass yard park eco
     potted_plant local_florist forest agriculture water_drop`.split(/\s+/),

@@ -4,6 +4,7 @@ import type { WaterService } from './service'
 export const pool: WaterService = {
   name: 'pool',
   icon: 'pool',
+  zonesIcon: 'pool',
   outputIcon: 'water_pump',
   zoneIcons: `pool hot_tub waves water water_drop
     spa bathtub child_care fitness_center deck`.split(/\s+/),

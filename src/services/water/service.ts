@@ -46,6 +46,8 @@ export interface WaterService {
   /** Its texts, and its pages. */
   name: 'irrigation' | 'pool'
   icon: string
+  /** Of its zones, where they stand beside their log. */
+  zonesIcon: string
   /** Stands for whatever is switched, where it is only counted. */
   outputIcon: string
   zoneIcons: string[]
