@@ -1,4 +1,3 @@
-import { bindingsOf } from './home/automations'
 import type { SentValue } from './home/home'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
@@ -55,10 +54,6 @@ export function devices({ api, home, emit, onSocket }: Hub) {
     const values = home.devices.flatMap((device) => device.values)
     const value = find(values, call.req.param('valueId'), 'Value')
     return call.json({ enum_options: value.enum_options ?? [] })
-  })
-
-  api.get('/device-automations/devices/:id/bindings', (call) => {
-    return call.json(bindingsOf(deviceOf(call.req.param('id')), home.automations))
   })
 
   api.get('/devices/:id', (call) => call.json(deviceOf(call.req.param('id'))))

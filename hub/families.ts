@@ -8,6 +8,7 @@ import { agent } from './agent'
 import { auth } from './auth'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
+import { deviceAutomations } from './deviceAutomations/calls'
 import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
@@ -18,6 +19,7 @@ import { pictures } from './pictures'
 import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
+import { security } from './security/security'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { water } from './water/water'
@@ -37,6 +39,7 @@ export const families: Family[] = [
   backups,
   updates,
   devices,
+  deviceAutomations,
   history,
   pictures,
   cameras,
@@ -51,4 +54,5 @@ export const families: Family[] = [
   dashboards,
   water,
   weather,
+  security,
 ]

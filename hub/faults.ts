@@ -14,6 +14,7 @@ interface Fault {
   call: string
   times: number
   delay?: number
+  held?: Promise<void>
   answer?: () => Response
 }
 
@@ -53,6 +54,18 @@ export class Faults {
   /** The next `times` calls to `METHOD /path` are answered `ms` late. */
   delay(call: string, ms: number, times = 1) {
     this.list.push({ call, times, delay: ms })
+  }
+
+  /** Calls to `METHOD /path` aren't answered until the returned function runs. */
+  hold(call: string): () => void {
+    let release = () => {}
+    const held = new Promise<void>((resolve) => (release = resolve))
+    const fault = { call, times: Infinity, held }
+    this.list.push(fault)
+    return () => {
+      this.list = this.list.filter((other) => other !== fault)
+      release()
+    }
   }
 
   /** Keeps back what the hub would report of changed values, until the returned function runs. */

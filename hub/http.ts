@@ -47,6 +47,13 @@ export function numberIn(
   return value
 }
 
+/** A field of a body that is on or off, or 400. */
+export function flagOf(body: Record<string, unknown>, name: string): boolean {
+  const value = body[name]
+  if (typeof value !== 'boolean') throw new HubError(400, `${name} must be true or false`)
+  return value
+}
+
 /** The record with this id, or 404. */
 export function find<T extends { id: string }>(list: T[], id: string, kind: string): T {
   const record = list.find((item) => item.id === id)

@@ -8,7 +8,7 @@ import type {
 import { accepted } from './devices'
 import { routinesOfHome } from './home/routines'
 import type { Hub } from './hub'
-import { allow, bodyOf, find, HubError, textOf, type Call } from './http'
+import { allow, bodyOf, find, flagOf, HubError, textOf, type Call } from './http'
 import { compares, holds, isDue, scheduleOf } from './routineRules'
 
 type Body = Record<string, unknown>
@@ -151,7 +151,9 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
     const routine = routineAt(call)
     const body = await bodyOf(call)
     const isSwitch = Object.keys(body).join() === 'enabled'
-    const changes = isSwitch ? { enabled: flagOf(body) } : routineFields(body, routine.triggers)
+    const changes = isSwitch
+      ? { enabled: flagOf(body, 'enabled') }
+      : routineFields(body, routine.triggers)
     return call.json(Object.assign(routine, changes))
   })
   api.post('/routines/:id/execute', (call) => {
@@ -170,7 +172,7 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
       const old = known.find(({ id }) => id === trigger.id)
       const id = old?.id ?? randomUUID()
       const hookId = isWebhook(trigger) ? (old?.hookId ?? newHook()) : undefined
-      return { ...trigger, id, enabled: flagOf(trigger), hookId }
+      return { ...trigger, id, enabled: flagOf(trigger, 'enabled'), hookId }
     })
     if (triggers.length === 0) throw new HubError(400, 'A routine needs a trigger')
     const actions = entriesOf(body, 'action')
@@ -181,7 +183,7 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
     return {
       routineName: textOf(body, 'routineName'),
       description: String(body.description ?? ''),
-      enabled: flagOf(body),
+      enabled: flagOf(body, 'enabled'),
       triggers: triggers as unknown as Routine['triggers'],
       conditions: entriesOf(body, 'condition') as unknown as Routine['conditions'],
       actions: actions as unknown as Routine['actions'],
@@ -209,8 +211,3 @@ const newHook = () => randomBytes(18).toString('base64url')
 
 const isWebhook = <T extends object>(trigger: T): trigger is T & { id: string } =>
   'triggerType' in trigger && trigger.triggerType === 'webhook'
-
-function flagOf({ enabled }: Body): boolean {
-  if (typeof enabled !== 'boolean') throw new HubError(400, 'enabled must be true or false')
-  return enabled
-}

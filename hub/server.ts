@@ -137,6 +137,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     const due = faults.take(method, path)
     const delay = due.reduce((sum, fault) => sum + (fault.delay ?? 0), 0)
     if (delay) await new Promise((resolve) => setTimeout(resolve, delay))
+    await Promise.all(due.map(({ held }) => held))
     const answer = due.find((fault) => fault.answer)?.answer
     if (answer) call.res = answer()
     else await next()

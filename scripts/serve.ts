@@ -1,4 +1,5 @@
 import { startCloud, type RunningCloud } from '../hub/cloud/cloud'
+import { pinsOfHome } from '../hub/home/security'
 import { localConfig, startHub } from '../hub/server'
 
 const port = Number(process.argv[2]) || 16161
@@ -12,6 +13,7 @@ const admin = hub.home.users.find(({ role }) => role === 'admin')
 console.log(`
   Your home is at  ${hub.url}
   Sign in with     ${admin?.email}  and  ${admin?.password}
+  Arm it with      ${pinsOfHome().get(admin?.id ?? '')?.security}
 
   Ctrl-C ends it.
 `)

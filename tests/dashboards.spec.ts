@@ -295,3 +295,49 @@ test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ 
   await expect(page.getByLabel('Dashboard Name')).toHaveValue('Upstairs')
   await page.close()
 })
+
+test('a small cell shows a little, and all of it', async ({ page, hub }) => {
+  const { dashboards } = hub.home
+  const home = dashboards.find(({ id }) => id === 'home')!
+  const controls = [
+    'living-heating',
+    'nursery-heating',
+    'floor-lamp',
+    'living-blinds',
+    'front-door',
+  ]
+  const cards = [
+    ...['weather', 'status', 'time'].map((type) => [type, {}] as const),
+    ...controls.map((id) => ['device-control', { id }] as const),
+  ]
+  dashboards.push({
+    ...home,
+    id: 'small',
+    isDefault: false,
+    widgets: cards.map(([widgetType, config], index) => ({
+      ...home.widgets[0]!,
+      id: `small-${index}`,
+      widgetType,
+      widgetConfig: { ...config, col: (index % 6) + 1, row: index < 6 ? 1 : 2 },
+      colSpan: 1,
+    })),
+  })
+  await signIn(page, hub)
+  for (const width of [390, 1280, 1680]) {
+    await page.setViewportSize({ width, height: 900 })
+    await page.goto('/dashboards/small')
+    await expect(page.locator('[data-widget=small-0]')).toHaveText(/^\S?\d+°$/, {
+      useInnerText: true,
+    })
+    await expect(page.locator('[data-widget=small-3]')).toContainText('21.5°C')
+    const cut = () =>
+      page.locator('[data-widget] *').evaluateAll((parts) =>
+        parts
+          .filter((part) => /auto|scroll/.test(getComputedStyle(part).overflowY))
+          .filter((part) => part.scrollHeight > part.clientHeight + 1)
+          .map((part) => part.textContent),
+      )
+    await expect.poll(cut).toEqual([])
+  }
+  dashboards.pop()
+})

@@ -1,17 +1,14 @@
+import type { AutomationChange } from '@/devices/automations/deviceAutomations'
 import type { SentDevice, SentValue } from './home'
 import { draft, flag, notice, withValues } from './make'
 
 /* Small automations that run on the hub. They tell their state through values of the device that
    they serve, keyed `{type}__{state}`. */
 
-export interface SentAutomation {
+export interface SentAutomation extends AutomationChange {
   id: string
-  name: string
   automationType: string
-  enabled: boolean
-  config: Record<string, unknown>
   deviceId: string
-  bindings: { bindingRole: string; valueId: string }[]
 }
 
 interface Plan {
@@ -28,13 +25,13 @@ const plans: Plan[] = [
     type: 'light_motion_switch',
     name: 'Hall light follows motion',
     roles: { output: 'hall-light.on_off', trigger: 'hall-motion.occupancy' },
-    config: { seconds: 90 },
+    config: { seconds: 90, goes_on: true },
   },
   {
     type: 'light_motion_switch',
     name: 'Path lights welcome you',
     roles: { output: 'path-lights.on_off', trigger: 'driveway-motion.occupancy' },
-    config: { seconds: 180 },
+    config: { seconds: 180, goes_on: true },
     enabled: false,
   },
   {
@@ -53,11 +50,13 @@ const plans: Plan[] = [
     type: 'light_brightness_switch',
     name: 'Terrace lights at dusk',
     roles: { output: 'terrace-lights.on_off', brightness: 'weather-station.illuminance' },
+    config: { lux: 40 },
   },
   {
     type: 'light_external_switch',
-    name: 'Landing light by the hall panel',
-    roles: { output: 'landing-light.on_off' },
+    name: 'Landing light on when there is smoke',
+    roles: { output: 'landing-light.on_off', trigger: 'landing-smoke.state' },
+    config: { mode: 'on_only' },
   },
   {
     type: 'analog_threshold_alarm',
@@ -74,26 +73,35 @@ const plans: Plan[] = [
     type: 'shade_wind_protection',
     name: 'Awning in when it blows',
     roles: { output: 'awning.position', trigger: 'weather-station.wind_speed' },
+    config: { above: 40, position: 0 },
   },
   {
     type: 'shade_rain_protection',
     name: 'Awning in when it rains',
-    roles: { output: 'awning.position' },
+    roles: { output: 'awning.position', trigger: 'weather-station.rain_today' },
+    config: { above: 1, position: 0 },
   },
   {
     type: 'shade_sun_tracking',
     name: 'Slats follow the sun',
-    roles: { output: 'living-blinds.position', output_tilt: 'living-blinds.tilt' },
+    roles: {
+      output: 'living-blinds.position',
+      output_tilt: 'living-blinds.tilt',
+      brightness: 'weather-station.illuminance',
+    },
+    config: { above: 20000, position: 70 },
   },
   {
     type: 'irrigation_controller',
     name: 'Lawn at dawn',
     roles: { zone: 'lawn-sprinklers.on_off' },
+    config: { start: '05:30', minutes: 15 },
   },
   {
     type: 'lock_webhook_trigger',
     name: 'Tell the neighbours',
     roles: { trigger: 'front-door.unlock' },
+    config: { url: 'https://neighbours.example/door', method: 'POST' },
   },
 ]
 
@@ -136,17 +144,24 @@ const states: Record<string, () => Parameters<typeof withValues>[1]> = {
   irrigation_controller: () => [notice('running', 'Irrigation')],
 }
 
-/** Gives the device the values through which its automations tell their state. */
-export const withAutomations = (device: SentDevice, all: SentAutomation[]) =>
-  all
-    .filter(({ deviceId }) => deviceId === device.id)
-    .reduce((done, { automationType }) => {
-      const drafts = states[automationType]?.() ?? []
-      return withValues(
-        done,
-        drafts.map((value) => ({ ...value, valueKey: `${automationType}__${value.valueKey}` })),
-      )
-    }, device)
+/** The device with the values through which its present automations tell their state. */
+export function withAutomations(device: SentDevice, all: SentAutomation[]): SentDevice {
+  const types = new Set(
+    all.filter(({ deviceId }) => deviceId === device.id).map((item) => item.automationType),
+  )
+  const drafts = [...types].flatMap((type) =>
+    (states[type]?.() ?? []).map((value) => ({ ...value, valueKey: `${type}__${value.valueKey}` })),
+  )
+  const has = (list: { valueKey: string }[], key: string) =>
+    list.some(({ valueKey }) => valueKey === key)
+  const values = device.values.filter(
+    ({ valueKey }) => !(valueKey.split('__')[0]! in states) || has(drafts, valueKey),
+  )
+  return withValues(
+    { ...device, values },
+    drafts.filter(({ valueKey }) => !has(values, valueKey)),
+  )
+}
 
 const category = (type: string) =>
   /^light/.test(type)

@@ -129,58 +129,15 @@ export function createBehaviour(home: Home) {
     }
   }
 
-  /** What a changed value sets off: timers, alarms, meters. */
-  function react(device: SentDevice, value: SentValue) {
-    const on = value.currentValue === true
-    const set = (key: string, next: unknown) => {
-      if (valueOf(device, key)) home.setValue(device.id, key, next, 'automation')
-    }
-    if (value.valueKey === 'on_off') {
-      set('irrigation_controller__running', on)
-      const meter = valueOf(device, 'energy')
-      if (meter) meter.lastUpdated = new Date().toISOString()
-      const power = valueOf(device, 'active_power')
-      if (power) set('active_power', on ? rounded(curveOf(power)?.(Date.now()) ?? 0, power) : 0)
-      for (const { automationType: type, config, enabled } of automationsOf(device)) {
-        const seconds = Number(config.seconds)
-        if (!seconds || !enabled) continue
-        set(`${type}__timer_active`, on)
-        set(`${type}__time_remaining_seconds`, on ? seconds : 0)
-        set(
-          `${type}__scheduled_off_at`,
-          on ? new Date(Date.now() + seconds * 1000).toISOString() : null,
-        )
-      }
-    }
-    if (!on) return
-    if (value.valueKey === 'state' && read(device, 'binary_sensor_alarm__armed')) {
-      set('binary_sensor_alarm__alarm', true)
-    }
-    for (const { enabled, bindings, deviceId, automationType } of home.automations) {
-      const triggered = bindings.some(
-        (item) => item.bindingRole === 'trigger' && item.valueId === value.id,
-      )
-      if (enabled && triggered && automationType === 'light_motion_switch') {
-        command(deviceId, 'on_off', true, 'automation')
-      }
-    }
-  }
-
-  const automationsOf = (device: SentDevice) =>
-    home.automations.filter(({ deviceId }) => deviceId === device.id)
-
-  function countDown() {
-    for (const { deviceId, automationType: type } of home.automations) {
-      const device = home.devices.find(({ id }) => id === deviceId)
-      if (!device || read(device, `${type}__timer_active`) !== true) continue
-      const due = read(device, `${type}__scheduled_off_at`)
-      const left = Number(read(device, `${type}__time_remaining_seconds`) ?? Infinity) - 1
-      if (left <= 0 || (due && Date.parse(String(due)) <= Date.now())) {
-        command(deviceId, 'on_off', false, 'automation')
-      } else if (left < Infinity) {
-        home.setValue(deviceId, `${type}__time_remaining_seconds`, left)
-      }
-    }
+  /** Whoever draws current tells how much as soon as it is switched. */
+  function react(device: SentDevice, { valueKey, currentValue: on }: SentValue) {
+    if (valueKey !== 'on_off') return
+    const meter = valueOf(device, 'energy')
+    if (meter) meter.lastUpdated = new Date().toISOString()
+    const power = valueOf(device, 'active_power')
+    if (!power) return
+    const draw = on ? rounded(curveOf(power)?.(Date.now()) ?? 0, power) : 0
+    home.setValue(device.id, 'active_power', draw)
   }
 
   /** The valve follows the target at once, the room follows slowly. */
@@ -195,18 +152,6 @@ export function createBehaviour(home: Home) {
       const output = Math.round(Math.max(0, Math.min(100, (target - next) * 50 + 8)))
       if (valueOf(device, key) && read(device, key) !== output)
         home.setValue(device.id, key, output)
-    }
-  }
-
-  function switchByTime(drifting: boolean) {
-    for (const { deviceId, automationType, config } of home.automations) {
-      if (automationType !== 'time_switch') continue
-      const device = home.devices.find(({ id }) => id === deviceId)
-      const due = device && read(device, 'time_switch__next_switch_at')
-      if (!device || (due && Date.parse(String(due)) > Date.now())) continue
-      if (due && drifting) command(deviceId, 'on_off', !read(device, 'on_off'), 'automation')
-      const times = [config.on, config.off].map((time) => nextTime(String(time)))
-      home.setValue(deviceId, 'time_switch__next_switch_at', times.sort()[0])
     }
   }
 
@@ -233,7 +178,8 @@ export function createBehaviour(home: Home) {
       next = rounded(next, value)
       if (next !== value.currentValue) home.setValue(device.id, value.valueKey, next)
     }
-    if (read(device, 'occupancy') === false && Math.random() < 0.15) {
+    const isDeserted = home.securityZones.some(({ mode }) => mode === 'ARMED_AWAY')
+    if (!isDeserted && read(device, 'occupancy') === false && Math.random() < 0.15) {
       home.setValue(device.id, 'occupancy', true)
       hub?.after(MOTION_MS, () => home.setValue(device.id, 'occupancy', false))
     }
@@ -245,20 +191,8 @@ export function createBehaviour(home: Home) {
     start(running: Hub, drifting: boolean) {
       hub = running
       hub.every(GLIDE_MS, glide)
-      hub.every(1000, countDown)
-      switchByTime(false)
       if (!drifting) return
       hub.every(1000, drift)
-      hub.every(10_000, () => switchByTime(true))
     },
   }
-}
-
-/** The next moment at which the clock shows this time. */
-function nextTime(clock: string): string {
-  const [hours = 0, minutes = 0] = clock.split(':').map(Number)
-  const time = new Date()
-  time.setHours(hours, minutes, 0, 0)
-  if (time.getTime() <= Date.now()) time.setDate(time.getDate() + 1)
-  return time.toISOString()
 }

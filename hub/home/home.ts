@@ -2,6 +2,7 @@ import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devi
 import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Camera } from '@/cameras/types'
+import type { SecurityZone } from '@/services/security/types'
 import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
@@ -11,6 +12,7 @@ import { boards, type Board } from './dashboards'
 import { createDevices, createExtraDevices } from './devices'
 import { accounts, areas, integrations, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
+import { securityZones } from './security'
 
 export interface HomeOptions {
   /** Adds this many plain devices to the home, for measuring. */
@@ -61,6 +63,7 @@ export interface Home {
   integrations: SentIntegration[]
   cameras: Camera[]
   automations: SentAutomation[]
+  securityZones: SecurityZone[]
   dashboards: Board[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
@@ -103,6 +106,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     integrations: integrations(),
     cameras: cameras(),
     automations: helpers,
+    securityZones: securityZones(devices, places),
     dashboards: boards(),
     auditLog: pastActions(),
     changes: new Map(),

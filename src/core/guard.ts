@@ -30,6 +30,8 @@ declare module 'vue-router' {
     panelMode?: boolean
     playMode?: boolean
     panelPairing?: boolean
+    /** `false`: as a first screen it doesn't wait for the home's devices. */
+    needsDevices?: boolean
   }
 }
 

@@ -5,6 +5,7 @@ export const routes: RouteRecordRaw[] = [
     path: '/dashboard',
     name: 'Dashboard',
     component: () => import('./screens/Dashboard.vue'),
+    meta: { needsDevices: false },
   },
   { path: '/dashboards', redirect: '/dashboards/_redirect' },
   {

@@ -1,5 +1,6 @@
-import { computed, ref } from 'vue'
-import { hubOnline, onHubConnect } from '@/core/hubEvents'
+import { whenever } from '@vueuse/core'
+import { computed, getCurrentScope, ref } from 'vue'
+import { hubOnline } from '@/core/hubEvents'
 
 /**
  * A picture, for a view that has something to show in its place: `picture` is null while there is
@@ -7,16 +8,20 @@ import { hubOnline, onHubConnect } from '@/core/hubEvents'
  */
 export function usePicture(address: () => string | null | undefined) {
   const failed = ref<string | null>()
-  let isMissed = false
-  // What failed while the hub was away may be there now; what the hub doesn't have isn't.
-  onHubConnect(() => {
-    if (isMissed) failed.value = undefined
-  })
+  const scope = getCurrentScope()
+
+  function onError() {
+    failed.value = address()
+    if (hubOnline.value) return
+    // What failed while the hub was away may be there now; what the hub doesn't have isn't.
+    scope?.run(() => whenever(hubOnline, () => (failed.value = undefined), { once: true }))
+  }
+
   return {
-    picture: computed(() => (address() === failed.value ? null : (address() ?? null))),
-    onError: () => {
-      failed.value = address()
-      isMissed = !hubOnline.value
-    },
+    picture: computed(() => {
+      const wanted = address() ?? null
+      return wanted === failed.value ? null : wanted
+    }),
+    onError,
   }
 }

@@ -6,6 +6,8 @@ export interface ConfirmOptions {
   confirmLabel?: string
   cancelLabel?: string
   danger?: boolean
+  /** A tap beside the question is no answer. */
+  persistent?: boolean
   /** The person has to type exactly this before the answer can be yes. */
   requireText?: string
   /** Nothing is asked: there is only the one button. */

@@ -4,7 +4,6 @@ import { ref } from 'vue'
 const family = 'Material Symbols Rounded'
 const retryDelay = 5_000
 
-/** Until then an icon would show as the letters of its name. */
 export const iconFontReady = ref(false)
 
 let started = false
@@ -22,6 +21,7 @@ export async function loadIconFont() {
     try {
       document.fonts.add(await new FontFace(family, `url("${fontUrl}")`).load())
       iconFontReady.value = true
+      document.documentElement.classList.add('icons-ready')
     } catch {
       await new Promise((resolve) => setTimeout(resolve, retryDelay))
     }

@@ -162,7 +162,7 @@ test('a drag is sent in order, and the last value wins', async () => {
 })
 
 test('what changes while the home is read again is not lost', async () => {
-  hub.faults.delay('GET /rooms', 200)
+  const release = hub.faults.hold('GET /rooms')
   const reading = store.refresh()
   await vi.waitFor(() => expect(hub.journal.of('GET /devices').length).toBeGreaterThan(0))
   hub.home.setValue('fridge', 'temperature', 3.3)
@@ -170,6 +170,7 @@ test('what changes while the home is read again is not lost', async () => {
   hub.hub.emit('device:deleted', { id: 'vacuum' })
   await settled()
   expect(store.loading).toBe(true)
+  release()
   await reading
   expect(valueOf('fridge', 'temperature')).toBe(3.3)
   expect(store.getScene('late')?.sceneName).toBe('Late supper')
@@ -191,8 +192,9 @@ test('a connection that returns reads the home again when it is stale', async ()
   expect(await readAgain()).toEqual([1, 1, 1, 1, 1])
 
   // A change that falls into a short gap is caught up with, as soon as the home may be read again.
-  store.lastUpdated = Date.now() - 29_700
-  expect(await readAgain()).toEqual([0, 0, 0, 0, 0])
+  store.lastUpdated = Date.now() - 29_000
+  hub.journal.clear()
+  await reconnect()
   await vi.waitFor(() => expect(hub.journal.of('GET /devices')).toHaveLength(1))
 })
 

@@ -1,0 +1,147 @@
+import { randomUUID } from 'node:crypto'
+import { roleLabel } from '@/devices/automations/automationLooks'
+import type { AutomationChange, SettingField } from '@/devices/automations/deviceAutomations'
+import { bindingsOf, withAutomations, type SentAutomation } from '../home/automations'
+import type { Hub } from '../hub'
+import { allow, bodyOf, find, flagOf, HubError, textOf, type Call } from '../http'
+import { runAutomations } from './rules'
+import { patterns, type Pattern } from './types'
+
+type Body = Record<string, unknown>
+
+/** Patterns that the hub runs for single devices. */
+export function deviceAutomations(hub: Hub) {
+  const { api, home, emit } = hub
+  const { begin } = runAutomations(hub)
+  const automationAt = (call: Call) =>
+    find(home.automations, call.req.param('id') ?? '', 'Automation')
+  const deviceOf = (id: unknown) => find(home.devices, String(id), 'Device')
+
+  api.get('/device-automations', (call) => {
+    const deviceId = call.req.query('deviceId')
+    const found = home.automations.filter((item) => !deviceId || item.deviceId === deviceId)
+    return call.json(
+      found.map(({ bindings, ...item }) => ({ ...item, binding_count: bindings.length })),
+    )
+  })
+
+  api.get('/device-automations/meta/types', (call) => {
+    const type = call.req.query('deviceType')
+    const fitting = patterns.filter(({ fits }) => type === undefined || fits.includes(type))
+    return call.json(fitting.map(({ fits: _, ...pattern }) => pattern))
+  })
+
+  api.get('/device-automations/devices/:id/bindings', (call) =>
+    call.json(bindingsOf(deviceOf(call.req.param('id')), home.automations)),
+  )
+
+  api.post('/device-automations', async (call) => {
+    allow(call, 'installer')
+    const body = await bodyOf(call)
+    const device = deviceOf(body.deviceId)
+    const pattern = patternOf(textOf(body, 'automationType'))
+    if (!pattern.fits.includes(device.deviceType ?? ''))
+      throw new HubError(409, `${pattern.name} does not fit ${device.deviceName}`)
+    const automation: SentAutomation = {
+      ...changeOf(body, pattern, device.id),
+      id: randomUUID(),
+      automationType: pattern.automationType,
+      deviceId: device.id,
+    }
+    home.automations.push(automation)
+    refresh(automation)
+    return call.json(automation, 201)
+  })
+
+  api.get('/device-automations/:id', (call) => {
+    const automation = automationAt(call)
+    const bindings = automation.bindings.map((binding) => {
+      const device = home.devices.find(({ values }) =>
+        values.some(({ id }) => id === binding.valueId),
+      )
+      const value = device?.values.find(({ id }) => id === binding.valueId)
+      return {
+        ...binding,
+        deviceName: device?.deviceName,
+        valueName: value?.name,
+        valueKey: value?.valueKey,
+      }
+    })
+    return call.json({ ...automation, bindings })
+  })
+
+  api.put('/device-automations/:id', async (call) => {
+    allow(call, 'installer')
+    const automation = automationAt(call)
+    const body = await bodyOf(call)
+    const isSwitch = Object.keys(body).join() === 'enabled'
+    const { automationType, deviceId } = automation
+    Object.assign(
+      automation,
+      isSwitch
+        ? { enabled: flagOf(body, 'enabled') }
+        : changeOf(body, patternOf(automationType), deviceId),
+    )
+    refresh(automation)
+    return call.json(automation)
+  })
+
+  api.delete('/device-automations/:id', (call) => {
+    allow(call, 'installer')
+    const automation = automationAt(call)
+    home.automations.splice(home.automations.indexOf(automation), 1)
+    refresh(automation)
+    return call.json({ success: true })
+  })
+
+  /** The device tells the state of the automations that it has now. */
+  function refresh(automation: SentAutomation) {
+    const device = home.devices.find(({ id }) => id === automation.deviceId)
+    if (!device) return
+    Object.assign(device, withAutomations(device, home.automations))
+    if (home.automations.includes(automation)) begin(automation)
+    emit('device:updated', device)
+  }
+
+  function changeOf(body: Body, pattern: Pattern, deviceId: string): AutomationChange {
+    const { bindings, config } = body
+    if (!Array.isArray(bindings)) throw new HubError(400, 'bindings must be a list')
+    const bound = (bindings as Body[]).map((binding) => {
+      const role = pattern.bindingMetadata.find((item) => item.role === binding?.bindingRole)
+      if (!role) throw new HubError(400, `${pattern.name} has no such binding`)
+      const values = home.devices.flatMap((device) => device.values)
+      const value = find(values, String(binding.valueId), 'Value')
+      if (role.localOnly && value.deviceId !== deviceId)
+        throw new HubError(400, `${roleLabel(role.role)} must be a value of the device itself`)
+      return { bindingRole: role.role, valueId: value.id }
+    })
+    for (const role of pattern.requiredBindings) {
+      if (!bound.some(({ bindingRole }) => bindingRole === role))
+        throw new HubError(400, `${roleLabel(role)} is required`)
+    }
+    if (typeof config !== 'object' || config === null)
+      throw new HubError(400, 'config must be an object')
+    pattern.configSchema.forEach((field) => check(field, (config as Body)[field.key]))
+    return {
+      name: textOf(body, 'name'),
+      enabled: flagOf(body, 'enabled'),
+      config: config as Body,
+      bindings: bound,
+    }
+  }
+}
+
+function patternOf(automationType: string): Pattern {
+  const pattern = patterns.find((item) => item.automationType === automationType)
+  if (!pattern) throw new HubError(400, `${automationType} is no type of automation`)
+  return pattern
+}
+
+function check(field: SettingField, value: unknown) {
+  const { label, type, required, min = -Infinity, max = Infinity } = field
+  if (value === undefined || value === null || value === '') {
+    if (required) throw new HubError(400, `${label} is required`)
+  } else if (type === 'number' && !(Number(value) >= min && Number(value) <= max)) {
+    throw new HubError(400, `${label} must lie between ${min} and ${max}`)
+  }
+}

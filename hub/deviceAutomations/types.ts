@@ -1,0 +1,256 @@
+import type { AutomationTypeMeta, SettingField } from '@/devices/automations/deviceAutomations'
+
+/** A pattern, and the types of device that it is made for. */
+export interface Pattern extends AutomationTypeMeta {
+  fits: string[]
+}
+
+type Details = Partial<Pick<AutomationTypeMeta, 'optionalBindings' | 'configSchema'>> & {
+  /** Roles for values of other devices too. */
+  anywhere?: string[]
+}
+
+const pattern = (
+  fits: string[],
+  automationType: string,
+  icon: string,
+  name: string,
+  description: string,
+  requiredBindings: string[],
+  { anywhere = [], optionalBindings = [], configSchema = [] }: Details = {},
+): Pattern => ({
+  fits,
+  automationType,
+  icon,
+  name,
+  description,
+  requiredBindings,
+  optionalBindings,
+  bindingMetadata: [...requiredBindings, ...optionalBindings].map((role) => ({
+    role,
+    localOnly: !anywhere.includes(role),
+  })),
+  configSchema,
+})
+
+const number = (
+  key: string,
+  label: string,
+  value: number,
+  [min, max, step]: [number, number, number],
+  unit: string,
+  more: Partial<SettingField> = {},
+): SettingField => ({
+  key,
+  label,
+  type: 'number',
+  default: value,
+  min,
+  max,
+  step,
+  unit,
+  required: true,
+  ...more,
+})
+const time = (key: string, label: string, value: string): SettingField => ({
+  key,
+  label,
+  type: 'time',
+  default: value,
+  required: true,
+})
+
+const shades = ['cover', 'shade_tilt']
+const switched = ['light', 'switch', 'fan']
+const safePosition = number('position', 'Safe position', 0, [0, 100, 5], '%', {
+  description: '0 is open, 100 is closed',
+})
+
+export const patterns: Pattern[] = [
+  pattern(
+    ['light'],
+    'light_motion_switch',
+    'motion_sensor_active',
+    'Light Motion Switch',
+    'Goes off when nobody is in the room, and on again when somebody comes in',
+    ['output', 'trigger'],
+    {
+      anywhere: ['trigger'],
+      configSchema: [
+        number('seconds', 'Off after', 120, [10, 3600, 10], 's', {
+          description: 'So long after the last movement',
+        }),
+        {
+          key: 'goes_on',
+          label: 'Goes on by itself',
+          type: 'boolean',
+          default: true,
+          description: 'Otherwise it only goes off',
+        },
+      ],
+    },
+  ),
+  pattern(
+    switched,
+    'switch_off_timer',
+    'timer',
+    'Switch-Off Timer',
+    'Goes off some time after it was switched on',
+    ['output'],
+    { configSchema: [number('seconds', 'Off after', 900, [10, 86400, 10], 's')] },
+  ),
+  pattern(
+    switched,
+    'time_switch',
+    'schedule',
+    'Time Switch',
+    'Goes on and off at fixed times of the day',
+    ['output'],
+    { configSchema: [time('on', 'On at', '07:00'), time('off', 'Off at', '22:00')] },
+  ),
+  pattern(
+    ['light'],
+    'light_brightness_switch',
+    'light_mode',
+    'Light Brightness Switch',
+    'Goes on when it gets dark, and off when it gets light',
+    ['output', 'brightness'],
+    {
+      anywhere: ['brightness'],
+      configSchema: [number('lux', 'On below', 40, [1, 2000, 1], 'lx')],
+    },
+  ),
+  pattern(
+    ['light'],
+    'light_external_switch',
+    'toggle_on',
+    'Light External Switch',
+    'Follows a switch or a button of another device',
+    ['output', 'trigger'],
+    {
+      anywhere: ['trigger'],
+      configSchema: [
+        {
+          key: 'mode',
+          label: 'Behaviour',
+          type: 'select',
+          default: 'follow',
+          options: ['follow', 'on_only', 'off_only'],
+        },
+      ],
+    },
+  ),
+  pattern(
+    ['sensor', 'power_meter', 'climate', 'thermostat'],
+    'analog_threshold_alarm',
+    'notifications_active',
+    'Analog Threshold Alarm',
+    'Tells everybody when a measured value is too high',
+    ['trigger'],
+    {
+      configSchema: [
+        number('above', 'Highest value', 25, [-50, 5000, 0.5], ''),
+        { key: 'message', label: 'Message', type: 'text', description: 'What people are told' },
+      ],
+    },
+  ),
+  pattern(
+    ['binary_sensor'],
+    'binary_sensor_alarm',
+    'sensors',
+    'Sensor Alarm',
+    'Raises an alarm when the sensor reports something while it is armed',
+    ['trigger'],
+  ),
+  pattern(
+    shades,
+    'shade_wind_protection',
+    'air',
+    'Shade Wind Protection',
+    'Brings the shade to safety when the wind is too strong',
+    ['output', 'trigger'],
+    {
+      anywhere: ['trigger'],
+      configSchema: [number('above', 'Strongest wind', 40, [5, 120, 5], 'km/h'), safePosition],
+    },
+  ),
+  pattern(
+    shades,
+    'shade_rain_protection',
+    'water_drop',
+    'Shade Rain Protection',
+    'Brings the shade to safety when it rains',
+    ['output', 'trigger'],
+    {
+      anywhere: ['trigger'],
+      configSchema: [number('above', 'Most rain of a day', 1, [0, 50, 0.5], 'mm'), safePosition],
+    },
+  ),
+  pattern(
+    shades,
+    'shade_sun_tracking',
+    'wb_sunny',
+    'Shade Sun Tracking',
+    'Gives shade while the sun is on the window',
+    ['output'],
+    {
+      anywhere: ['brightness'],
+      optionalBindings: ['output_tilt', 'brightness'],
+      configSchema: [
+        number('above', 'Sunny above', 20000, [1000, 100000, 1000], 'lx'),
+        number('position', 'Shading position', 70, [0, 100, 5], '%'),
+      ],
+    },
+  ),
+  pattern(
+    ['switch'],
+    'irrigation_controller',
+    'water',
+    'Irrigation Controller',
+    'Waters one zone after the other',
+    ['zone'],
+    {
+      anywhere: ['zone', 'inhibit'],
+      optionalBindings: ['inhibit'],
+      configSchema: [
+        time('start', 'Start', '05:30'),
+        number('minutes', 'Duration of a zone', 15, [1, 120, 1], 'min'),
+      ],
+    },
+  ),
+  pattern(
+    ['switch'],
+    'heat_demand',
+    'water_heater',
+    'Heat Demand',
+    'Runs a boiler or a pump while a room needs heat',
+    ['output', 'heat_source'],
+    {
+      anywhere: ['heat_source'],
+      configSchema: [number('above', 'Needed above', 10, [1, 100, 1], '%')],
+    },
+  ),
+  pattern(
+    ['lock', 'strike_lock'],
+    'lock_webhook_trigger',
+    'webhook',
+    'Lock Webhook Trigger',
+    'Calls another service when the door is unlocked',
+    ['trigger'],
+    {
+      configSchema: [
+        { key: 'url', label: 'Address', type: 'text', required: true },
+        {
+          key: 'method',
+          label: 'Method',
+          type: 'select',
+          default: 'POST',
+          options: [
+            { value: 'POST', label: 'POST' },
+            { value: 'GET', label: 'GET' },
+          ],
+        },
+      ],
+    },
+  ),
+]

@@ -1,0 +1,158 @@
+import type {
+  EmergencyContact,
+  MemberDevice,
+  SecurityLogEntry,
+  SecuritySensor,
+  SecurityZone,
+} from '@/services/security/types'
+import type { SentDevice, SentRoom } from './home'
+
+/* What guards the house while nobody is there, or everybody sleeps. */
+
+const HOUR = 3_600_000
+
+export interface Pins {
+  security: string
+  duress: string
+}
+
+/** By person. Whoever has none can't arm. */
+export const pinsOfHome = (): Map<string, Pins> =>
+  new Map([
+    ['anna', { security: '246810', duress: '246811' }],
+    ['ana-maria', { security: '190533', duress: '190534' }],
+  ])
+
+/** A device as it is named beside a member of a zone. */
+export function describeMember(
+  devices: SentDevice[],
+  rooms: SentRoom[],
+  deviceId: string,
+): MemberDevice | null {
+  const device = devices.find(({ id }) => id === deviceId)
+  const room = rooms.find(({ id }) => id === device?.roomId)
+  return device
+    ? { deviceName: device.deviceName, room: room && { roomName: room.roomName } }
+    : null
+}
+
+export function securityZones(devices: SentDevice[], rooms: SentRoom[]): SecurityZone[] {
+  const member = (deviceId: string) => ({
+    id: `guard-${deviceId}`,
+    deviceId,
+    device: describeMember(devices, rooms, deviceId),
+  })
+  const sensor = (
+    deviceId: string,
+    modeConfig: SecuritySensor['modeConfig'] = null,
+    bypass = false,
+  ): SecuritySensor => ({ ...member(deviceId), enabled: true, bypass, modeConfig })
+
+  return [
+    zone('house', 'House', 'home', {
+      autoArmEnabled: true,
+      autoArmMode: 'ARMED_AWAY',
+      autoArmOnLeave: true,
+      autoArmSchedule: [{ cron: '30 23 * * *', mode: 'ARMED_NIGHT' }],
+      sensors: [
+        sensor('front-door-contact', {
+          ARMED_AWAY: { armed: true, delay: 30 },
+          ARMED_STAY: { armed: true, delay: 30 },
+          ARMED_NIGHT: { armed: true },
+        }),
+        sensor('terrace-door'),
+        sensor('hall-motion', { ARMED_STAY: { armed: false }, ARMED_NIGHT: { armed: false } }),
+        sensor('nursery-window', null, true),
+      ],
+      outputs: [
+        { ...member('hall-light'), autoShutoffSeconds: 300 },
+        { ...member('path-lights'), autoShutoffSeconds: null },
+      ],
+      panels: [{ ...member('hall-panel'), enabled: true }],
+      emergencyContacts: [
+        contact('CALL', 'Sentinel Watch', '+386 1 555 01 20', 60),
+        contact('SMS', 'Ana Maria', '+386 41 555 014', 0),
+      ],
+    }),
+    zone('garden', 'Garden', 'yard', {
+      exitDelaySeconds: 10,
+      sensors: [sensor('driveway-motion')],
+      outputs: [{ ...member('terrace-lights'), autoShutoffSeconds: 120 }],
+    }),
+  ]
+}
+
+export function zone(
+  id: string,
+  zoneName: string,
+  icon: string,
+  more: Partial<SecurityZone> = {},
+): SecurityZone {
+  const state = {
+    mode: 'DISARMED',
+    pendingMode: null,
+    alarmActive: false,
+    alarmTriggeredAt: null,
+  } as const
+  return {
+    id,
+    zoneName,
+    icon,
+    alarmZoneDeviceId: null,
+    ...state,
+    exitDelaySeconds: 30,
+    autoArmEnabled: false,
+    autoArmMode: 'ARMED_AWAY',
+    autoArmSchedule: [],
+    autoArmOnLeave: false,
+    autoDisarmOnArrive: false,
+    sortOrder: 0,
+    enabled: true,
+    sensors: [],
+    armedValues: [],
+    outputs: [],
+    panels: [],
+    emergencyContacts: [],
+    runtime: { ...state },
+    ...more,
+  }
+}
+
+const contact = (
+  contactType: EmergencyContact['contactType'],
+  contactName: string,
+  phoneNumber: string,
+  callDelaySeconds: number,
+): EmergencyContact => ({
+  id: `contact-${phoneNumber.replace(/\D/g, '')}`,
+  zoneId: 'house',
+  contactType,
+  contactName,
+  phoneNumber,
+  apiEndpoint: null,
+  autoCall: true,
+  callDelaySeconds,
+  enabled: true,
+})
+
+/** Two weeks of coming and going, newest first. */
+export function pastAlarmLog(): SecurityLogEntry[] {
+  const anna = { fullName: 'Anna Novak', username: 'anna' }
+  const anaMaria = { fullName: 'Ana Maria Novak', username: 'ana-maria' }
+  const day: [hoursAgo: number, eventType: string, by?: typeof anna, deviceName?: string][] = [
+    [2, 'DISARMED', anaMaria],
+    [7, 'ARMED', anna],
+    [9, 'AUTO_DISARM'],
+    [16, 'AUTO_ARM'],
+    [21, 'SENSOR_BYPASS', anna, 'Mia’s Window'],
+  ]
+  return Array.from({ length: 14 }, (_, days) => days * 24)
+    .flatMap((before) => day.map(([hours, ...rest]) => [before + hours, ...rest] as const))
+    .map(([hoursAgo, eventType, triggeredByUser = null, deviceName], index) => ({
+      id: `past-${index}`,
+      eventType,
+      triggeredByUser,
+      sensor: deviceName ? { device: { deviceName } } : null,
+      createdAt: new Date(Date.now() - hoursAgo * HOUR).toISOString(),
+    }))
+}

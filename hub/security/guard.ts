@@ -1,0 +1,105 @@
+import { randomUUID } from 'node:crypto'
+import type {
+  ArmMode,
+  SecurityEventType,
+  SecurityLogEntry,
+  SecurityRuntime,
+  SecuritySensor,
+  SecurityZone,
+} from '@/services/security/types'
+import type { Account } from '../home/home'
+import { pastAlarmLog } from '../home/security'
+import type { Hub } from '../hub'
+
+const LOOK_MS = 250
+const LOG_KEPT = 500
+
+interface Cause {
+  by?: Account | null
+  sensor?: SecuritySensor
+}
+
+/** Arms zones after their exit delay, watches their sensors, and tells everybody how they stand. */
+export function createGuard({ home, emit, inside, every }: Hub) {
+  const logs = new Map([['house', pastAlarmLog()]])
+  /** Since when a zone is being left, or its alarm held back for whoever comes home. */
+  const leaving = new Map<string, number>()
+  const entered = new Map<string, { since: number; delay: number; sensor: SecuritySensor }>()
+
+  const logOf = (zone: SecurityZone): SecurityLogEntry[] => logs.get(zone.id) ?? []
+
+  function note(zone: SecurityZone, eventType: SecurityEventType, { by, sensor }: Cause = {}) {
+    const entry: SecurityLogEntry = {
+      id: randomUUID(),
+      eventType,
+      triggeredByUser: by ? { fullName: by.name, username: by.username } : null,
+      sensor: sensor ? { device: sensor.device } : null,
+      createdAt: new Date().toISOString(),
+    }
+    logs.set(zone.id, [entry, ...logOf(zone)].slice(0, LOG_KEPT))
+  }
+
+  function change(zone: SecurityZone, state: Partial<SecurityRuntime>) {
+    const { mode, pendingMode, alarmActive, alarmTriggeredAt } = Object.assign(zone, state)
+    zone.runtime = { mode, pendingMode, alarmActive, alarmTriggeredAt }
+    emit('security:zone_updated', { zoneId: zone.id, ...zone.runtime })
+  }
+
+  function arm(zone: SecurityZone, mode: ArmMode, by: Account) {
+    note(zone, 'ARMED', { by })
+    leaving.set(zone.id, Date.now())
+    change(zone, { pendingMode: mode })
+  }
+
+  /** Under duress everything looks as always, but for the log. */
+  function disarm(zone: SecurityZone, by: Account, underDuress: boolean) {
+    leaving.delete(zone.id)
+    entered.delete(zone.id)
+    note(zone, underDuress ? 'DURESS_DISARM' : 'DISARMED', { by })
+    if (zone.alarmActive) note(zone, 'ALARM_CLEARED', { by })
+    change(zone, {
+      mode: 'DISARMED',
+      pendingMode: null,
+      alarmActive: false,
+      alarmTriggeredAt: null,
+    })
+  }
+
+  function raise(zone: SecurityZone, eventType: SecurityEventType, cause: Cause) {
+    note(zone, eventType, cause)
+    if (zone.alarmActive) return
+    change(zone, { alarmActive: true, alarmTriggeredAt: new Date().toISOString() })
+    emit('security:alarm_triggered', { zoneId: zone.id })
+  }
+
+  inside.on('value', (value) => {
+    if (value.currentValue !== true || !/^(state|occupancy)$/.test(value.valueKey)) return
+    for (const zone of home.securityZones) {
+      const sensor = zone.sensors.find(({ deviceId }) => deviceId === value.deviceId)
+      if (!sensor || zone.mode === 'DISARMED' || !sensor.enabled || sensor.bypass) continue
+      const { armed = true, delay = 0 } = sensor.modeConfig?.[zone.mode] ?? {}
+      if (!armed || entered.has(zone.id)) continue
+      if (delay) entered.set(zone.id, { since: Date.now(), delay, sensor })
+      else raise(zone, 'ALARM_TRIGGERED', { sensor })
+    }
+  })
+
+  /** The delays are looked up at each turn: whoever shortens one doesn't wait for the old one. */
+  every(LOOK_MS, () => {
+    const isOver = (since: number, seconds: number) => Date.now() - since >= seconds * 1000
+    for (const zone of home.securityZones) {
+      const left = leaving.get(zone.id)
+      if (left && zone.pendingMode && isOver(left, zone.exitDelaySeconds)) {
+        leaving.delete(zone.id)
+        change(zone, { mode: zone.pendingMode, pendingMode: null })
+      }
+      const entry = entered.get(zone.id)
+      if (entry && isOver(entry.since, entry.delay)) {
+        entered.delete(zone.id)
+        raise(zone, 'ALARM_TRIGGERED', { sensor: entry.sensor })
+      }
+    }
+  })
+
+  return { arm, disarm, raise, note, logOf }
+}

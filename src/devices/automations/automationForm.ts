@@ -1,0 +1,88 @@
+import type { ValueSelection } from '../values/valueSelection'
+import type {
+  AutomationBinding,
+  AutomationChange,
+  AutomationTypeMeta,
+  DeviceAutomation,
+} from './deviceAutomations'
+
+/** A place for a value; null while it is empty. */
+export type Slot = Partial<ValueSelection> | null
+
+/** By role. Most roles have one slot; those of `listRoles` have as many as people add. */
+export type Bindings = Record<string, Slot[]>
+
+export interface AutomationForm {
+  name: string
+  enabled: boolean
+  config: Record<string, unknown>
+  bindings: Bindings
+}
+
+interface ListRole {
+  item: string
+  note: string
+}
+
+/** These take several values, which keep their order. */
+export const listRoles = new Map<string, ListRole>([
+  ['zone', { item: 'Zone', note: 'Zones will be watered sequentially in the order listed above.' }],
+  [
+    'heat_source',
+    {
+      item: 'Thermostat Output',
+      note: 'Heat demand activates when any zone output exceeds the threshold.',
+    },
+  ],
+])
+
+const rolesOf = ({ requiredBindings, optionalBindings }: AutomationTypeMeta) => [
+  ...requiredBindings,
+  ...optionalBindings,
+]
+
+const defaultsOf = ({ configSchema }: AutomationTypeMeta) =>
+  Object.fromEntries(
+    configSchema
+      .filter((field) => field.default !== undefined)
+      .map((field) => [field.key, field.default]),
+  )
+
+/** What a new automation of this type begins with. */
+export const emptySettings = (type: AutomationTypeMeta) => ({
+  config: defaultsOf(type),
+  bindings: Object.fromEntries(rolesOf(type).map((role) => [role, [null]])) as Bindings,
+})
+
+/** What a stored automation holds; without its type, its bindings have no place. */
+export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta): AutomationForm {
+  const { name, enabled, config, bindings = [] } = automation
+  const form: AutomationForm = { name, enabled, config: { ...config }, bindings: {} }
+  if (!type) return form
+  form.config = { ...defaultsOf(type), ...config }
+  for (const role of rolesOf(type)) {
+    const slots = bindings
+      .filter(({ bindingRole }) => bindingRole === role)
+      .map(({ valueId, deviceName, valueName, valueKey }) => ({
+        valueId,
+        deviceName,
+        propertyName: valueName || valueKey,
+      }))
+    if (slots.length === 0) form.bindings[role] = [null]
+    else form.bindings[role] = listRoles.has(role) ? slots : slots.slice(-1)
+  }
+  return form
+}
+
+export const isComplete = ({ name, bindings }: AutomationForm, type: AutomationTypeMeta) =>
+  name.trim() !== '' && type.requiredBindings.every((role) => bindings[role]?.some(Boolean))
+
+export function changeOf(form: AutomationForm, type: AutomationTypeMeta): AutomationChange {
+  const { name, enabled, config } = form
+  const bindings = rolesOf(type).flatMap((bindingRole) =>
+    (form.bindings[bindingRole] ?? []).flatMap((slot): AutomationBinding[] =>
+      slot?.valueId ? [{ bindingRole, valueId: slot.valueId }] : [],
+    ),
+  )
+  return { name: name.trim(), enabled, config, bindings }
+}

@@ -1,0 +1,131 @@
+import { apiPath, withQuery } from '@/core/apiPath'
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+
+/** A field of a pattern's settings. */
+export interface SettingField {
+  key: string
+  label: string
+  /** `number`, `boolean`, `select` or `time`; anything else is text. */
+  type: string
+  default?: unknown
+  min?: number
+  max?: number
+  step?: number
+  unit?: string
+  required?: boolean
+  /** Of a `select`. */
+  options?: (SettingValue | { value: SettingValue; label: string })[]
+  description?: string
+}
+export type SettingValue = string | number | boolean
+
+/** A pattern that the hub offers, such as a light that follows motion. */
+export interface AutomationTypeMeta {
+  automationType: string
+  name: string
+  description: string
+  icon?: string
+  /** Roles, in the order in which they are shown and sent. */
+  requiredBindings: string[]
+  optionalBindings: string[]
+  /** A local role takes only values of the device that the automation belongs to. */
+  bindingMetadata: { role: string; localOnly?: boolean }[]
+  configSchema: SettingField[]
+}
+
+export interface AutomationBinding {
+  bindingRole: string
+  valueId: string
+}
+
+/** What can be changed of an automation. */
+export interface AutomationChange {
+  name: string
+  enabled: boolean
+  config: Record<string, unknown>
+  bindings: AutomationBinding[]
+}
+
+/** A pattern at work for one device. Lists count its bindings, the single record holds them. */
+export interface DeviceAutomation {
+  id: string
+  name: string
+  automationType: string
+  enabled: boolean
+  config: Record<string, unknown>
+  deviceId: string
+  binding_count?: number
+  bindings?: (AutomationBinding & {
+    deviceName?: string
+    valueName?: string | null
+    valueKey?: string
+  })[]
+}
+
+const defaults: Partial<DeviceAutomation> = {
+  name: '',
+  automationType: '',
+  enabled: false,
+  config: {},
+  binding_count: 0,
+}
+
+export async function readAutomations(deviceId: string): Promise<DeviceAutomation[]> {
+  const path = withQuery('/device-automations', { deviceId })
+  return hubList(await ask('Failed to load device automations', path), 'id', defaults)
+}
+
+/** The record with its bindings; where it has gaps, what the list said counts. */
+export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAutomation> {
+  const answer = await ask('Failed to load automation data', pathOf(listed.id))
+  if (!isRecord(answer)) throw new TypeError('The hub did not answer with an automation')
+  const { bindings, ...record } = withDefaults(answer as unknown as DeviceAutomation, listed)
+  return { ...record, bindings: hubList(bindings ?? [], 'valueId') }
+}
+
+/** The patterns that fit a type of device; without one, all there are. */
+export async function readAutomationTypes(deviceType?: string): Promise<AutomationTypeMeta[]> {
+  const path = withQuery('/device-automations/meta/types', { deviceType })
+  const types = hubList<AutomationTypeMeta>(
+    await ask('Failed to load automation types', path),
+    'automationType',
+    {
+      name: '',
+      description: '',
+      requiredBindings: [],
+      optionalBindings: [],
+      bindingMetadata: [],
+      configSchema: [],
+    },
+  )
+  return types.map((type) => ({
+    ...type,
+    bindingMetadata: hubList(type.bindingMetadata, null),
+    configSchema: hubList<SettingField>(type.configSchema, 'key', { label: '', type: '' }),
+  }))
+}
+
+export const createAutomation = (
+  automation: AutomationChange & { automationType: string; deviceId: string },
+) => ask('Failed to create automation', '/device-automations', 'POST', automation)
+
+export const saveAutomation = (id: string, change: AutomationChange) =>
+  ask('Failed to save automation', pathOf(id), 'PUT', change)
+
+export const switchAutomation = (id: string, enabled: boolean) =>
+  ask('Failed to toggle automation', pathOf(id), 'PUT', { enabled })
+
+export const deleteAutomation = (id: string) =>
+  ask('Failed to delete automation', pathOf(id), 'DELETE')
+
+const pathOf = (id: string) => apiPath`/device-automations/${id}`
+
+async function ask(failure: string, path: string, method = 'GET', body?: object): Promise<unknown> {
+  try {
+    return await apiJson(path, { method, body: body && JSON.stringify(body) })
+  } catch (error) {
+    console.error(`${failure}:`, error)
+    throw error
+  }
+}

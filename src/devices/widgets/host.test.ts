@@ -1,0 +1,32 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { normalizeDevice } from '@/devices/model/normalizers'
+import DeviceWidget from './DeviceWidget.vue'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []) }))
+
+beforeEach(() => setActivePinia(createPinia()))
+
+const kinds = [
+  ...['light', 'switch', 'cover', 'fan', 'climate', 'thermostat', 'sensor', 'binary_sensor'],
+  ...['lock', 'strike_lock', 'alarm', 'camera', 'media', 'vacuum'],
+]
+
+test.each(kinds.flatMap((kind) => [1, 2].map((colSpan) => [kind, colSpan] as const)))(
+  'a cell of a %s, %i wide, takes the class and the listeners of its host',
+  async (deviceType, colSpan) => {
+    const onFocusin = vi.fn()
+    const device = normalizeDevice({ id: 'it', deviceName: 'It', deviceType })
+    const widget = mount(DeviceWidget, {
+      props: { device, mode: 'grid', colSpan },
+      attrs: { class: 'shifted', 'data-cell': '7', onFocusin },
+    })
+    await flushPromises()
+    const cell = widget.get('.shifted[data-cell="7"]')
+    expect(cell.text()).toContain('It')
+    await cell.trigger('focusin')
+    expect(onFocusin).toHaveBeenCalledOnce()
+    widget.unmount()
+  },
+)

@@ -1,0 +1,159 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { afterEach, describe, expect, it, test, vi } from 'vitest'
+import { question } from '@/ui/confirmDialog'
+import { contactOf, emptyContactForm } from './setup/contactTypes'
+import { deviceChoices, searchChoices } from './setup/deviceChoices'
+import type { SecurityZone } from './types'
+import { normalizeSecurityZone } from './useSecurityStore'
+import { raisePanicAlarm } from './zones/raisePanicAlarm'
+import SecurityZoneCard from './zones/SecurityZoneCard.vue'
+
+const stood = (mode: string, more = {}) => ({
+  mode,
+  pendingMode: null,
+  alarmActive: false,
+  alarmTriggeredAt: null,
+  ...more,
+})
+const zoneOf = (more: object): SecurityZone =>
+  normalizeSecurityZone({ id: 'z', zoneName: 'Home', ...more })
+
+test('a zone is read with its defaults, and without what is unknown or no record', () => {
+  const zone = normalizeSecurityZone({
+    id: 'z',
+    zoneName: 'Home',
+    mode: null,
+    sensors: [null, { id: 's' }],
+    secret: 1,
+  })
+  expect(zone).toMatchObject({ icon: 'shield', mode: 'DISARMED', exitDelaySeconds: 30 })
+  expect(zone.sensors).toEqual([{ id: 's' }])
+  expect(zone).not.toHaveProperty('secret')
+})
+
+describe('a zone’s card', () => {
+  it.each([
+    ['what the runtime says', { runtime: stood('ARMED_NIGHT') }, 'Armed Night', true],
+    [
+      'an alarm rather than a change',
+      { runtime: stood('ARMED_AWAY', { alarmActive: true, pendingMode: 'DISARMED' }) },
+      'ALARM ACTIVE',
+      true,
+    ],
+    ['an alarm that can be ended in a disarmed zone', { alarmActive: true }, 'ALARM ACTIVE', true],
+    [
+      'the way to another mode',
+      { runtime: stood('DISARMED', { pendingMode: 'ARMED_STAY' }) },
+      'Arming Stay…',
+      true,
+    ],
+    [
+      'the way out of one',
+      { runtime: stood('ARMED_STAY', { pendingMode: 'DISARMED' }) },
+      'Disarming…',
+      true,
+    ],
+    ['nothing to end', { runtime: stood('DISARMED') }, 'Disarmed', false],
+  ])('shows %s', (_, more, text, canDisarm) => {
+    const card = mount(SecurityZoneCard, { props: { zone: zoneOf(more) } })
+    expect(card.text()).toContain(text)
+    if (text === 'ALARM ACTIVE') expect(card.text()).not.toContain('Disarming…')
+    expect(card.findAll('button').some((button) => button.text() === 'Disarm')).toBe(canDisarm)
+  })
+
+  it('doesn’t claim a state that may have changed, but never hides an alarm', async () => {
+    const card = mount(SecurityZoneCard, {
+      props: { zone: zoneOf({ mode: 'ARMED_AWAY' }), unsure: true },
+    })
+    expect(card.get('[role=status]').text()).toBe('Unknown')
+    await card.setProps({ zone: zoneOf({ mode: 'ARMED_AWAY', alarmActive: true }) })
+    expect(card.get('[role=status]').text()).toBe('ALARM ACTIVE')
+  })
+
+  it('tells of each sensor what it does in the zone’s mode', () => {
+    const sensor = { deviceId: 'd', device: { deviceName: 'Door' }, enabled: true, bypass: false }
+    const modeConfig = { ARMED_STAY: { armed: false }, ARMED_AWAY: { armed: true, delay: 30 } }
+    const told = (mode: string, more = {}) =>
+      mount(SecurityZoneCard, {
+        props: { zone: zoneOf({ mode, sensors: [{ id: 's', ...sensor, ...more }] }) },
+      })
+        .get('li button')
+        .attributes('aria-label')
+    expect([
+      told('DISARMED'),
+      told('ARMED_AWAY', { modeConfig }),
+      told('ARMED_STAY', { modeConfig }),
+      told('ARMED_STAY', { modeConfig, enabled: false }),
+      told('ARMED_STAY', { modeConfig, enabled: false, bypass: true }),
+    ]).toEqual([
+      'Door — Armed',
+      'Door — 30s delay',
+      'Door — Not armed in this mode',
+      'Door — Disabled',
+      'Door — Bypassed',
+    ])
+  })
+})
+
+describe('a panic alarm', () => {
+  afterEach(() => vi.useRealTimers())
+
+  it('that fails or isn’t answered says so, and is sent again on demand', async () => {
+    vi.useFakeTimers()
+    const send = vi
+      .fn<() => Promise<void>>()
+      .mockRejectedValueOnce(new Error('The siren is gone'))
+      .mockReturnValueOnce(new Promise(() => {}))
+      .mockResolvedValue()
+    const raising = raisePanicAlarm(send)
+    await flushPromises()
+    expect(question.value?.message).toContain('The siren is gone')
+    question.value!.answer(true)
+    await vi.advanceTimersByTimeAsync(4900)
+    expect(question.value).toBeUndefined()
+    await vi.advanceTimersByTimeAsync(200)
+    expect(question.value?.message).toContain('did not answer')
+    question.value!.answer(true)
+    await raising
+    expect(send).toHaveBeenCalledTimes(3)
+    expect(question.value).toBeUndefined()
+  })
+})
+
+test('devices of the right kind are offered until they belong to the zone', () => {
+  const device = (id: string, deviceControl: string, roomId?: string) => ({
+    id,
+    deviceName: `The ${id}`,
+    deviceControl,
+    roomId,
+  })
+  const devices = [
+    device('door', 'binary_sensor', 'k'),
+    device('window', 'binary_sensor'),
+    device('siren', 'switch', 'k'),
+  ]
+  const rooms = [{ id: 'k', roomName: 'Kitchen' }]
+  const ids = (list: { id: string }[]) => list.map(({ id }) => id)
+  expect(ids(deviceChoices(devices, rooms, [{ deviceId: 'window' }], 'binary_sensor'))).toEqual([
+    'door',
+  ])
+  const all = deviceChoices(devices, rooms, [])
+  expect([ids(searchChoices(all, ' KITCH ')), ids(searchChoices(all, 'WIN'))]).toEqual([
+    ['door', 'siren'],
+    ['window'],
+  ])
+})
+
+test('a contact is sent with all that was typed, whatever its type', () => {
+  const form = { ...emptyContactForm(), contactType: 'WEBHOOK' as const, name: 'Hook' }
+  expect(contactOf({ ...form, phone: '+1', url: '', delay: null }, 'z')).toEqual({
+    zoneId: 'z',
+    contactType: 'WEBHOOK',
+    contactName: 'Hook',
+    phoneNumber: '+1',
+    apiEndpoint: null,
+    autoCall: true,
+    callDelaySeconds: 0,
+    enabled: true,
+  })
+})

@@ -1,0 +1,63 @@
+import type { EmergencyContact, EmergencyContactType } from '../types'
+
+type Tone = 'good' | 'info' | 'warn' | 'violet' | 'accent' | 'neutral'
+
+export interface ContactLook {
+  icon: string
+  tone: Tone
+  text: string
+}
+
+const looks: Record<EmergencyContactType, ContactLook & { label: string }> = {
+  SMS: { label: 'SMS', icon: 'sms', tone: 'good', text: 'text-good' },
+  CALL: { label: 'Phone Call', icon: 'call', tone: 'info', text: 'text-info' },
+  EMAIL: { label: 'Email', icon: 'email', tone: 'warn', text: 'text-warn' },
+  WEBHOOK: { label: 'Webhook', icon: 'webhook', tone: 'violet', text: 'text-violet' },
+  PUSH: {
+    label: 'Push Notification',
+    icon: 'notifications',
+    tone: 'accent',
+    text: 'text-accent',
+  },
+}
+
+export const contactTypes = Object.entries(looks).map(([type, { label, icon }]) => ({
+  value: type as EmergencyContactType,
+  label,
+  icon,
+}))
+
+export const contactLook = (type: string): ContactLook =>
+  Object.hasOwn(looks, type)
+    ? looks[type as EmergencyContactType]
+    : { icon: 'contact_phone', tone: 'neutral', text: 'text-muted' }
+
+export interface ContactForm {
+  contactType: EmergencyContactType
+  name: string
+  /** Or the e-mail address. */
+  phone: string
+  url: string
+  autoCall: boolean
+  delay: number | null
+}
+
+export const emptyContactForm = (): ContactForm => ({
+  contactType: 'SMS',
+  name: '',
+  phone: '',
+  url: '',
+  autoCall: true,
+  delay: 0,
+})
+
+export const contactOf = (form: ContactForm, zoneId: string): Omit<EmergencyContact, 'id'> => ({
+  zoneId,
+  contactType: form.contactType,
+  contactName: form.name,
+  phoneNumber: form.phone || null,
+  apiEndpoint: form.url || null,
+  autoCall: form.autoCall,
+  callDelaySeconds: form.delay ?? 0,
+  enabled: true,
+})

@@ -1,0 +1,35 @@
+import type { Device, Room } from '@/devices/model/types'
+
+export interface DeviceChoice {
+  id: string
+  name: string
+  room: string
+}
+
+type Candidate = Pick<Device, 'id' | 'deviceName' | 'deviceControl' | 'roomId'>
+
+/** What can still be added to a zone: devices of one kind, or of any, that aren't part of it yet. */
+export function deviceChoices(
+  devices: readonly Candidate[],
+  rooms: readonly Pick<Room, 'id' | 'roomName'>[],
+  members: readonly { deviceId: string }[],
+  deviceControl?: string,
+): DeviceChoice[] {
+  const taken = new Set(members.map(({ deviceId }) => deviceId))
+  const names = new Map(rooms.map(({ id, roomName }) => [id, roomName]))
+  return devices
+    .filter((device) => !taken.has(device.id))
+    .filter((device) => !deviceControl || device.deviceControl === deviceControl)
+    .map(({ id, deviceName, roomId }) => ({
+      id,
+      name: deviceName,
+      room: names.get(roomId ?? '') ?? '',
+    }))
+}
+
+export function searchChoices(choices: DeviceChoice[], search: string): DeviceChoice[] {
+  const text = search.trim().toLowerCase()
+  return choices.filter(({ name, room }) =>
+    [name, room].some((part) => part.toLowerCase().includes(text)),
+  )
+}

@@ -1,0 +1,132 @@
+export type ArmMode = 'ARMED_AWAY' | 'ARMED_STAY' | 'ARMED_NIGHT' | 'DISARMED'
+export type ArmedMode = Exclude<ArmMode, 'DISARMED'>
+
+export interface SecurityZone {
+  id: string
+  zoneName: string
+  /** Of the Material Symbols. */
+  icon: string
+  alarmZoneDeviceId: string | null
+  mode: ArmMode
+  /** Where the zone is on its way to, while an exit delay runs. */
+  pendingMode: ArmMode | null
+  alarmActive: boolean
+  alarmTriggeredAt: string | null
+  exitDelaySeconds: number
+  autoArmEnabled: boolean
+  autoArmMode: ArmMode
+  autoArmSchedule: ArmSchedule[]
+  autoArmOnLeave: boolean
+  autoDisarmOnArrive: boolean
+  sortOrder: number
+  enabled: boolean
+  sensors: SecuritySensor[]
+  armedValues: SecurityArmedValue[]
+  outputs: SecurityOutput[]
+  panels: SecurityPanel[]
+  emergencyContacts: EmergencyContact[]
+  runtime: SecurityRuntime | null
+}
+
+export interface ArmSchedule {
+  cron: string
+  mode: ArmMode
+}
+
+export interface SecurityRuntime {
+  mode: ArmMode
+  pendingMode: ArmMode | null
+  alarmActive: boolean
+  alarmTriggeredAt: string | null
+}
+
+/** What the zone editor writes. */
+export type ZoneForm = Pick<
+  SecurityZone,
+  | 'zoneName'
+  | 'icon'
+  | 'autoArmEnabled'
+  | 'autoArmMode'
+  | 'autoArmSchedule'
+  | 'autoArmOnLeave'
+  | 'autoDisarmOnArrive'
+> & {
+  /** Null for a field that was emptied. */
+  exitDelaySeconds: number | null
+}
+
+/** The device as the hub names it beside a member of a zone. */
+export interface MemberDevice {
+  deviceName?: string
+  room?: { roomName: string } | null
+}
+
+/** Without an entry for a mode the sensor is armed in it, and there is no entry delay. */
+export type SensorModeConfig = Partial<Record<ArmMode, { armed: boolean; delay?: number }>>
+
+export interface SecuritySensor {
+  id: string
+  deviceId: string
+  device?: MemberDevice | null
+  enabled: boolean
+  bypass: boolean
+  modeConfig?: SensorModeConfig | null
+}
+
+export interface SecurityOutput {
+  id: string
+  deviceId: string
+  device?: MemberDevice | null
+  autoShutoffSeconds?: number | null
+}
+
+export interface SecurityPanel {
+  id: string
+  deviceId: string
+  device?: MemberDevice | null
+  enabled: boolean
+}
+
+export type EmergencyContactType = 'SMS' | 'CALL' | 'EMAIL' | 'WEBHOOK' | 'PUSH'
+
+export interface EmergencyContact {
+  id: string
+  zoneId: string
+  contactType: EmergencyContactType
+  contactName: string
+  /** Of an e-mail contact the address. */
+  phoneNumber: string | null
+  /** Of a webhook the address that is called. */
+  apiEndpoint: string | null
+  autoCall: boolean
+  callDelaySeconds: number
+  enabled: boolean
+}
+
+/** A device's value that the hub watches or sets while the zone is armed. */
+export interface SecurityArmedValue {
+  id: string
+  zoneId: string
+  [field: string]: unknown
+}
+
+export type SecurityEventType =
+  | 'ARMED'
+  | 'DISARMED'
+  | 'ALARM_TRIGGERED'
+  | 'ALARM_CLEARED'
+  | 'SENSOR_BYPASS'
+  | 'SENSOR_TAMPER'
+  | 'PANIC'
+  | 'DURESS_DISARM'
+  | 'AUTO_ARM'
+  | 'AUTO_DISARM'
+
+export interface SecurityLogEntry {
+  id: string
+  /** A `SecurityEventType`, or what a newer hub adds to them. */
+  eventType: string
+  triggeredByUser?: { fullName?: string | null; username?: string } | null
+  sensor?: { device?: MemberDevice | null } | null
+  createdAt: string
+}

@@ -1,0 +1,123 @@
+// @vitest-environment node
+import { expect, test, vi } from 'vitest'
+import { useSocketStore } from '@/core/useSocketStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useSecurityStore } from './useSecurityStore'
+import { liveMode } from './zoneState'
+
+runHub()
+
+const PIN = '246810'
+const house = () => useSecurityStore().zones.find(({ id }) => id === 'house')!
+const modeShown = () => liveMode(house())
+
+async function open() {
+  await signIn()
+  const store = useSecurityStore()
+  await store.fetchZones()
+  await vi.waitFor(() => expect(store.isCurrent).toBe(true))
+  return store
+}
+
+test('a zone is armed when the hub says so, and an open door raises the alarm', async () => {
+  const store = await open()
+  hub.home.securityZones[0]!.exitDelaySeconds = 60
+  await expect(store.armZone('house', 'ARMED_AWAY', '000000')).rejects.toThrow('Wrong PIN')
+  await store.armZone('house', 'ARMED_AWAY', PIN)
+  await vi.waitFor(() => expect(house().runtime!.pendingMode).toBe('ARMED_AWAY'))
+  expect(modeShown()).toBe('DISARMED')
+  hub.home.securityZones[0]!.exitDelaySeconds = 0
+  await vi.waitFor(() => expect(modeShown()).toBe('ARMED_AWAY'))
+
+  hub.home.setValue('nursery-window', 'state', true)
+  hub.home.setValue('terrace-door', 'state', true)
+  await vi.waitFor(() => expect([...store.activeAlarmZoneIds]).toEqual(['house']))
+  await store.disarmZone('house', PIN)
+  await vi.waitFor(() => expect(store.activeAlarmZoneIds.size).toBe(0))
+  const log = await store.fetchAlarmLog('house', 4)
+  expect(log.map(({ eventType, sensor }) => [eventType, sensor?.device?.deviceName])).toEqual([
+    ['ALARM_CLEARED', undefined],
+    ['DISARMED', undefined],
+    ['ALARM_TRIGGERED', 'Terrace Door'],
+    ['ARMED', undefined],
+  ])
+})
+
+test('what the hub reports outlasts an older answer that comes later', async () => {
+  const store = await open()
+  const old = structuredClone(hub.home.securityZones)
+  const report = (alarmActive: boolean, mode = 'ARMED_NIGHT') => {
+    const state = { mode, pendingMode: null, alarmActive, alarmTriggeredAt: null }
+    hub.hub.emit('security:zone_updated', { zoneId: 'house', ...state })
+  }
+  hub.faults.fail('GET /security/zones', 200, old)
+  hub.faults.delay('GET /security/zones', 300)
+  const reading = store.fetchZones()
+  report(true)
+  await vi.waitFor(() => expect(store.activeAlarmZoneIds.size).toBe(1))
+  await reading
+  expect([modeShown(), [...store.activeAlarmZoneIds]]).toEqual(['ARMED_NIGHT', ['house']])
+
+  hub.faults.fail('PUT /security/zones/house', 200, old[0]!)
+  hub.faults.delay('PUT /security/zones/house', 300)
+  const saving = store.updateZone('house', old[0]!)
+  report(false, 'ARMED_STAY')
+  await saving
+  await vi.waitFor(() => expect(modeShown()).toBe('ARMED_STAY'))
+  report(false, 'DISARMED')
+  await vi.waitFor(() => expect(modeShown()).toBe('DISARMED'))
+})
+
+test('what happened while no events came is read afterwards; until then the state isn’t current', async () => {
+  const store = await open()
+  hub.faults.refuseSockets = true
+  hub.dropSockets()
+  await vi.waitFor(() => expect(store.isCurrent).toBe(false))
+  const zone = hub.home.securityZones[0]!
+  const changed = { mode: 'ARMED_AWAY', alarmActive: true } as const
+  Object.assign(zone, changed, { runtime: { ...zone.runtime, ...changed } })
+  expect(modeShown()).toBe('DISARMED')
+
+  hub.faults.refuseSockets = false
+  useSocketStore().socket?.connect()
+  await vi.waitFor(() => expect(store.isCurrent).toBe(true))
+  expect([modeShown(), store.activeAlarmZoneIds.size]).toEqual(['ARMED_AWAY', 1])
+  await store.disarmZone('house', PIN)
+  await vi.waitFor(() => expect(modeShown()).toBe('DISARMED'))
+})
+
+test('members of a zone come and go with the hub’s answers; a refusal changes nothing', async () => {
+  const store = await open()
+  const sensor = await store.addSensor('house', 'kitchen-smoke')
+  expect(house().sensors.at(-1)!.device!.deviceName).toBe('Kitchen Smoke Detector')
+  await expect(store.addSensor('house', 'kitchen-smoke')).rejects.toThrow('part of this zone')
+  await store.updateSensor(sensor.id, { bypass: true })
+  expect(house().sensors.at(-1)).toMatchObject({ bypass: true, deviceId: 'kitchen-smoke' })
+  await store.deleteSensor(sensor.id, 'house')
+  expect(house().sensors.map(({ id }) => id)).not.toContain(sensor.id)
+
+  const { id } = await store.saveContact({
+    zoneId: 'house',
+    contactType: 'PUSH',
+    contactName: 'Jonas',
+  })
+  await store.saveContact({ ...house().emergencyContacts.at(-1)!, enabled: false })
+  expect(house().emergencyContacts.filter((contact) => contact.id === id)).toMatchObject([
+    { contactName: 'Jonas', enabled: false },
+  ])
+  await store.deleteContact(id, 'house')
+  expect(house().emergencyContacts).toHaveLength(2)
+})
+
+test('guests change nothing, and nobody sets another person’s PIN', async () => {
+  await signIn('jonas@home.example')
+  const store = useSecurityStore()
+  await store.fetchZones()
+  const refused = 'You are not allowed'
+  const sensor = house().sensors[0]!
+  await expect(store.updateSensor(sensor.id, { bypass: true })).rejects.toThrow(refused)
+  await expect(store.deleteZone('house')).rejects.toThrow(refused)
+  await expect(store.setUserSecurityPin('anna', '111111')).rejects.toThrow(refused)
+  await expect(store.setUserDuressPin('jonas', PIN)).rejects.toThrow('another PIN')
+  expect(house().sensors[0]!.bypass).toBe(false)
+})

@@ -1,0 +1,248 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { apiPath, withQuery } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { serviceZones, zoneReader } from '../serviceZones'
+import type {
+  ArmMode,
+  EmergencyContact,
+  SecurityArmedValue,
+  SecurityLogEntry,
+  SecurityOutput,
+  SecurityPanel,
+  SecurityRuntime,
+  SecuritySensor,
+  SecurityZone,
+  ZoneForm,
+} from './types'
+import { isAlarmActive, liveMode } from './zoneState'
+
+export const normalizeSecurityZone = zoneReader<SecurityZone>({
+  zoneName: '',
+  icon: 'shield',
+  alarmZoneDeviceId: null,
+  mode: 'DISARMED',
+  pendingMode: null,
+  alarmActive: false,
+  alarmTriggeredAt: null,
+  exitDelaySeconds: 30,
+  autoArmEnabled: false,
+  autoArmMode: 'ARMED_AWAY',
+  autoArmSchedule: [],
+  autoArmOnLeave: false,
+  autoDisarmOnArrive: false,
+  sortOrder: 0,
+  enabled: true,
+  sensors: [],
+  armedValues: [],
+  outputs: [],
+  panels: [],
+  emergencyContacts: [],
+  runtime: null,
+})
+
+/**
+ * The security zones of the home. Arming, delays and alarms are the hub's: what a request changed
+ * shows when the hub reports it.
+ */
+export const useSecurityStore = defineStore('security', () => {
+  const activeAlarmZoneIds = ref(new Set<string>())
+  /** By zone: what was last read of its log. */
+  const alarmLog = ref<Record<string, SecurityLogEntry[]>>({})
+
+  const hub = serviceZones<SecurityZone>('/security/zones', {
+    normalize: normalizeSecurityZone,
+    failed: 'Failed to load security zones',
+    loaded(all) {
+      activeAlarmZoneIds.value = new Set(all.filter(isAlarmActive).map(({ id }) => id))
+    },
+  })
+  const { zones, send, saveMember, deleteMember } = hub
+
+  onHubEvent<SecurityRuntime & { zoneId: string }>('security:zone_updated', (event) => {
+    const { zoneId, mode, pendingMode, alarmActive, alarmTriggeredAt } = event
+    hub.take(() => {
+      const zone = hub.find(zoneId)
+      if (zone) {
+        // Without a mode the zone would pass for disarmed.
+        const state = { mode: mode || liveMode(zone), pendingMode, alarmActive, alarmTriggeredAt }
+        Object.assign(zone, state)
+        if (zone.runtime) Object.assign(zone.runtime, state)
+      }
+      if (alarmActive) activeAlarmZoneIds.value.add(zoneId)
+      else activeAlarmZoneIds.value.delete(zoneId)
+    })
+  })
+  onHubEvent<{ zoneId: string }>('security:alarm_triggered', ({ zoneId }) =>
+    hub.take(() => activeAlarmZoneIds.value.add(zoneId)),
+  )
+  onSessionEnd(() => {
+    activeAlarmZoneIds.value = new Set()
+    alarmLog.value = {}
+  })
+
+  async function createZone(form: ZoneForm): Promise<SecurityZone> {
+    const answer = await send('POST', '/security/zones', form, (sent) =>
+      hub.putZone(normalizeSecurityZone(sent)),
+    )
+    return normalizeSecurityZone(answer)
+  }
+  async function updateZone(zoneId: string, form: ZoneForm): Promise<SecurityZone> {
+    const answer = await send('PUT', apiPath`/security/zones/${zoneId}`, form, (sent) => {
+      if (hub.find(zoneId)) hub.putZone(normalizeSecurityZone(sent))
+    })
+    return normalizeSecurityZone(answer)
+  }
+  async function deleteZone(zoneId: string): Promise<void> {
+    await send('DELETE', apiPath`/security/zones/${zoneId}`, undefined, () => {
+      hub.dropZone(zoneId)
+      activeAlarmZoneIds.value.delete(zoneId)
+    })
+  }
+
+  const armZone = (zoneId: string, mode: ArmMode, pin: string) =>
+    send('POST', apiPath`/security/zones/${zoneId}/arm`, { mode, pin })
+  const disarmZone = (zoneId: string, pin: string) =>
+    send('POST', apiPath`/security/zones/${zoneId}/disarm`, { pin })
+  async function panicAlarm(zoneId: string): Promise<void> {
+    await send('POST', apiPath`/security/zones/${zoneId}/panic`)
+  }
+
+  async function fetchAlarmLog(zoneId: string, limit = 50): Promise<SecurityLogEntry[]> {
+    const isSame = sameSession()
+    const answer = await apiJson(withQuery(apiPath`/security/zones/${zoneId}/log`, { limit }))
+    const entries = hubList<SecurityLogEntry>(answer ?? [], 'id')
+    if (isSame()) alarmLog.value[zoneId] = entries
+    return entries
+  }
+
+  const addSensor = (zoneId: string, deviceId: string) =>
+    saveMember<SecuritySensor>(
+      'POST',
+      apiPath`/security/zones/${zoneId}/sensors`,
+      { deviceId },
+      zoneId,
+      'sensors',
+    )
+  const updateSensor = (sensorId: string, patch: Partial<SecuritySensor>) =>
+    send<SecuritySensor>('PATCH', apiPath`/security/sensors/${sensorId}`, patch, (sent) => {
+      const sensor = zones.value.flatMap(({ sensors }) => sensors).find(({ id }) => id === sensorId)
+      if (sensor) Object.assign(sensor, sent)
+    })
+  const deleteSensor = (sensorId: string, zoneId: string) =>
+    deleteMember(apiPath`/security/sensors/${sensorId}`, zoneId, 'sensors', sensorId)
+
+  const addOutput = (zoneId: string, deviceId: string, autoShutoffSeconds?: number) =>
+    saveMember<SecurityOutput>(
+      'POST',
+      apiPath`/security/zones/${zoneId}/outputs`,
+      { deviceId, autoShutoffSeconds },
+      zoneId,
+      'outputs',
+    )
+  const deleteOutput = (outputId: string, zoneId: string) =>
+    deleteMember(apiPath`/security/outputs/${outputId}`, zoneId, 'outputs', outputId)
+
+  const addPanel = (zoneId: string, deviceId: string) =>
+    saveMember<SecurityPanel>(
+      'POST',
+      apiPath`/security/zones/${zoneId}/panels`,
+      { deviceId },
+      zoneId,
+      'panels',
+    )
+  const updatePanel = (panelId: string, zoneId: string, patch: Partial<SecurityPanel>) =>
+    send<SecurityPanel>('PATCH', apiPath`/security/panels/${panelId}`, patch, (sent) => {
+      const panel = hub.find(zoneId)?.panels.find(({ id }) => id === panelId)
+      if (panel) Object.assign(panel, sent)
+    })
+  const removePanel = (panelId: string, zoneId: string) =>
+    deleteMember(apiPath`/security/panels/${panelId}`, zoneId, 'panels', panelId)
+
+  const createAlarmZoneDevice = (zoneId: string) =>
+    send<{ id?: string } | null>(
+      'POST',
+      apiPath`/security/zones/${zoneId}/alarm-device`,
+      undefined,
+      (device) => {
+        const zone = hub.find(zoneId)
+        if (zone) zone.alarmZoneDeviceId = device?.id ?? null
+      },
+    )
+
+  const getArmedValues = (zoneId: string) =>
+    apiJson<SecurityArmedValue[]>(apiPath`/security/zones/${zoneId}/armed-values`)
+  const upsertArmedValue = (zoneId: string, value: Partial<SecurityArmedValue>) =>
+    saveMember<SecurityArmedValue>(
+      value.id ? 'PUT' : 'POST',
+      value.id
+        ? apiPath`/security/armed-values/${value.id}`
+        : apiPath`/security/zones/${zoneId}/armed-values`,
+      { ...value, zoneId },
+      zoneId,
+      'armedValues',
+    )
+  const deleteArmedValue = (armedValueId: string, zoneId: string) =>
+    deleteMember(
+      apiPath`/security/armed-values/${armedValueId}`,
+      zoneId,
+      'armedValues',
+      armedValueId,
+    )
+
+  const saveContact = (contact: Partial<EmergencyContact>) =>
+    saveMember<EmergencyContact>(
+      contact.id ? 'PUT' : 'POST',
+      contact.id ? apiPath`/security/contacts/${contact.id}` : '/security/contacts',
+      contact,
+      contact.zoneId ?? '',
+      'emergencyContacts',
+    )
+  const deleteContact = (contactId: string, zoneId = '') =>
+    deleteMember(apiPath`/security/contacts/${contactId}`, zoneId, 'emergencyContacts', contactId)
+
+  async function setUserSecurityPin(userId: string, pin: string): Promise<void> {
+    await send('PUT', apiPath`/security/users/${userId}/security-pin`, { pin })
+  }
+  /** It disarms like the other one, and calls for help without a sign of it. */
+  async function setUserDuressPin(userId: string, pin: string): Promise<void> {
+    await send('PUT', apiPath`/security/users/${userId}/duress-pin`, { pin })
+  }
+
+  return {
+    zones,
+    loading: hub.loading,
+    error: hub.error,
+    /** False while the zones may stand otherwise than they are shown. */
+    isCurrent: hub.isCurrent,
+    alarmLog,
+    activeAlarmZoneIds,
+    fetchZones: hub.fetchZones,
+    createZone,
+    updateZone,
+    deleteZone,
+    armZone,
+    disarmZone,
+    panicAlarm,
+    fetchAlarmLog,
+    addSensor,
+    updateSensor,
+    deleteSensor,
+    addOutput,
+    deleteOutput,
+    addPanel,
+    updatePanel,
+    removePanel,
+    createAlarmZoneDevice,
+    getArmedValues,
+    upsertArmedValue,
+    deleteArmedValue,
+    saveContact,
+    deleteContact,
+    setUserSecurityPin,
+    setUserDuressPin,
+  }
+})

@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import type { ShowAutomations } from './automationsPage'
+import { expect, signIn, test } from './hub'
+import { openAlone } from './openAlone'
+
+declare const showAutomations: ShowAutomations
+
+async function open(page: Page, hub: RunningHub, deviceId: string, deviceType: string) {
+  await signIn(page, hub)
+  await openAlone(page, 'automationsPage.ts')
+  await page.waitForFunction('window.showAutomations')
+  await page.evaluate(([id, type]) => void showAutomations(id, type), [
+    deviceId,
+    deviceType,
+  ] as const)
+  return page.getByRole('dialog')
+}
+
+const stored = (hub: RunningHub, name: string) =>
+  hub.home.automations.find((automation) => automation.name === name)
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
+
+  test('a light is told to go off when nobody is in the room', async ({ page, hub }) => {
+    const dialog = await open(page, hub, 'garage-light', 'light')
+    await page.getByRole('button', { name: 'Create Device Automation' }).tap()
+    await dialog.getByRole('button', { name: /when nobody is in the room/ }).tap()
+    await dialog.getByRole('button', { name: 'Next' }).tap()
+    await dialog.getByLabel('Automation Name').fill('Empty garage')
+    await dialog.getByRole('button', { name: /^Output Control/ }).tap()
+    await page.getByRole('button', { name: /^On\/Off/ }).tap()
+    await dialog.getByRole('button', { name: /^Trigger Input/ }).tap()
+    await page.getByPlaceholder('Search devices...').fill('hall motion')
+    await page.getByRole('button', { name: /^Hall Motion/ }).tap()
+    await page.getByRole('button', { name: /^Occupancy/ }).tap()
+
+    hub.faults.fail('POST /device-automations', 503, { error: 'The hub is starting' })
+    await dialog.getByRole('button', { name: 'Create Automation' }).tap()
+    await expect(dialog).toContainText('The hub is starting')
+    await dialog.getByRole('button', { name: 'Create Automation' }).tap()
+    await expect(dialog).toBeHidden()
+    await expect(page.getByRole('heading', { name: 'Empty garage' })).toBeVisible()
+    expect(stored(hub, 'Empty garage')).toMatchObject({
+      deviceId: 'garage-light',
+      config: { seconds: 120, goes_on: true },
+      bindings: [{ valueId: 'garage-light.on_off' }, { valueId: 'hall-motion.occupancy' }],
+    })
+
+    await page.getByRole('button', { name: 'Delete' }).tap()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).tap()
+    await expect(page.getByText('No device automations yet')).toBeVisible()
+    expect(stored(hub, 'Empty garage')).toBeUndefined()
+  })
+})
+
+test('an automation that could not be read is not saved, so that it keeps its bindings', async ({
+  page,
+  hub,
+}) => {
+  const name = 'Slats follow the sun'
+  const before = structuredClone(stored(hub, name)!)
+  const path = `GET /device-automations/${before.id}`
+  hub.faults.fail(path, 500, { error: 'The hub is busy' }, Infinity)
+  const dialog = await open(page, hub, before.deviceId, 'shade_tilt')
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await expect(dialog).toContainText('The hub is busy')
+  const save = dialog.getByRole('button', { name: 'Save Changes' })
+  await expect(save).toBeDisabled()
+
+  hub.faults.clear()
+  await dialog.getByRole('button', { name: 'Try again' }).click()
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(stored(hub, name)).toEqual(before)
+
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await dialog.getByRole('tab', { name: 'Bindings' }).click()
+  await dialog.getByRole('button', { name: 'Remove binding' }).first().click()
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(stored(hub, name)!.bindings.map(({ bindingRole }) => bindingRole)).toEqual([
+    'output',
+    'brightness',
+  ])
+  Object.assign(stored(hub, name)!, before)
+})
+
+test('a switch shows what the hub has accepted', async ({ page, hub }) => {
+  await open(page, hub, 'bathroom-fan', 'fan')
+  const toggle = page.getByRole('switch')
+  await expect(toggle).toBeChecked()
+  const { id } = hub.home.automations.find(({ deviceId }) => deviceId === 'bathroom-fan')!
+  hub.faults.fail(`PUT /device-automations/${id}`, 409, { error: 'Not while the fan runs' })
+  await toggle.click()
+  await expect(page.getByText('Not while the fan runs')).toBeVisible()
+  await expect(toggle).toBeChecked()
+  await toggle.click()
+  await expect(toggle).not.toBeChecked()
+  await toggle.click()
+  await expect(toggle).toBeChecked()
+})

@@ -1,0 +1,153 @@
+import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test as base } from './hub'
+
+const PIN = '246810'
+const DURESS_PIN = '246811'
+
+/** Every test finds the house disarmed, and leaves it so. */
+const test = base.extend<{ house: RunningHub['home']['securityZones'][number] }>({
+  house: async ({ hub }, use) => {
+    const zone = hub.home.securityZones.find(({ id }) => id === 'house')!
+    const before = structuredClone(zone)
+    await use(zone)
+    Object.assign(zone, before)
+    hub.home.setValue('terrace-door', 'state', false)
+  },
+})
+
+const card = (page: Page) => page.getByRole('article', { name: 'House' })
+
+async function enter(page: Page, pin: string) {
+  const dialog = page.getByRole('dialog')
+  for (const digit of pin) await dialog.getByRole('button', { name: digit, exact: true }).click()
+}
+
+async function disarm(page: Page, pin: string) {
+  await card(page).getByRole('button', { name: 'Disarm' }).click()
+  await enter(page, pin)
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(card(page).getByRole('status')).toHaveText('Disarmed')
+}
+
+test('two screens arm, sound the alarm and disarm together; under duress it looks as always', async ({
+  page,
+  hub,
+  house,
+  browser,
+}) => {
+  const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  for (const screen of [page, other]) {
+    await signIn(screen, hub)
+    await screen.goto('/security')
+    await expect(card(screen)).toBeVisible()
+  }
+
+  async function armAndOpenDoor() {
+    house.exitDelaySeconds = 600
+    await card(page).getByRole('button', { name: 'Away' }).click()
+    await enter(page, PIN)
+    await expect(card(other)).toContainText('Arming Away…')
+    house.exitDelaySeconds = 0
+    await expect(card(other).getByRole('status')).toHaveText('Armed Away')
+    hub.home.setValue('terrace-door', 'state', true)
+    for (const screen of [page, other]) {
+      await expect(card(screen).getByRole('status')).toHaveText('ALARM ACTIVE')
+      await expect(screen.getByRole('alert')).toHaveText('ALARM ACTIVE — House')
+    }
+  }
+  /** All that somebody who stands beside the person could see. */
+  const seen = async () => {
+    await expect(page.getByRole('alert')).toBeHidden()
+    await expect(card(other).getByRole('status')).toHaveText('Disarmed')
+    return Promise.all([page, other].map((screen) => screen.getByRole('main').innerHTML()))
+  }
+
+  await armAndOpenDoor()
+  await disarm(page, PIN)
+  const usual = await seen()
+  await armAndOpenDoor()
+  await disarm(page, DURESS_PIN)
+  expect(await seen()).toEqual(usual)
+  await other.context().close()
+})
+
+test('a wrong PIN is told in the dialog, which sends one request a PIN', async ({
+  page,
+  hub,
+  house,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/security')
+  await card(page).getByRole('button', { name: 'Night' }).click()
+  const dialog = page.getByRole('dialog')
+  const submit = dialog.getByRole('button', { name: 'Arm Night' })
+  await page.keyboard.type('12345')
+  await expect(submit).toBeDisabled()
+  hub.faults.delay('POST /security/zones/house/arm', 300)
+  await page.keyboard.type('678')
+  await expect(dialog.getByRole('alert')).toHaveText('Wrong PIN')
+  const sent = () => hub.journal.of('POST /security/zones/house/arm').map(({ body }) => body)
+  expect(sent()).toEqual([{ mode: 'ARMED_NIGHT', pin: '123456' }])
+
+  for (let digits = 0; digits < 6; digits++) await page.keyboard.press('Backspace')
+  await expect(dialog.getByRole('alert')).toBeEmpty()
+  house.exitDelaySeconds = 0
+  await page.keyboard.type(PIN)
+  await expect(dialog).toBeHidden()
+  await expect(card(page).getByRole('status')).toHaveText('Armed Night')
+  await disarm(page, PIN)
+})
+
+test('a panic alarm that fails says so on whatever page one is, and is sent again', async ({
+  page,
+  hub,
+  house,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/security')
+  hub.faults.fail('POST /security/zones/house/panic', 503, { error: 'The hub is starting' })
+  hub.faults.delay('POST /security/zones/house/panic', 1000)
+  await card(page).getByRole('button', { name: 'Panic Alarm' }).click()
+  await page.getByRole('button', { name: 'PANIC', exact: true }).click()
+  await page.getByRole('link', { name: 'Timers' }).click()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('The hub is starting')
+  expect(house.alarmActive).toBe(false)
+  await question.getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => house.alarmActive).toBe(true)
+  await page.getByRole('link', { name: 'Security', exact: true }).click()
+  await disarm(page, PIN)
+})
+
+test('a zone is set up, and keeps what was typed when the hub refuses it', async ({
+  page,
+  hub,
+  house,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/security')
+  await page.getByRole('button', { name: 'Edit House' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Zone Name').fill('Our house')
+  await dialog.getByRole('button', { name: '+ Add' }).click()
+  hub.faults.fail('PUT /security/zones/house', 500, { error: 'The disk is full' })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('The disk is full')
+  await expect(dialog.getByLabel('Zone Name')).toHaveValue('Our house')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  expect(house.autoArmSchedule).toHaveLength(2)
+
+  await page.getByRole('button', { name: 'Show what belongs to Our house' }).click()
+  await page.getByRole('button', { name: 'Add Sensors' }).click()
+  await dialog.getByRole('searchbox').fill('kitchen')
+  await dialog.getByRole('button', { name: 'Select All' }).click()
+  await dialog.getByRole('searchbox').fill('landing')
+  await dialog.getByLabel('Landing Smoke Detector').check()
+  await dialog.getByRole('button', { name: 'Add (3)' }).click()
+  await expect(page.getByText('7 sensors · 2 outputs · 1 panels')).toBeVisible()
+
+  await page.getByRole('tab', { name: 'Log' }).click()
+  await expect(page.getByText('SENSOR_BYPASS').first()).toBeVisible()
+})
