@@ -78,14 +78,16 @@ test('a zone is set up with a thumb: device, time and days', async ({ page, hub 
   await press('Create')
   await expect(dialog).toBeHidden()
 
-  await page.getByRole('button', { name: 'Roses' }).click()
-  await page.getByRole('button', { name: 'Add: Outputs' }).click()
+  await page.getByRole('button', { name: 'Show what belongs to Roses' }).click()
+  const add = (kind: string) =>
+    page.getByRole('region', { name: kind }).getByRole('button', { name: 'Add' }).click()
+  await add('Outputs')
   await press('Pump')
   await dialog.getByPlaceholder('Search').fill('lawn')
   await dialog.getByRole('button', { name: 'Vegetable Bed Drip' }).click()
   await expect(dialog).toBeHidden()
 
-  await page.getByRole('button', { name: 'Add: Schedules' }).click()
+  await add('Schedules')
   await dialog.getByLabel('Schedule Name').fill('Weekends')
   await dialog.getByLabel('Time').fill('20:15')
   for (const day of ['Mo', 'Tu', 'We', 'Th', 'Fr']) await press(day)
@@ -96,7 +98,7 @@ test('a zone is set up with a thumb: device, time and days', async ({ page, hub 
   await expect(roses.first()).toContainText('0 Sensors · 1 Outputs · 1 Schedules')
   await expect(roses.first()).toContainText('15 20 * * 0,6 · 15m')
 
-  await page.getByRole('button', { name: 'Edit' }).last().click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await dialog.getByLabel('Cron Expression').fill('*/30 * * * *')
   await expect(dialog.getByLabel('Time')).toHaveValue('')
   await press('Save')

@@ -1,13 +1,16 @@
 import { defineStore } from 'pinia'
+import { zoneReader } from '../serviceZones'
 import { irrigation } from './irrigation'
 import type { IrrigationWaterSource, IrrigationZone } from './types'
-import { normalizeZone, waterZones, zoneDefaults } from './waterZones'
+import { waterZones, zoneDefaults } from './waterZones'
 
 const GLOBAL = 'global'
 
-const defaults: IrrigationZone = { ...zoneDefaults, icon: irrigation.icon, waterSources: [] }
-
-export const normalizeIrrigationZone = (record: object) => normalizeZone(record, defaults)
+export const normalizeIrrigationZone = zoneReader<IrrigationZone>({
+  ...zoneDefaults,
+  icon: irrigation.icon,
+  waterSources: [],
+})
 
 /** What is watered, and when. */
 export const useIrrigationStore = defineStore('irrigation', () => {

@@ -1,11 +1,10 @@
 import { defineStore } from 'pinia'
+import { zoneReader } from '../serviceZones'
 import { pool } from './pool'
 import type { PoolZone } from './types'
-import { normalizeZone, waterZones, zoneDefaults } from './waterZones'
+import { waterZones, zoneDefaults } from './waterZones'
 
-const defaults: PoolZone = { ...zoneDefaults, icon: pool.icon }
-
-export const normalizePoolZone = (record: object) => normalizeZone(record, defaults)
+export const normalizePoolZone = zoneReader<PoolZone>({ ...zoneDefaults, icon: pool.icon })
 
 /** The pool: its pumps, its water, and what it is treated with. */
 export const usePoolStore = defineStore('pool', () => {

@@ -1,10 +1,10 @@
 import { ref, shallowRef, type Ref, type UnwrapNestedRefs } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
-import { onHubConnect, onHubEvent } from '@/core/hubEvents'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
+import { serviceZones } from '../serviceZones'
 import type {
   WaterZone,
   ZoneFields,
@@ -14,16 +14,14 @@ import type {
   ZoneSensor,
 } from './types'
 
-type Service = 'irrigation' | 'pool'
-type Method = 'POST' | 'PUT' | 'DELETE'
 type Config = Record<string, unknown>
 type List = 'sensors' | 'outputs' | 'waterSources' | 'schedules'
 type Alarm = 'leakDetected' | 'chemicalAlert' | 'temperatureAlert'
 
 const LOG_ENTRIES = 100
 
+/** What both kinds of zones begin with. */
 export const zoneDefaults = {
-  id: '',
   zoneName: '',
   mode: 'OFF',
   enabled: true,
@@ -35,171 +33,90 @@ export const zoneDefaults = {
   runtime: null,
 }
 
-/** A zone as its screens need it: what is missing gets its default, what is unknown goes. */
-export function normalizeZone<Z extends WaterZone>(record: object, defaults: Z): Z {
-  const read = withDefaults(record as Z, defaults) as unknown as Record<string, unknown>
-  return Object.fromEntries(
-    Object.keys(defaults).map((name) => {
-      const value = read[name]
-      return [name, Array.isArray(value) ? value.filter(isRecord) : value]
-    }),
-  ) as unknown as Z
-}
-
 /**
  * The zones of one service: what both stores have in common, and in `parts` what each builds its
  * own operations from. The hub runs the zones; what they do shows when its events say so.
  */
 export function waterZones<Z extends WaterZone>(
-  service: Service,
-  normalize: (record: object) => Z,
+  service: 'irrigation' | 'pool',
+  normalize: (sent: unknown) => Z,
 ) {
-  const zones = shallowRef<Z[]>([])
-  const loading = ref(false)
-  const error = ref<string | null>(null)
   const logs = shallowRef<Record<string, ZoneLogEntry[]>>({})
+  const alarms: { field: Alarm; isRaised: Ref<boolean> }[] = []
 
-  const latest = latestWins()
-  const recounts: (() => void)[] = []
-  let isWanted = false
-  /** What happened since the newest read began: its answer may be older than that. */
-  let sinceRead: (() => void)[] = []
-
-  function apply(change: () => void) {
-    change()
-    if (loading.value) sinceRead.push(change)
-  }
-
-  function changeZone(zoneId: string, changes: (zone: Z) => Partial<WaterZone>) {
-    zones.value = zones.value.map((zone) =>
-      zone.id === zoneId ? { ...zone, ...changes(zone) } : zone,
-    )
-  }
-
-  /** Never fails: `error` tells, and the zones stay as they were. */
-  async function fetchZones(): Promise<void> {
-    const isLatest = latest()
-    isWanted = true
-    sinceRead = []
-    loading.value = true
-    error.value = null
-    try {
-      const answer = hubList<Z>((await apiJson(`/${service}/zones`)) ?? [], 'id')
-      if (!isLatest()) return
-      zones.value = answer.map(normalize)
-      recounts.forEach((recount) => recount())
-      sinceRead.forEach((change) => change())
-    } catch (reason) {
-      if (isLatest()) error.value = (reason as Error).message || `Failed to load ${service} zones`
-    } finally {
-      if (isLatest()) loading.value = false
-    }
-  }
-
-  /** Raises what the hub refuses; nothing has changed here then. */
-  async function send<T>(
-    method: Method,
-    path: string,
-    body?: object,
-    take: (answer: T) => void = () => {},
-  ): Promise<T> {
-    const isSame = sameSession()
-    const answer = await apiJson<T>(path, { method, body: body && JSON.stringify(body) })
-    if (isSame()) apply(() => take(answer))
-    return answer
-  }
+  const hub = serviceZones<WaterZone>(`/${service}/zones`, {
+    normalize,
+    failed: `Failed to load ${service} zones`,
+    loaded(zones) {
+      for (const { field, isRaised } of alarms) {
+        isRaised.value = zones.some(({ runtime }) => runtime?.[field])
+      }
+    },
+  })
+  const { zones, loading, error, fetchZones, send } = hub
 
   const zonePath = (zoneId: string) => apiPath`/${service}/zones/${zoneId}`
 
   /** Something that the hub does with a zone, and reports by events. */
   const tell = (zoneId: string, what: string, body?: object) =>
-    send<unknown>('POST', `${zonePath(zoneId)}/${what}`, body)
-
-  function changeList(zoneId: string, list: List, change: (items: { id: string }[]) => object[]) {
-    changeZone(zoneId, (zone) => ({ [list]: change(zone[list] ?? []) }))
-  }
+    send('POST', `${zonePath(zoneId)}/${what}`, body)
 
   /** What belongs to a zone has its path there when it is added, and one of its own afterwards. */
   const add = <T extends { id: string }>(zoneId: string, list: List, kind: string, body: object) =>
-    send<T>('POST', `${zonePath(zoneId)}/${kind}`, body, (item) => {
-      if (!isRecord(item)) return
-      changeList(zoneId, list, (items) => [...items.filter(({ id }) => id !== item.id), item])
-    })
-
-  async function remove(zoneId: string, list: List, kind: string, id: string): Promise<void> {
-    await send('DELETE', apiPath`/${service}/${kind}/${id}`, undefined, () =>
-      changeList(zoneId, list, (items) => items.filter((item) => item.id !== id)),
-    )
-  }
+    hub.saveMember<T>('POST', `${zonePath(zoneId)}/${kind}`, body, zoneId, list as 'sensors')
+  const remove = (zoneId: string, list: List, kind: string, id: string) =>
+    hub.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as 'sensors', id)
 
   /** A warning for the whole service, which every zone then shows. */
   function alarm(field: Alarm, raised: string, cleared: string): Ref<boolean> {
     const isRaised = ref(false)
     const set = (value: boolean) => () =>
-      apply(() => {
+      hub.take(() => {
         isRaised.value = value
-        zones.value = zones.value.map((zone) =>
-          zone.runtime ? { ...zone, runtime: { ...zone.runtime, [field]: value } } : zone,
-        )
+        for (const { runtime } of zones.value) if (runtime) runtime[field] = value
       })
     onHubEvent(`${service}:${raised}`, set(true))
     onHubEvent(`${service}:${cleared}`, set(false))
-    recounts.push(() => {
-      isRaised.value = zones.value.some(({ runtime }) => runtime?.[field])
-    })
+    alarms.push({ field, isRaised })
     return isRaised
   }
 
   onHubEvent<{ zoneId: string } & NonNullable<WaterZone['runtime']>>(
     `${service}:zone_updated`,
     ({ zoneId, ...runtime }) =>
-      apply(() =>
-        changeZone(zoneId, (zone) => ({
-          mode: runtime.mode,
-          runtime: zone.runtime && runtime,
-        })),
-      ),
+      hub.take(() => {
+        const zone = hub.find(zoneId)
+        if (!zone) return
+        zone.mode = runtime.mode
+        if (zone.runtime) zone.runtime = { ...runtime }
+      }),
   )
-  // What changed while no events came is only known to the hub.
-  onHubConnect(() => {
-    if (isWanted) void fetchZones()
-  })
   onSessionEnd(() => {
-    latest.drop()
-    isWanted = false
-    sinceRead = []
-    zones.value = []
     logs.value = {}
-    loading.value = false
-    error.value = null
-    recounts.forEach((recount) => recount())
+    for (const { isRaised } of alarms) isRaised.value = false
   })
 
   const common = {
-    zones,
+    zones: zones as Ref<Z[]>,
     loading,
     error,
     logs,
     fetchZones,
 
     async createZone(fields: ZoneFields): Promise<Z> {
-      const answer = await send<object>('POST', `/${service}/zones`, fields, (record) => {
-        if (!isRecord(record)) return
-        const zone = normalize(record)
-        zones.value = [...zones.value.filter(({ id }) => id !== zone.id), zone]
-      })
-      return normalize(answer ?? {})
+      const answer = await send('POST', `/${service}/zones`, fields, (sent) =>
+        hub.putZone(normalize(sent)),
+      )
+      return normalize(answer)
     },
     async updateZone(zoneId: string, changes: Partial<ZoneFields>): Promise<Z> {
-      const answer = await send<object>('PUT', zonePath(zoneId), changes, (record) => {
-        if (isRecord(record)) changeZone(zoneId, () => normalize(record))
+      const answer = await send('PUT', zonePath(zoneId), changes, (sent) => {
+        if (hub.find(zoneId)) hub.putZone(normalize(sent))
       })
-      return normalize(answer ?? {})
+      return normalize(answer)
     },
     async deleteZone(zoneId: string): Promise<void> {
-      await send('DELETE', zonePath(zoneId), undefined, () => {
-        zones.value = zones.value.filter(({ id }) => id !== zoneId)
-      })
+      await send('DELETE', zonePath(zoneId), undefined, () => hub.dropZone(zoneId))
     },
 
     startZone: (zoneId: string, durationSeconds: number) =>
@@ -216,11 +133,10 @@ export function waterZones<Z extends WaterZone>(
     createSchedule: (zoneId: string, schedule: object) =>
       add<ZoneSchedule>(zoneId, 'schedules', 'schedules', schedule),
     updateSchedule: (id: string, zoneId: string, changes: object) =>
-      send<ZoneSchedule>('PUT', apiPath`/${service}/schedules/${id}`, changes, (answer) =>
-        changeList(zoneId, 'schedules', (items) =>
-          items.map((item) => (item.id === id ? { ...item, ...answer } : item)),
-        ),
-      ),
+      send<ZoneSchedule>('PUT', apiPath`/${service}/schedules/${id}`, changes, (sent) => {
+        const schedule = hub.find(zoneId)?.schedules.find((item) => item.id === id)
+        if (schedule) Object.assign(schedule, sent)
+      }),
     deleteSchedule: (id: string, zoneId: string) => remove(zoneId, 'schedules', 'schedules', id),
 
     async fetchLog(zoneId: string, limit = LOG_ENTRIES): Promise<ZoneLogEntry[]> {

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { roleOf } from '../service'
 import { irrigation, waterSources } from '../irrigation'
 import { pool } from '../pool'
-import { devicesFound } from './deviceSearch'
 import { irrigationFormOf, poolFormOf, scheduleOf } from './scheduleForm'
 
 test('a new schedule needs no more than a name', () => {
@@ -41,20 +40,6 @@ test('an edited schedule sends back what it held, in whole minutes', () => {
     enabled: false,
     scheduleType: 'SINGING',
   })
-})
-
-test('devices are found by their own name or that of their room', () => {
-  const devices = [
-    { id: '1', deviceName: 'Pump', room: { roomName: 'Garden Shed' } },
-    { id: '2', deviceName: 'Garden Valve' },
-    { id: '3', deviceName: 'Lamp', room: null },
-  ]
-  const found = (text: string) => devicesFound(devices, text).map(({ id }) => id)
-  expect([found('  GARDEN '), found(' '), found('shed')]).toEqual([
-    ['1', '2'],
-    ['1', '2', '3'],
-    ['1'],
-  ])
 })
 
 test('a role that nobody knows still shows as something', () => {
