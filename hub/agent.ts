@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import type { AgentMessage } from '@/organiser/assistant/types'
+import type { AgentConfig, AgentMessage } from '@/organiser/assistant/types'
 import { understand } from './home/requests'
 import type { Hub, HubSocket } from './hub'
-import { HubError } from './http'
+import { allow, bodyOf, HubError } from './http'
 import { murmur, toWav } from './media/sound'
 
 const THINK_MS = 900
@@ -26,6 +26,16 @@ const heard = [
   'What’s the temperature in the bedroom?',
   'Close the blinds in the living room',
 ]
+
+const firstConfig: AgentConfig = {
+  geminiApiKey: '',
+  language: 'en',
+  voiceEnabled: true,
+  ttsVoice: 'en_US-lessac-medium',
+  wakeWord: 'hey_yavo',
+  autoListen: false,
+  confirmActions: true,
+}
 
 /** The household's assistant. */
 export function agent(hub: Hub) {
@@ -118,6 +128,27 @@ export function agent(hub: Hub) {
     const file = spoken.get(call.req.param('id'))
     if (!file) throw new HubError(404, 'This answer is no longer kept')
     return call.body(new Uint8Array(file), 200, { 'Content-Type': 'audio/wav' })
+  })
+  let config = firstConfig
+  api.get('/agent/config', (call) => call.json(config))
+  api.post('/agent/config', async (call) => {
+    allow(call, 'resident', 'installer')
+    const body = await bodyOf(call)
+    const changes: Record<string, unknown> = {}
+    for (const [name, known] of Object.entries(firstConfig)) {
+      if (!(name in body)) continue
+      if (typeof body[name] !== typeof known) throw new HubError(400, `${name} is not valid`)
+      changes[name] = body[name]
+    }
+    config = { ...config, ...changes }
+    return call.json(config)
+  })
+
+  api.delete('/agent/conversations', (call) => {
+    const userId = call.get('user')?.id
+    const others = conversations.filter((conversation) => conversation.userId !== userId)
+    conversations.splice(0, Infinity, ...others)
+    return call.json({ success: true })
   })
   api.get('/agent/conversations', (call) =>
     call.json(conversations.filter(({ userId }) => userId === call.get('user')?.id)),

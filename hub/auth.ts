@@ -26,6 +26,7 @@ export function auth({ api, open, home }: Hub) {
     if (!account || account.password !== textOf(body, 'password')) {
       throw new HubError(401, 'Invalid email or password')
     }
+    account.lastLogin = new Date().toISOString()
     return call.json(signedIn(account))
   })
 
@@ -57,7 +58,6 @@ export function auth({ api, open, home }: Hub) {
     return call.json({ accessToken: issueToken('access', find(home.users, userId, 'User').id) })
   })
 
-  api.get('/users/me', (call) => call.json(call.get('user')))
   api.get('/auth/me', (call) => call.json(call.get('user')))
 }
 

@@ -1,3 +1,5 @@
+import { withoutLinks } from './home/buses/links'
+import { fitValues } from './home/deviceClasses'
 import type { SentValue } from './home/home'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
@@ -21,13 +23,12 @@ export function devices({ api, home, emit, onSocket }: Hub) {
 
   api.get('/devices', (call) => {
     const fields = call.req.query('select')?.split(',')
-    if (!fields) return call.json(home.devices)
     return call.json(
       home.devices.map((device) => {
+        if (!fields) return { ...device, values: device.values.map(withoutLinks) }
         const room = home.rooms.find(({ id }) => id === device.roomId)
-        return Object.fromEntries(
-          Object.entries({ ...device, room }).filter(([name]) => fields.includes(name)),
-        )
+        const chosen = Object.entries({ ...device, room }).filter(([name]) => fields.includes(name))
+        return Object.fromEntries(chosen)
       }),
     )
   })
@@ -75,7 +76,10 @@ export function devices({ api, home, emit, onSocket }: Hub) {
     if ('deviceName' in body) textOf(body, 'deviceName')
     if (body.roomId) find(home.rooms, String(body.roomId), 'Room')
     const changes = Object.entries(body).filter(([field]) => editable.has(field))
+    const before = device.settings ?? {}
     Object.assign(device, Object.fromEntries(changes), { updatedAt: new Date().toISOString() })
+    const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    if (plan && body.settings) fitValues(device, plan, before)
     emit('device:updated', device)
     return call.json(device)
   })

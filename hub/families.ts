@@ -9,19 +9,25 @@ import { auth } from './auth'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
 import { deviceAutomations } from './deviceAutomations/calls'
+import { deviceClasses } from './deviceClasses'
+import { devicePictures } from './devicePictures'
 import { devices } from './devices'
+import { energy } from './energy/energy'
 import { history } from './history'
 import type { Family } from './hub'
-import { mediaPlayers } from './mediaPlayers'
+import { media } from './media/media'
 import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
+import { presence } from './presence'
 import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
 import { security } from './security/security'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
+import { touchPanels } from './touchPanels'
+import { valueLinks } from './valueLinks'
 import { water } from './water/water'
 import { weather } from './weather'
 
@@ -38,21 +44,27 @@ export const families: Family[] = [
   logs,
   backups,
   updates,
+  deviceClasses,
+  devicePictures,
   devices,
+  valueLinks,
   deviceAutomations,
   history,
   pictures,
   cameras,
   records,
   scenes,
-  mediaPlayers,
+  media,
   people,
+  presence,
   agent,
   notifications,
   timekeeping,
   routines,
+  touchPanels,
   dashboards,
   water,
   weather,
   security,
+  energy,
 ]

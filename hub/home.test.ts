@@ -162,3 +162,40 @@ test('two hubs side by side keep their homes apart', async () => {
     await other.stop()
   }
 })
+
+test('a value is linked only to what its integration reaches, and only by an installer', async () => {
+  const resident = await signIn('ana-maria')
+  const installer = await signIn('tomaz')
+  const values = '/devices/hall-light/values'
+  expect((await resident('GET', '/integrations/knx/datapoints')).status).toBe(403)
+  const power = {
+    valueKey: 'power',
+    name: 'Power',
+    valueType: 'number',
+    unit: 'W',
+    settable: false,
+  }
+  const { data: added } = await installer('POST', values, power)
+  expect(added).toMatchObject({ source: 'user', unit: 'W', modeSettable: false })
+  expect((await installer('POST', values, power)).status).toBe(409)
+
+  const { data: reached } = await installer('GET', '/integrations/knx/datapoints')
+  const { groupAddress } = reached.knx.find(({ dpt }: { dpt: string }) => dpt === '14.056')
+  const links = `${values}/${added.id}/references`
+  const knx = { propertyType: 'knx', dpt: 14 }
+  expect(
+    (await installer('PATCH', links, { status: { ...knx, groupAddress: '31/7/9' } })).status,
+  ).toBe(400)
+  await installer('PATCH', links, { status: { ...knx, groupAddress }, control: null })
+  const stored = async () => {
+    const { data } = await installer('GET', '/devices/hall-light')
+    return data.values.find(({ id }: { id: string }) => id === added.id)
+  }
+  expect((await stored()).statusKnx).toEqual({ groupAddress, dptType: 14 })
+  await installer('PATCH', links, { status: { ...knx, groupAddress: '' } })
+  expect((await stored()).statusKnx).toBeUndefined()
+
+  expect((await installer('DELETE', `${values}/hall-light.on_off`)).status).toBe(409)
+  expect((await installer('DELETE', `${values}/${added.id}`)).status).toBe(200)
+  expect(await stored()).toBeUndefined()
+})

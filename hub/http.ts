@@ -47,6 +47,19 @@ export function numberIn(
   return value
 }
 
+const PICTURE_BYTES = 5 * 1024 * 1024
+
+/** The picture that a form carries as `image`, or a refusal. */
+export async function sentPicture(call: Call): Promise<File> {
+  const { image } = await call.req.parseBody()
+  if (!(image instanceof File)) throw new HubError(400, 'image is required')
+  if (!/^image\/(png|jpeg|webp)$/.test(image.type)) {
+    throw new HubError(415, 'The picture must be PNG, JPEG or WebP')
+  }
+  if (image.size > PICTURE_BYTES) throw new HubError(413, 'This picture is too large')
+  return image
+}
+
 /** A field of a body that is on or off, or 400. */
 export function flagOf(body: Record<string, unknown>, name: string): boolean {
   const value = body[name]

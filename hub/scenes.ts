@@ -2,9 +2,7 @@ import type { SceneAction } from '@/automation/scenes/types'
 import { accepted } from './devices'
 import type { SentScene } from './home/home'
 import type { Hub } from './hub'
-import { allow, find, HubError, type Call } from './http'
-
-const PICTURE_BYTES = 5 * 1024 * 1024
+import { allow, find, HubError, sentPicture, type Call } from './http'
 
 /** What a scene sets, its runs and its picture. The scenes themselves are among the records. */
 export function scenes({ api, files, home, emit, inside }: Hub) {
@@ -58,13 +56,7 @@ export function scenes({ api, files, home, emit, inside }: Hub) {
   api.post('/scenes/:id/thumbnail', async (call) => {
     allow(call, 'installer')
     const scene = sceneOf(call)
-    const { image } = await call.req.parseBody()
-    if (!(image instanceof File)) throw new HubError(400, 'image is required')
-    if (!/^image\/(png|jpeg|webp)$/.test(image.type)) {
-      throw new HubError(415, 'The picture must be PNG, JPEG or WebP')
-    }
-    if (image.size > PICTURE_BYTES) throw new HubError(413, 'This picture is too large')
-    pictures.set(scene.id, image)
+    pictures.set(scene.id, await sentPicture(call))
     const thumbnailUrl = `/api/pictures/scenes/${scene.id}?${Date.now()}`
     change(scene, { thumbnailUrl })
     return call.json({ thumbnailUrl })

@@ -2,27 +2,17 @@ import { randomUUID } from 'node:crypto'
 import type { StatusItem, SystemEvent } from '@/shell/status/useSystemStatusStore'
 import type { SentDevice, SentValue } from './home/home'
 import type { Hub } from './hub'
-import { allow, bodyOf, find, HubError, textOf, type Call } from './http'
+import { HubError, type Call } from './http'
 
 type Level = StatusItem['notificationLevel']
-
-interface Phone {
-  id: string
-  userId: string
-  platform: string
-  deviceName: string
-  lastSeen: string
-  place?: { latitude: number; longitude: number; accuracy: number }
-}
 
 const MINUTE = 60_000
 const LOOK_EVERY = 2000
 const EVENTS_KEPT = 500
 
-/** What needs attention in the house, the log of events, and people's phones. */
+/** What needs attention in the house, and the log of events. */
 export function system({ api, home, emit, onSocket, every, after, drift }: Hub) {
   const events = pastEvents()
-  const phones = firstPhones()
   let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
 
   onSocket('clock:ping', (_payload, _socket, answer) => answer({ serverTime: Date.now() }))
@@ -32,52 +22,6 @@ export function system({ api, home, emit, onSocket, every, after, drift }: Hub) 
   api.get('/events', (call) => {
     const [limit, offset] = [numberOf(call, 'limit', 20), numberOf(call, 'offset', 0)]
     return call.json({ events: events.slice(offset, offset + limit), total: events.length })
-  })
-
-  api.get('/users/:id/devices', (call) => {
-    const userId = ownId(call)
-    return call.json(phones.filter((phone) => phone.userId === userId).map(withoutPlace))
-  })
-
-  api.delete('/users/:id/devices/:deviceId', (call) => {
-    const userId = ownId(call)
-    const own = phones.filter((phone) => phone.userId === userId)
-    phones.splice(phones.indexOf(find(own, call.req.param('deviceId'), 'Device')), 1)
-    return call.json({ success: true })
-  })
-
-  api.post('/presence/location', async (call) => {
-    const user = call.get('user')
-    if (!user) throw new HubError(403, 'Only people have a place')
-    const body = await bodyOf(call)
-    const id = textOf(body, 'deviceId')
-    const [latitude, longitude, accuracy] = ['latitude', 'longitude', 'accuracy'].map((name) => {
-      const value = body[name]
-      if (typeof value !== 'number' || !Number.isFinite(value)) {
-        throw new HubError(400, `${name} must be a number`)
-      }
-      return value
-    }) as [number, number, number]
-    let phone = phones.find((item) => item.id === id && item.userId === user.id)
-    if (!phone) {
-      phone = {
-        id,
-        userId: user.id,
-        platform: 'phone',
-        deviceName: `${user.name}’s Phone`,
-        lastSeen: '',
-      }
-      phones.push(phone)
-    }
-    phone.lastSeen = new Date().toISOString()
-    phone.place = { latitude, longitude, accuracy }
-    return call.json({ success: true })
-  })
-
-  api.post('/presence/find-device', async (call) => {
-    allow(call, 'resident')
-    emit('device:find-request', { deviceId: textOf(await bodyOf(call), 'deviceId') })
-    return call.json({ success: true })
   })
 
   every(LOOK_EVERY, () => {
@@ -120,22 +64,6 @@ export function system({ api, home, emit, onSocket, every, after, drift }: Hub) 
         createdAt: new Date(now - minutes * MINUTE).toISOString(),
       }
     })
-  }
-
-  function firstPhones(): Phone[] {
-    const models = [
-      ['ios', 'iPhone', 3],
-      ['android', 'Living Room Tablet', 26 * 60],
-    ] as const
-    return home.users.slice(0, 4).flatMap((user, person) =>
-      models.slice(0, person === 0 ? 2 : 1).map(([platform, name, minutes], index) => ({
-        id: `phone-${user.id}-${index + 1}`,
-        userId: user.id,
-        platform,
-        deviceName: index === 0 ? `${user.name.split(' ')[0]}’s ${name}` : name,
-        lastSeen: new Date(Date.now() - (minutes + person * 50) * MINUTE).toISOString(),
-      })),
-    )
   }
 
   /** Things that are noticed and, after a while, are in order again. */
@@ -194,15 +122,6 @@ function noticed(device: SentDevice, value: SentValue): [Level, string] | null {
   if (/vibration/i.test(device.deviceName)) return ['warning', 'Vibrates more than usual']
   if (/door|window/i.test(device.deviceName)) return ['alert', 'Open']
   return null
-}
-
-const withoutPlace = ({ place: _, userId: __, ...phone }: Phone) => phone
-
-/** The id in the path: one's own, or anybody's for an administrator. */
-function ownId(call: Call): string {
-  const id = call.req.param('id') ?? ''
-  if (call.get('user')?.id !== id) allow(call)
-  return id
 }
 
 function numberOf(call: Call, name: string, fallback: number): number {

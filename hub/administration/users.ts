@@ -1,5 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import type { UserRole } from '@/core/user'
+import type { AccountRecord } from '@/organiser/account/types'
 import type { HubUser } from '@/settings/users/types'
 import { drawPerson } from '../home/drawings/things'
 import type { Account } from '../home/home'
@@ -60,12 +61,29 @@ export function users({ api, files, home, after }: Hub) {
     return call.json(told(account), 201)
   })
 
+  /** A panel is nobody. */
+  api.get('/users/me', (call) => {
+    const account = home.users.find(({ id }) => id === call.get('user')?.id)
+    if (!account) return call.json(null)
+    const { name, phone = '', bio = '', createdAt, lastLogin } = account
+    return call.json({
+      ...told(account),
+      name,
+      phone,
+      bio,
+      createdAt,
+      lastLogin,
+    } satisfies AccountRecord)
+  })
   api.get('/users/:id', (call) => call.json(told(ownAccount(call))))
   api.put('/users/:id', async (call) => {
     const account = ownAccount(call)
     const body = await bodyOf(call)
     if ('full_name' in body) account.name = textOf(body, 'full_name').trim()
     if (typeof body.email === 'string') account.email = body.email.trim()
+    for (const name of ['phone', 'bio'] as const) {
+      if (typeof body[name] === 'string') account[name] = body[name].trim()
+    }
     if (typeof body.preferences === 'object')
       account.preferences = (body.preferences ?? {}) as Account['preferences']
     if ('role' in body) {

@@ -124,7 +124,7 @@ const curves: Record<string, Curve> = {
   'television.active_power': (time, seed) => 118 + 30 * wander(seed, time, 0.05),
   'heat-pump.active_power': (time) =>
     Math.max(60, 900 - 1100 * season(time) + 500 * wander('heat', time, 1.5)),
-  'car-charger.active_power': (time) => (hourOf(time) >= 22 || hourOf(time) < 3 ? 7360 : 0),
+  'car-charger.active_power': (time) => (hourOf(time) >= 22 || hourOf(time) < 3 ? 3680 : 0),
   'water-meter.flow': (time) => Math.max(0, bustle(time) * 14 * wander('tap', time, 0.15)),
   temperature: (time, seed) =>
     20.2 +

@@ -3,26 +3,35 @@ import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Camera } from '@/cameras/types'
 import type { SecurityZone } from '@/services/security/types'
+import type { TouchPanel } from '@/panel/types'
 import { pastActions } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
 import { createBehaviour } from './behaviour'
+import { createBuses, type Buses } from './buses/buses'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
+import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
 import { createDevices, createExtraDevices } from './devices'
-import { accounts, areas, integrations, rooms, scenes } from './places'
+import { accounts, areas, integrations, panels, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
 
 export interface HomeOptions {
   /** Adds this many plain devices to the home, for measuring. */
   extraDevices?: number
+  /** Gives the KNX wiring this many more group addresses. */
+  extraAddresses?: number
 }
 
 export interface Account extends User {
   username: string
   password: string
   preferences?: Record<string, unknown>
+  phone?: string
+  bio?: string
+  createdAt?: string
+  lastLogin?: string
 }
 
 /** A record as it travels: dates as text. */
@@ -55,6 +64,8 @@ export interface Home {
   areas: SentArea[]
   rooms: SentRoom[]
   devices: SentDevice[]
+  deviceClasses: ClassPlan[]
+  buses: Buses
   scenes: SentScene[]
   /** What each scene sets, by its id. */
   sceneActions: Map<string, SceneAction[]>
@@ -65,6 +76,7 @@ export interface Home {
   automations: SentAutomation[]
   securityZones: SecurityZone[]
   dashboards: Board[]
+  panels: TouchPanel[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
   /** What happened to switched and set values since the hub started, by value id. */
@@ -80,14 +92,22 @@ export interface Home {
 
 const CHANGES_KEPT = 100
 
-export function createHome({ extraDevices = 0 }: HomeOptions): Home {
+export function createHome({ extraDevices = 0, extraAddresses = 0 }: HomeOptions): Home {
   let hub: Hub | undefined
   const helpers = automations()
   const places = rooms()
+  const reached = integrations()
+  const own = createDevices(new Date())
+  const buses = createBuses(reached, own, places, extraAddresses)
   const devices = [
-    ...createDevices(new Date()).map((device) => withAutomations(device, helpers)),
+    ...own.map((device) => withAutomations(device, helpers)),
     ...createExtraDevices(extraDevices, places),
   ]
+  const deviceClasses = classPlans(devices)
+  for (const device of devices) {
+    const plan = deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    if (plan) device.settings = settingsOf(device, plan)
+  }
   for (const place of places) {
     place.deviceCount = devices.filter(({ roomId }) => roomId === place.id).length
   }
@@ -100,14 +120,17 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
     areas: areas(),
     rooms: places,
     devices,
+    deviceClasses,
+    buses,
     scenes: scenes(),
     sceneActions: sceneActions(),
     sceneRuns: sceneRuns(),
-    integrations: integrations(),
+    integrations: reached,
     cameras: cameras(),
     automations: helpers,
     securityZones: securityZones(devices, places),
     dashboards: boards(),
+    panels: panels(),
     auditLog: pastActions(),
     changes: new Map(),
 
@@ -117,7 +140,7 @@ export function createHome({ extraDevices = 0 }: HomeOptions): Home {
       if (!device || !value) return
       remember(home.changes, value, next, source)
       const before = value.currentValue
-      Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString(), source })
+      Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString() })
       hub?.faults.echo(() => {
         const change = { deviceId, valueKey, value: next }
         hub?.emit('device_value_changed', change)

@@ -6,7 +6,7 @@ import { play, toWav, type Tune } from './sound'
 
 /* What the home has to listen to and to watch. */
 
-interface Shelved {
+export interface Shelved {
   item: MediaLibraryItem
   file: () => Buffer
   /** An SVG drawing or the bytes of a PNG picture. */

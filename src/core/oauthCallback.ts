@@ -16,6 +16,10 @@ const tab = () => sessionStorage
 export const isMusicCallback = (query: URLSearchParams): boolean =>
   query.get('state') === MUSIC_STATE && Boolean(query.get('code'))
 
+/** Names what the authorisation is for, for this tab and the windows that it opens; null ends it. */
+export const expectMusicAccount = (integrationId: string | null) =>
+  writeStored(INTEGRATION_KEY, integrationId, tab)
+
 /** Acts only where this browser tab, or the window that opened it, began the authorisation. */
 export async function connectMusicAccount(code: string): Promise<void> {
   const integrationId = readStored(INTEGRATION_KEY, tab)
@@ -24,7 +28,7 @@ export async function connectMusicAccount(code: string): Promise<void> {
   }
   const { useMediaPlayersStore } = await import('@/media/useMediaPlayersStore')
   await useMediaPlayersStore().completeSpotifyAuth(integrationId, code)
-  writeStored(INTEGRATION_KEY, null, tab)
+  expectMusicAccount(null)
 }
 
 /** The tokens in the address, or those that the desktop shell is handed by the system. */

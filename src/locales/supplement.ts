@@ -25,6 +25,7 @@ const en = {
       noZonesConfigured: 'No security zones configured yet.',
     },
     media: {
+      membersLabel: '{count} member | {count} members',
       noAudioZonesTitle: 'No audio zones yet',
       noAudioZonesDescription: 'Create a zone to play music in several rooms.',
       noMediaPlayersTitle: 'No media players found',
@@ -94,6 +95,7 @@ const es: Translation = {
       noZonesConfigured: 'Aún no hay zonas de seguridad configuradas.',
     },
     media: {
+      membersLabel: '{count} miembro | {count} miembros',
       noAudioZonesTitle: 'Aún no hay zonas de audio',
       noAudioZonesDescription: 'Cree una zona para reproducir música en varias habitaciones.',
       noMediaPlayersTitle: 'No se encontraron reproductores multimedia',
@@ -160,6 +162,7 @@ const fr: Translation = {
       noZonesConfigured: 'Aucune zone de sécurité configurée pour le moment.',
     },
     media: {
+      membersLabel: '{count} membre | {count} membres',
       noAudioZonesTitle: 'Aucune zone audio pour le moment',
       noAudioZonesDescription: 'Créez une zone pour écouter de la musique dans plusieurs pièces.',
       noMediaPlayersTitle: 'Aucun lecteur multimédia trouvé',
@@ -226,6 +229,7 @@ const de: Translation = {
       noZonesConfigured: 'Noch keine Sicherheitszonen konfiguriert.',
     },
     media: {
+      membersLabel: '{count} Mitglied | {count} Mitglieder',
       noAudioZonesTitle: 'Noch keine Audio-Zonen',
       noAudioZonesDescription: 'Erstellen Sie eine Zone, um in mehreren Räumen Musik abzuspielen.',
       noMediaPlayersTitle: 'Keine Media-Player gefunden',
@@ -292,6 +296,7 @@ const it: Translation = {
       noZonesConfigured: 'Nessuna zona di sicurezza ancora configurata.',
     },
     media: {
+      membersLabel: '{count} membro | {count} membri',
       noAudioZonesTitle: 'Nessuna zona audio ancora',
       noAudioZonesDescription: 'Crea una zona per riprodurre musica in più stanze.',
       noMediaPlayersTitle: 'Nessun lettore multimediale trovato',
@@ -357,6 +362,7 @@ const sl: Translation = {
       noZonesConfigured: 'Še ni nastavljenih varnostnih con.',
     },
     media: {
+      membersLabel: '{count} član | {count} članov',
       noAudioZonesTitle: 'Še ni zvočnih con',
       noAudioZonesDescription: 'Ustvarite cono za predvajanje glasbe v več prostorih.',
       noMediaPlayersTitle: 'Ni najdenih medijskih predvajalnikov',

@@ -23,7 +23,8 @@ test('players load once, and again after a failure', async () => {
   await Promise.all([media.initialize(), media.initialize()])
   await media.initialize()
   expect(hub.journal.of('GET /media-players')).toHaveLength(2)
-  expect(media.connectedPlayers.map(({ id }) => id)).toEqual([SPEAKER, RADIO])
+  expect(media.players).toHaveLength(5)
+  expect(media.connectedPlayers.map(({ id }) => id)).not.toContain('attic-server')
 
   useAuthStore().logout()
   expect([media.players, media.loaded]).toEqual([[], false])

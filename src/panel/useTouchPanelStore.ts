@@ -2,6 +2,8 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { loadPanelPreference, savePanelPreference } from './preferences'
@@ -29,6 +31,10 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const pages = shallowRef<PanelPage[]>([])
   const panelConfig = shallowRef<PanelConfig>({})
   const registrationError = ref<string | null>(null)
+
+  /** All panels of the home, for whoever looks after them. */
+  const panels = shallowRef<TouchPanel[]>([])
+  const loading = ref(false)
 
   const activePages = computed(() =>
     pages.value.filter(({ enabled }) => enabled).sort((a, b) => a.sortOrder - b.sortOrder),
@@ -154,6 +160,20 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const getPageConfig = (type: PanelPageType): Record<string, unknown> =>
     pages.value.find(({ pageType }) => pageType === type)?.config ?? {}
 
+  async function loadPanels() {
+    const isSame = sameSession()
+    loading.value = true
+    try {
+      const answer = hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
+      if (isSame()) panels.value = answer
+    } finally {
+      loading.value = false
+    }
+  }
+  onSessionEnd(() => {
+    panels.value = []
+  })
+
   function report(event: string, payload: object = {}): boolean {
     if (!panelId.value || !useSocketStore().socket) return false
     useSocketStore().emit(event, { panelId: panelId.value, ...payload })
@@ -181,6 +201,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     pages,
     panelConfig,
     registrationError,
+    panels,
+    loading,
     activePages,
     isPaired,
     isRegistered,
@@ -196,6 +218,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     verifyAdminPin,
     setLocalExitPin,
     getPageConfig,
+    loadPanels,
     sendHeartbeat,
     updateSensorData,
     reportSleeping,

@@ -1,5 +1,12 @@
-const english = { now: 'Just now', minutes: 'm ago', hours: 'h ago', days: 'd ago' }
-export type TimeWords = typeof english
+export interface TimeWords {
+  now: string
+  minutes: string
+  hours: string
+  days: string
+  /** How a day that lies further back is written. */
+  day?: (date: Date) => string
+}
+const english: TimeWords = { now: 'Just now', minutes: 'm ago', hours: 'h ago', days: 'd ago' }
 
 /** "Just now", "5m ago", "3h ago", "2d ago", then the day, in every language: "Dec 3". */
 export function formatRelativeTime(
@@ -16,6 +23,7 @@ export function formatRelativeTime(
   if (hours < 24) return hours + words.hours
   const days = Math.floor(hours / 24)
   if (days < 7) return days + words.days
+  if (words.day) return words.day(date)
   return date.toLocaleDateString('en-US', {
     month: 'short',
     day: 'numeric',

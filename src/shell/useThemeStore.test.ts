@@ -64,3 +64,12 @@ test('a colour that the other mode does not have is given up', () => {
   expect(localStorage.getItem('themeMode')).toBe('light')
   expect(localStorage.getItem('themeColor')).toBe('default')
 })
+
+test('a device can go back to being light or dark as the system is', () => {
+  const theme = startWith({ themeMode: 'light', theme: 'pink', themeCustomHue: '90' }, true)
+  expect(theme.choice()).toBe('light')
+  theme.choose('system')
+  expect(theme.choice()).toBe('system')
+  expect(theme.isDark).toBe(true)
+  expect({ ...localStorage }).toEqual({ themeCustomHue: '90' })
+})

@@ -33,6 +33,15 @@ export const useThemeStore = defineStore('theme', () => {
     apply()
   }
 
+  /** `system` while nobody has chosen light or dark on this device. */
+  const choice = (): ThemeMode | 'system' => (chosenTheme() ? mode.value : 'system')
+
+  function choose(next: ThemeMode | 'system') {
+    if (next !== 'system') return setMode(next)
+    for (const key of ['themeMode', 'colorStyle', 'theme']) writeStored(key, null)
+    initTheme()
+  }
+
   function setColor(next: ThemeColor) {
     color.value = next
     store()
@@ -72,6 +81,8 @@ export const useThemeStore = defineStore('theme', () => {
     isDark,
     initTheme,
     setMode,
+    choice,
+    choose,
     setColor,
     setCustomHue,
     toggleTheme,
@@ -95,17 +106,17 @@ const olderStyles: Record<string, StoredTheme> = {
   blue: { mode: 'light', color: 'blue' },
 }
 
-function storedTheme(): StoredTheme {
+function chosenTheme(): StoredTheme | null {
   const mode = readStored('themeMode')
+  if (mode === 'light' || mode === 'dark') return { mode }
+  const older = readStored('colorStyle') || readStored('theme') || ''
+  return Object.hasOwn(olderStyles, older) ? { ...olderStyles[older]! } : null
+}
+
+function storedTheme(): StoredTheme {
   const color = readStored('themeColor')
   const hue = Number.parseFloat(readStored('themeCustomHue') ?? '')
-  const older = readStored('colorStyle') || readStored('theme') || ''
-  const theme: StoredTheme =
-    mode === 'light' || mode === 'dark'
-      ? { mode }
-      : Object.hasOwn(olderStyles, older)
-        ? { ...olderStyles[older]! }
-        : { mode: prefersDark() ? 'dark' : 'light' }
+  const theme = chosenTheme() ?? { mode: prefersDark() ? 'dark' : 'light' }
   if (darkThemeColors.includes(color as ThemeColor)) theme.color = color as ThemeColor
   if (Number.isFinite(hue)) theme.customHue = hue
   return theme

@@ -1,20 +1,29 @@
 import { confirmDialog } from '@/ui/confirmDialog'
-import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
+import { useToast } from './useToast'
 
 /** Requests that a press on a card sends: a refusal is told, the card stays as it was. */
 export function useTold() {
   const toast = useToast()
 
-  async function told(request: Promise<unknown>) {
+  /** Answers whether the hub did it. */
+  async function told(request: Promise<unknown>): Promise<boolean> {
     try {
       await request
+      return true
     } catch (error) {
-      toast.error((error as Error).message)
+      toast.error(reasonOf(error))
+      return false
     }
   }
 
-  async function removeAfter(question: string, confirmLabel: string, remove: () => Promise<void>) {
-    if (await confirmDialog({ title: question, confirmLabel, danger: true })) await told(remove())
+  async function removeAfter(
+    question: string,
+    confirmLabel: string,
+    remove: () => Promise<unknown>,
+  ): Promise<boolean> {
+    const isSure = await confirmDialog({ title: question, confirmLabel, danger: true })
+    return isSure && told(remove())
   }
 
   return { told, removeAfter }

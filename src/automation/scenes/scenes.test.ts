@@ -5,7 +5,7 @@ import { apiJson } from '@/core/transport'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import type { Room, Scene } from '@/devices/model/types'
 import { useImageEditor } from '@/media/editor/useImageEditor'
-import SceneThumbnail from './editor/SceneThumbnail.vue'
+import ThumbnailField from '@/media/ThumbnailField.vue'
 import { actionsOf, rowsOf } from './editor/valueRows'
 import { groupScenes, searchScenes } from './grouping'
 import { isReached } from './sceneActions'
@@ -117,7 +117,9 @@ test('a picture goes through the editor, and nothing is sent when that is closed
   setActivePinia(createPinia())
   vi.mocked(apiJson).mockResolvedValue({ thumbnailUrl: 'data:image/png;base64,new' })
   const input = vi.spyOn(HTMLInputElement.prototype, 'click').mockReturnValue()
-  const part = mount(SceneThumbnail, { props: { scene: scene('Night') } })
+  const part = mount(ThumbnailField, {
+    props: { title: 'Scene Thumbnail', path: '/scenes/Night/thumbnail' },
+  })
   const file = new File(['large'], 'bed.png', { type: 'image/png' })
 
   async function choose() {

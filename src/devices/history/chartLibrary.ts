@@ -1,6 +1,7 @@
 import {
   BarController,
   BarElement,
+  CategoryScale,
   Chart,
   Filler,
   Legend,
@@ -18,6 +19,7 @@ import {
 Chart.register(
   BarController,
   BarElement,
+  CategoryScale,
   Filler,
   Legend,
   LinearScale,

@@ -1,6 +1,10 @@
 import { onScopeDispose, shallowReactive, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import type { DeviceValue } from './types'
 import { useEntitiesStore } from './useEntitiesStore'
+
+interface KnownValue {
+  valueKey: string
+  currentValue?: unknown
+}
 
 /**
  * The latest values of one device by their key, as the hub reports them, for as long as the
@@ -13,7 +17,7 @@ import { useEntitiesStore } from './useEntitiesStore'
  */
 export function useDeviceLiveValues(
   deviceId: MaybeRefOrGetter<string>,
-  values?: () => DeviceValue[] | undefined,
+  values?: () => readonly KnownValue[] | undefined,
 ) {
   const currentValues = shallowReactive(new Map<string, unknown>())
 
@@ -21,7 +25,7 @@ export function useDeviceLiveValues(
     currentValues.set(valueKey, value)
   }
 
-  function initializeValues(list: readonly DeviceValue[]) {
+  function initializeValues(list: readonly KnownValue[]) {
     for (const { valueKey, currentValue } of list) {
       if (valueKey) updateValue(valueKey, currentValue ?? null)
     }

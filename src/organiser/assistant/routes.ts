@@ -15,3 +15,7 @@ export const routes: RouteRecordRaw[] = [
     meta: { hasComposer: true },
   },
 ]
+
+export const settingsPages: RouteRecordRaw[] = [
+  { path: 'agent', name: 'SettingsAgent', component: () => import('./screens/SettingsAgent.vue') },
+]

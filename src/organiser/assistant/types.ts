@@ -22,3 +22,14 @@ export interface AgentConversation {
   id: string
   messages?: AgentMessage[]
 }
+
+/** The hub's record of the assistant. */
+export interface AgentConfig {
+  geminiApiKey: string
+  language: string
+  voiceEnabled: boolean
+  ttsVoice: string
+  wakeWord: string
+  autoListen: boolean
+  confirmActions: boolean
+}

@@ -1,3 +1,4 @@
+import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
 import { sharedRead } from '@/core/sharedRead'
@@ -68,14 +69,28 @@ function listIn<T extends object>(group: unknown, name: string): T[] {
   return Array.isArray(list) ? hubList<T>(list, null) : []
 }
 
+function addressesIn(answer: unknown): KnxGroupAddress[] {
+  const all = listIn<KnxGroupAddress>(answer, 'knx')
+  const isUsable = ({ groupAddress }: KnxGroupAddress) =>
+    typeof groupAddress === 'string' && groupAddress.trim() !== ''
+  const unusable = all.filter((address) => !isUsable(address))
+  if (!unusable.length) return all
+  console.error(
+    `[KNXReferenceInput] ${unusable.length} addresses have no group address:`,
+    unusable.slice(0, 5),
+  )
+  return all.filter(isUsable)
+}
+
 /** What an integration offers, read once for all inputs of a dialog. */
 export const useDatapoints = sharedRead<DatapointSet>(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
   const { zwave, zigbee } = isRecord(answer) ? answer : {}
-  return {
-    knx: listIn(answer, 'knx'),
+  // Raw: these can be thousands, and none of them changes.
+  return markRaw({
+    knx: addressesIn(answer),
     homeassistant: listIn(answer, 'homeassistant'),
     zwave: { endpoints: listIn(zwave, 'endpoints'), values: listIn(zwave, 'values') },
     zigbee: { nodes: listIn(zigbee, 'nodes'), clusters: listIn(zigbee, 'clusters') },
-  }
+  })
 })

@@ -59,13 +59,24 @@ export type ReferenceConfig =
   | ZwaveReferenceConfig
   | ZigbeeReferenceConfig
 
+/** The links of a device's values, by `referenceKey` or by the value's own key. */
+export type ReferenceMap<T extends ReferenceConfig> = Record<string, T>
+
+/** The place of the link that belongs to the n-th of a value's own mappings, counted from 0. */
+export const referenceKey = (valueKey: string, position: number) => `${valueKey}__${position}`
+
 /** How the hub turns what it reads into the value. */
 export interface TransformerConfig {
   scaleFactor?: number
   valueOffset?: number
   haStateTrue?: string
   haStateFalse?: string
-  enumMappings?: { sourceValue: string; localValue: string }[]
+  enumMappings?: EnumMapping[]
+}
+
+export interface EnumMapping {
+  sourceValue: string
+  localValue: string
 }
 
 /** A link as the hub takes it. */

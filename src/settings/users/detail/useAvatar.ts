@@ -1,23 +1,36 @@
+import type { Ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
+import { userPictureUrl } from '@/shell/pictures'
 import { pictureRefusal } from '../../frame/pictureRefusal'
 import type { Actions } from '@/ui/useActions'
 
+export interface AvatarTexts {
+  title: string
+  choose: string
+  hint: string
+  /** Without it a picture is only replaced, never taken away. */
+  remove?: string
+  edit: string
+  tooLarge?: string
+  sent: string
+}
+
 /** A person's picture: sent as soon as it is chosen, or taken away. */
-export function useAvatar(userId: string, { run, status }: Actions) {
+export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<AvatarTexts>) {
   const path = apiPath`/users/${userId}/image`
 
   /** Answers the new picture's address, or null when there is none. */
   async function upload(picture: File): Promise<string | null> {
-    const refusal = pictureRefusal(picture)
+    const refusal = pictureRefusal(picture, texts.value.tooLarge)
     if (refusal) {
       status.show(refusal, 'bad', Infinity)
       return null
     }
     const edited = await useImageEditor().open(picture, {
-      title: 'Edit User Avatar',
+      title: texts.value.edit,
       aspectRatio: 1,
       maxOutputSize: { width: 512, height: 512 },
     })
@@ -25,9 +38,9 @@ export function useAvatar(userId: string, { run, status }: Actions) {
     body.set('image', edited?.blob ?? picture, 'avatar.jpg')
     let address: string | null = null
     await run(async () => {
-      const answer = await apiJson<{ imageUrl: string }>(path, { method: 'POST', body })
-      address = answer.imageUrl
-    }, 'Profile picture updated successfully')
+      const answer = await apiJson<{ imageUrl?: string } | null>(path, { method: 'POST', body })
+      address = answer?.imageUrl ?? `${userPictureUrl(userId)}?t=${Date.now()}`
+    }, texts.value.sent)
     return address
   }
 

@@ -1,9 +1,7 @@
 import type { MediaPlayer, PlaybackState, PlayerCommand } from '@/media/types'
-import type { Hub } from './hub'
-import { allow, bodyOf, HubError, type Call } from './http'
-import { shelf } from './media/library'
-import { sendPart } from './media/sendPart'
-import { readToken } from './sessions'
+import { allow, bodyOf, HubError, type Call } from '../http'
+import type { Hub } from '../hub'
+import type { Shelved } from './library'
 
 /** A player and what it does; the position is counted on from the moment it was last set. */
 interface Running {
@@ -42,18 +40,20 @@ const players = (): MediaPlayer[] => [
     modelName: 'Radio One',
   }),
   player('attic-server', 'Attic Server', 'dlna_server', { connected: false }),
+  player('spotify-player', 'Family Account', 'spotify', {}),
+  player('plex-player', 'Film Corner', 'plex', { hostname: '192.168.1.20', port: 32400 }),
 ]
 
-/** The home's players and its library of music and films. */
-export function mediaPlayers(hub: Hub) {
-  const { api, files, home } = hub
-  const library = shelf()
-  const songs = library.filter(({ item }) => item.mediaType === 'audio').map(({ item }) => item)
-  const running: Running[] = players().map((player, index) => ({
-    player,
-    since: Date.now(),
-    state: { isPlaying: false, muted: false, volume: index === 0 ? 32 : 24 },
-  }))
+/** Answers the players' list and the way to add one. */
+export function mediaPlayers(hub: Hub, library: Shelved[]) {
+  const { api, home } = hub
+  const songs = () =>
+    library.filter(({ item }) => item.mediaType === 'audio').map(({ item }) => item)
+  const running = players().map(start)
+
+  function start(player: MediaPlayer): Running {
+    return { player, since: Date.now(), state: { isPlaying: false, muted: false, volume: 28 } }
+  }
 
   const runningOf = (call: Call): Running => {
     const id = call.req.param('id')
@@ -81,8 +81,10 @@ export function mediaPlayers(hub: Hub) {
 
   /** The song so many places further on, and round again at the end. */
   function playSong(one: Running, step: number) {
-    const at = songs.findIndex(({ title }) => title === one.state.title)
-    const song = songs[(Math.max(at, 0) + step + songs.length) % songs.length]!
+    const all = songs()
+    const at = all.findIndex(({ title }) => title === one.state.title)
+    const song = all[(Math.max(at, 0) + step + all.length) % all.length]
+    if (!song) return
     const { id, title, artist, album, duration, thumbnailPath } = song
     const thumbnailUrl = thumbnailPath ? `/api/media-library/${id}/thumbnail` : null
     change(one, { isPlaying: true, title, artist, album, duration, thumbnailUrl, position: 0 })
@@ -143,36 +145,6 @@ export function mediaPlayers(hub: Hub) {
     return call.json({ success: true })
   })
 
-  api.get('/media-library', (call) => {
-    const { mediaType, search = '', offset = '0', limit = '100' } = call.req.query()
-    const words = search.toLowerCase()
-    const found = library
-      .map(({ item }) => item)
-      .filter((item) => !mediaType || item.mediaType === mediaType)
-      .filter(({ title, artist, album }) =>
-        [title, artist, album].some((text) => text?.toLowerCase().includes(words)),
-      )
-    const from = Number(offset)
-    return call.json({ items: found.slice(from, from + Number(limit)), total: found.length })
-  })
-  function shelved(call: Call) {
-    const found = library.find(({ item }) => item.id === call.req.param('id'))
-    if (!found) throw new HubError(404, 'Item not found')
-    return found
-  }
-  files.get('/media-library/:id/thumbnail', (call) => {
-    const picture = shelved(call).picture()
-    if (!picture) throw new HubError(404, 'There is no picture')
-    const type = typeof picture === 'string' ? 'image/svg+xml' : 'image/png'
-    const body = typeof picture === 'string' ? picture : new Uint8Array(picture)
-    return call.body(body, 200, { 'Content-Type': type, 'Cache-Control': 'max-age=3600' })
-  })
-  files.get('/media-library/:id/stream', (call) => {
-    if (!readToken('access', call.req.query('token'))) throw new HubError(401, 'Please sign in')
-    const { item, file } = shelved(call)
-    return sendPart(call, file(), item.mimeType!)
-  })
-
   hub.every(1000, () => {
     for (const one of running) {
       const { isPlaying, position, duration } = stateOf(one)
@@ -180,4 +152,12 @@ export function mediaPlayers(hub: Hub) {
     }
   })
   if (hub.drift) hub.after(500, () => playSong(running[1]!, 0))
+
+  return {
+    list: () => running.map(({ player }) => player),
+    add(player: MediaPlayer) {
+      running.push(start(player))
+      hub.emit('media_player:created', player)
+    },
+  }
 }

@@ -1,0 +1,119 @@
+import { randomUUID } from 'node:crypto'
+import type { Settings } from '@/devices/editor/deviceClasses'
+import { isRecord } from '@/core/hubList'
+import { setLink } from './home/buses/links'
+import { freshValues, resolve, type ClassPlan } from './home/deviceClasses'
+import type { SentDevice } from './home/home'
+import { device as deviceWith } from './home/make'
+import type { Hub } from './hub'
+import { allow, bodyOf, find, HubError, textOf } from './http'
+
+/** The kinds of device, and the devices that are made from them. */
+export function deviceClasses({ api, home, emit }: Hub) {
+  function planOf(classId: string): ClassPlan {
+    const plan = home.deviceClasses.find(({ about }) => about.classId === classId)
+    if (!plan) throw new HubError(404, 'Device class not found')
+    return plan
+  }
+
+  api.get('/device-classes', (call) => {
+    const { integration, category } = call.req.query()
+    return call.json(
+      home.deviceClasses
+        .map(({ about }) => about)
+        .filter((item) => !integration || item.integrationTypes.includes(integration))
+        .filter((item) => !category || item.category === category),
+    )
+  })
+
+  api.get('/device-classes/:id', (call) =>
+    call.json(resolve(planOf(call.req.param('id')), settingsIn(call.req.query('settings')))),
+  )
+
+  api.post('/device-classes/:id/validate-settings', async (call) => {
+    const errors = errorsIn(planOf(call.req.param('id')), await bodyOf(call))
+    return call.json({ valid: errors.length === 0, errors })
+  })
+
+  api.post('/devices', async (call) => {
+    allow(call, 'installer')
+    const body = await bodyOf(call)
+    const plan = planOf(textOf(body, 'classId'))
+    const settings = { ...plan.defaults, ...(isRecord(body.settings) ? body.settings : {}) }
+    const [error] = errorsIn(plan, settings)
+    if (error) throw new HubError(400, error)
+    const roomId = body.roomId ? find(home.rooms, String(body.roomId), 'Room').id : null
+    const integration = find(home.integrations, textOf(body, 'integrationId'), 'Integration')
+    const now = new Date().toISOString()
+    const text = (name: string) => (typeof body[name] === 'string' ? body[name] : null)
+    const device = deviceWith(plan.about.classId, randomUUID(), textOf(body, 'deviceName'), {
+      integrationId: integration.id,
+      roomId,
+      settings,
+      icon: text('icon') ?? plan.about.icon,
+      shortName: text('shortName'),
+      speechFullName: text('speechFullName'),
+      speechShortName: text('speechShortName'),
+      enabled: body.enabled !== false,
+      sortOrder: home.devices.length + 1,
+      createdAt: now,
+      updatedAt: now,
+    })
+    device.values = freshValues(device, plan)
+    for (const datapoint of Array.isArray(body.datapoints) ? body.datapoints : []) {
+      link(device, datapoint as Datapoint)
+    }
+    home.devices.push(device)
+    emit('device:created', device)
+    return call.json(device, 201)
+  })
+
+  api.post('/devices/:id/reinit-values', (call) => {
+    allow(call, 'installer')
+    const device = find(home.devices, call.req.param('id'), 'Device')
+    const plan = planOf(device.deviceType ?? '')
+    const custom = device.values.filter(({ source }) => source === 'user')
+    device.values = [...freshValues(device, plan), ...custom]
+    emit('device:updated', device)
+    return call.json({ values: device.values })
+  })
+}
+
+interface Datapoint {
+  property_key: string
+  propertyId?: string
+  config: { role: string; groupAddress?: string; dpt?: number } & Record<string, unknown>
+}
+
+/** What a new device is linked to: a group address, or a property of a Matter node. */
+function link(device: SentDevice, { property_key, propertyId, config }: Datapoint) {
+  const value = device.values.find(({ valueKey }) => valueKey === property_key)
+  if (!value) throw new HubError(400, `There is no value "${property_key}"`)
+  setLink(value, config.role === 'control' ? 'control' : 'status', {
+    propertyType: propertyId ? 'matter' : 'knx',
+    propertyId,
+    ...config,
+  })
+}
+
+function settingsIn(text: string | undefined): Settings {
+  try {
+    const settings: unknown = JSON.parse(text ?? '{}')
+    if (isRecord(settings)) return settings
+  } catch {
+    // Answered below.
+  }
+  throw new HubError(400, 'settings must be a JSON object')
+}
+
+function errorsIn({ settings, defaults }: ClassPlan, wish: Settings): string[] {
+  return settings.flatMap(({ settingKey, label, options }) => {
+    const value = wish[settingKey] ?? null
+    if (value === null) return []
+    if (options) {
+      return options.some((option) => option.value === value) ? [] : [`${label} has no such choice`]
+    }
+    const kind = typeof (defaults[settingKey] ?? {})
+    return typeof value === kind ? [] : [`${label} must be a ${kind}`]
+  })
+}

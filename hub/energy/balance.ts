@@ -1,0 +1,152 @@
+import type { EnergySummary } from '@/services/energy/types'
+import { curveOf } from '../home/curves'
+import type { Home } from '../home/home'
+
+/*
+ * Where the home's power comes from and goes to at any moment of a year: the roof, the meters and
+ * the battery follow the same curves as the devices, so that a day always adds up in the same way.
+ */
+
+const HOUR = 3_600_000
+const STEP = HOUR / 2
+const BATTERY = { mostWatts: 3500, kwh: 10, leastKwh: 1, atMidnight: 2 }
+const SOLD_PRICE = 0.06
+
+/** What the home takes, beside what the rest of the house shows on its meter. */
+const consumers = ['electricity-meter', 'heat-pump', 'car-charger']
+
+interface Balance {
+  solar: number
+  home: number
+  /** Positive while it charges. */
+  battery: number
+  /** Negative while power is sold. */
+  grid: number
+}
+
+interface Day {
+  solarKwh: number
+  boughtKwh: number
+  soldKwh: number
+  dischargedKwh: number
+  cost: number
+  /** What the battery holds. */
+  storedKwh: number
+}
+
+export const midnightOf = (time: number) => new Date(time).setHours(0, 0, 0, 0)
+
+export const dayAfter = (midnight: number, days: number) => {
+  const date = new Date(midnight)
+  date.setDate(date.getDate() + days)
+  return date.getTime()
+}
+
+/** The midnights of this many days, of which this is the last. */
+export const daysUntil = (last: number, count: number) =>
+  Array.from({ length: count }, (_, index) => dayAfter(last, index + 1 - count))
+
+/** The days of the month that lies so many months before this time. */
+export function daysOfMonth(time: number, back: number): number[] {
+  const date = new Date(time)
+  const lastDay = new Date(date.getFullYear(), date.getMonth() - back + 1, 0)
+  return daysUntil(lastDay.getTime(), lastDay.getDate())
+}
+
+/** By local time: 2026-01-31. */
+export const dateText = (time: number) => new Date(time).toLocaleDateString('sv-SE')
+
+export function createBalance(home: Home, priceAt: (time: number) => number) {
+  const pastDays = new Map<number, Day>()
+
+  /** What a device draws or gives, as its meter would have told at that moment. */
+  function powerOf(deviceId: string, time: number): number {
+    const device = home.devices.find(({ id }) => id === deviceId)
+    const value = device?.values.find(({ valueKey }) => valueKey === 'active_power')
+    return (value && curveOf(value)?.(time)) ?? 0
+  }
+
+  function at(time: number, storedKwh: number, loadOf = powerOf): Balance {
+    const solar = Math.round(powerOf('solar-roof', time))
+    const used = consumers.reduce((sum, id) => sum + loadOf(id, time), 0)
+    const homePower = Math.round(used)
+    const { mostWatts, kwh, leastKwh } = BATTERY
+    const room = ((kwh - storedKwh) * 1000 * HOUR) / STEP
+    const rest = ((storedKwh - leastKwh) * 1000 * HOUR) / STEP
+    const battery = Math.round(
+      Math.max(-Math.min(mostWatts, rest), Math.min(mostWatts, room, solar - homePower)),
+    )
+    return { solar, home: homePower, battery, grid: homePower + battery - solar }
+  }
+
+  function dayUntil(midnight: number, end: number): Day {
+    const isPast = end >= dayAfter(midnight, 1)
+    const known = isPast && pastDays.get(midnight)
+    if (known) return known
+    const day: Day = {
+      solarKwh: 0,
+      boughtKwh: 0,
+      soldKwh: 0,
+      dischargedKwh: 0,
+      cost: 0,
+      storedKwh: BATTERY.atMidnight,
+    }
+    for (let time = midnight; time < end; time += STEP) {
+      const kwh = Math.min(STEP, end - time) / HOUR / 1000
+      const { solar, battery, grid } = at(time, day.storedKwh)
+      day.solarKwh += solar * kwh
+      day.boughtKwh += Math.max(0, grid) * kwh
+      day.soldKwh += Math.max(0, -grid) * kwh
+      day.dischargedKwh += Math.max(0, -battery) * kwh
+      day.storedKwh += battery * kwh
+      day.cost += kwh * (grid > 0 ? grid * priceAt(time) : grid * SOLD_PRICE)
+    }
+    if (isPast) pastDays.set(midnight, day)
+    return day
+  }
+
+  /** What it takes now: nothing, if somebody has switched it off. */
+  function loadOf(deviceId: string, now: number): number {
+    const device = home.devices.find(({ id }) => id === deviceId)
+    const isOff = device?.values.some(
+      ({ valueKey, currentValue }) => valueKey === 'on_off' && currentValue === false,
+    )
+    return isOff ? 0 : powerOf(deviceId, now)
+  }
+
+  return {
+    loadOf,
+    today: (now: number) => dayUntil(midnightOf(now), now),
+    now: (now: number) => at(now, dayUntil(midnightOf(now), now).storedKwh, loadOf),
+
+    /** What a device has taken since midnight. */
+    kwhToday(deviceId: string, now: number): number {
+      let kwh = 0
+      for (let time = midnightOf(now); time < now; time += STEP) {
+        kwh += (powerOf(deviceId, time) * Math.min(STEP, now - time)) / HOUR / 1000
+      }
+      return kwh
+    },
+
+    /** Some days, added up as far as they have come. */
+    summary(date: string, days: number[], currency: string): EnergySummary {
+      const now = Date.now()
+      const past = days
+        .filter((midnight) => midnight < now)
+        .map((midnight) => dayUntil(midnight, Math.min(now, dayAfter(midnight, 1))))
+      const sum = (name: keyof Day) => past.reduce((total, day) => total + day[name], 0)
+      const solar = sum('solarKwh')
+      return {
+        date,
+        solarGeneratedKwh: rounded(solar),
+        gridImportedKwh: rounded(sum('boughtKwh')),
+        batteryDischargedKwh: rounded(sum('dischargedKwh')),
+        selfConsumptionPct: solar ? Math.round((1 - sum('soldKwh') / solar) * 100) : 0,
+        costEstimate: rounded(sum('cost')),
+        currency,
+      }
+    },
+  }
+}
+
+export const rounded = (number: number) => Number(number.toFixed(2))

@@ -1,0 +1,36 @@
+import type { EnergyPrice, TariffBracket } from '@/services/energy/types'
+import { chance, daylight } from '../home/curves'
+import { dateText } from './balance'
+
+/** What a kilowatt-hour costs on the market: dear when people cook, cheap while the sun shines. */
+export function marketPrice(time: number): number {
+  const date = new Date(time)
+  const hour = date.getHours()
+  const hump = (peak: number, width: number) => Math.exp(-(((hour - peak) / width) ** 2))
+  const noon = daylight(new Date(time).setHours(12, 0, 0, 0))
+  const mood = 0.9 + 0.25 * chance(`price/${dateText(time)}`)
+  const price = 0.155 + 0.055 * hump(8, 2) + 0.11 * hump(18.5, 2.6) - 0.11 * noon * hump(13, 3)
+  return Number((price * mood + 0.006 * chance(`price/${dateText(time)}/${hour}`)).toFixed(4))
+}
+
+/** What the brackets of a tariff ask for at this time; one that ends before it begins spans midnight. */
+export function tariffPrice(brackets: TariffBracket[], time: number): number {
+  const clock = new Date(time).toTimeString().slice(0, 5)
+  const bracket = brackets.find(({ startTime, endTime }) =>
+    startTime < endTime
+      ? clock >= startTime && clock < endTime
+      : clock >= startTime || clock < endTime,
+  )
+  return Number(bracket?.pricePerKwh ?? 0)
+}
+
+export function pricesOf(
+  midnight: number,
+  currency: string,
+  priceAt: (time: number) => number,
+): EnergyPrice[] {
+  return Array.from({ length: 24 }, (_, hour) => {
+    const time = new Date(midnight).setHours(hour)
+    return { timestamp: new Date(time).toISOString(), pricePerKwh: priceAt(time), currency }
+  })
+}

@@ -1,0 +1,62 @@
+import type { DatapointSet } from '@/devices/editor/references/datapoints'
+import type { SentDevice, SentIntegration, SentRoom } from '../home'
+import { discover } from './homeAssistant'
+import { wire } from './knx'
+import { commission, type MatterNode } from './matter'
+import { includeZwave, pairZigbee } from './radio'
+
+/** What the integrations of the home reach, by integration id. */
+export interface Buses {
+  datapoints: Map<string, Partial<DatapointSet>>
+  matterNodes: Map<string, MatterNode[]>
+}
+
+/** Finds what each integration has, and links the values of its devices to it. */
+export function createBuses(
+  integrations: SentIntegration[],
+  devices: SentDevice[],
+  rooms: SentRoom[],
+  extraAddresses: number,
+): Buses {
+  const buses: Buses = { datapoints: new Map(), matterNodes: new Map() }
+  for (const { id, integrationType } of integrations) {
+    const own = devices.filter(({ integrationId }) => integrationId === id)
+    switch (integrationType) {
+      case 'knx':
+        buses.datapoints.set(id, { knx: wire(own, rooms, extraAddresses) })
+        break
+      case 'matter':
+        buses.matterNodes.set(id, commission(own))
+        break
+      case 'homeassistant':
+        buses.datapoints.set(id, { homeassistant: discover(own, rooms) })
+        break
+      case 'zwave':
+        buses.datapoints.set(id, { zwave: includeZwave(own) })
+        break
+      case 'zigbee':
+        buses.datapoints.set(id, { zigbee: pairZigbee(own) })
+        break
+    }
+  }
+  return buses
+}
+
+/** Whether an integration has the datapoint with this id, or this group address. */
+export function reaches({ datapoints, matterNodes }: Buses, integrationId: string, wanted: string) {
+  const { knx, homeassistant, zwave, zigbee } = datapoints.get(integrationId) ?? {}
+  const isWanted = ({ id }: { id: string }) => id === wanted
+  return Boolean(
+    knx?.some(({ groupAddress }) => groupAddress === wanted) ||
+    homeassistant?.some(isWanted) ||
+    zwave?.values.some(isWanted) ||
+    zigbee?.clusters.some(({ attributes }) => attributes.some(isWanted)) ||
+    matterNodes
+      .get(integrationId)
+      ?.some(({ endpoints }) =>
+        endpoints.some(({ properties }) =>
+          properties.some(({ propertyId }) => propertyId === wanted),
+        ),
+      ),
+  )
+}

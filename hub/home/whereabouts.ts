@@ -1,0 +1,38 @@
+import type { PresenceZone } from '@/organiser/map/types'
+
+/* The places of the household, and the ways between them. */
+
+export type Spot = [latitude: number, longitude: number]
+
+const home: Spot = [46.0569, 14.5058]
+const school: Spot = [46.0497, 14.4969]
+const office: Spot = [46.0634, 14.5177]
+
+const zone = (id: string, name: string, at: Spot, radiusMeters: number): PresenceZone => ({
+  id,
+  name,
+  latitude: at[0],
+  longitude: at[1],
+  radiusMeters,
+  isGlobal: true,
+})
+
+export const zonesOfHome = (): PresenceZone[] => [
+  zone('home', 'Home', home, 150),
+  zone('school', 'School', school, 200),
+  zone('office', 'Office', office, 250),
+]
+
+/** By person: where they are, and where they were before. */
+export const places: Record<string, [string, string]> = {
+  anna: ['Home', 'Office'],
+  'ana-maria': ['Office', 'Home'],
+  jonas: ['School', 'Home'],
+}
+
+/** By person: where they go, there and back again. Whoever isn't named keeps it to themselves. */
+export const ways: Record<string, Spot[]> = {
+  anna: [[46.0565, 14.5071]],
+  'ana-maria': [office, [46.0612, 14.5139], [46.0598, 14.5081], home],
+  jonas: [school, [46.0512, 14.5022], [46.0543, 14.5031], home],
+}

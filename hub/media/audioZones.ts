@@ -1,0 +1,246 @@
+import { randomUUID } from 'node:crypto'
+import type {
+  AudioZone,
+  AudioZoneMember,
+  AudioZoneState,
+  QueueEntry,
+  RepeatMode,
+} from '@/media/zones/types'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
+import type { Hub } from '../hub'
+import type { Shelved } from './library'
+
+/** A zone and what it plays; the position is counted on from the moment it was last set. */
+interface Running extends Omit<AudioZone, 'playback'> {
+  state: AudioZoneState['state']
+  positionMs: number
+  since: number
+  volume: number
+  queue: QueueEntry[]
+  currentIndex: number
+  shuffleEnabled: boolean
+  repeatMode: RepeatMode
+}
+
+const modes: unknown[] = ['none', 'all', 'one'] satisfies RepeatMode[]
+
+/** Rooms that sound together, each zone with a queue that moves on by itself. */
+export function audioZones(hub: Hub, library: Shelved[]) {
+  const { api, home, emit } = hub
+  const entry = (mediaItem: QueueEntry['mediaItem']): QueueEntry => ({
+    id: randomUUID(),
+    mediaItem,
+  })
+  const itemOf = (id: unknown) => {
+    const found = library.find(({ item }) => item.id === id)
+    if (!found) throw new HubError(404, 'Item not found')
+    return found.item
+  }
+  const panel = (panelId: string, volume: number) => ({
+    ...member({ panelId }, find(home.panels, panelId, 'Panel').name),
+    volume,
+  })
+
+  const downstairs = zone('downstairs', 'Downstairs', 'cottage')
+  downstairs.members = [panel('kitchen-panel', 70), panel('hall-panel', 45)]
+  const outside = zone('garden', 'Garden', 'deck')
+  outside.members = [
+    panel('terrace-panel', 80),
+    member({ appDeviceId: 'annas-phone' }, 'Anna’s iPhone'),
+  ]
+  downstairs.queue = library.slice(0, 5).map(({ item }) => entry(item))
+  const zones = [downstairs, outside]
+
+  function zone(id: string, name: string, icon: string | null): Running {
+    return {
+      id,
+      name,
+      icon,
+      members: [],
+      state: 'IDLE',
+      positionMs: 0,
+      since: 0,
+      volume: 60,
+      queue: [],
+      currentIndex: 0,
+      shuffleEnabled: false,
+      repeatMode: 'none',
+    }
+  }
+
+  function positionOf({ state, positionMs, since }: Running) {
+    return state === 'PLAYING' ? positionMs + Date.now() - since : positionMs
+  }
+
+  function stateOf(zone: Running): AudioZoneState {
+    const { id, state, volume, queue, currentIndex, shuffleEnabled, repeatMode, members } = zone
+    return {
+      zoneId: id,
+      state,
+      volume,
+      members,
+      positionMs: positionOf(zone),
+      currentItem: state === 'IDLE' ? null : queue[currentIndex]?.mediaItem,
+      queue: { items: queue, currentIndex, shuffleEnabled, repeatMode },
+    }
+  }
+
+  const describe = (zone: Running): AudioZone => {
+    const { id, name, icon, members } = zone
+    return { id, name, icon, members, playback: stateOf(zone) }
+  }
+
+  function change(zone: Running, changes: Partial<Running>) {
+    Object.assign(zone, { positionMs: positionOf(zone), since: Date.now() }, changes)
+    emit('audio:zone:state', stateOf(zone))
+  }
+
+  const playAt = (zone: Running, currentIndex: number) =>
+    change(zone, { currentIndex, positionMs: 0, state: 'PLAYING' })
+  const stop = (zone: Running) => change(zone, { state: 'IDLE', positionMs: 0 })
+
+  function moveOn(zone: Running, step = 1) {
+    const { queue, currentIndex, shuffleEnabled, repeatMode } = zone
+    if (queue.length === 0) return stop(zone)
+    const shift = shuffleEnabled ? 1 + Math.floor(Math.random() * (queue.length - 1)) : step
+    const next = currentIndex + shift
+    if (next >= queue.length && repeatMode === 'none' && !shuffleEnabled) return stop(zone)
+    playAt(zone, (next + queue.length) % queue.length)
+  }
+
+  function changeQueue(zone: Running, queue: QueueEntry[], changes: Partial<Running> = {}) {
+    const isEmpty = queue.length === 0 && { state: 'IDLE' as const, positionMs: 0, currentIndex: 0 }
+    change(zone, { queue, ...changes, ...isEmpty })
+    emit('audio:zone:queue', { zoneId: zone.id, queue: stateOf(zone).queue })
+  }
+
+  const zoneOf = (call: Call) => find(zones, call.req.param('id') ?? '', 'Zone')
+  const memberOf = (call: Call) =>
+    find(zoneOf(call).members, call.req.param('memberId') ?? '', 'Member')
+  /** Panels may play and stop, people of the house also say what belongs together. */
+  const arranger = (call: Call) => allow(call, 'resident', 'installer')
+
+  api.get('/audio-zones', (call) => call.json(zones.map(describe)))
+  api.post('/audio-zones', async (call) => {
+    arranger(call)
+    const body = await bodyOf(call)
+    const icon = body.icon === undefined ? null : textOf(body, 'icon')
+    const added = zone(randomUUID(), textOf(body, 'name'), icon)
+    zones.push(added)
+    return call.json({ id: added.id, name: added.name, icon }, 201)
+  })
+  api.put('/audio-zones/:id', async (call) => {
+    arranger(call)
+    const zone = zoneOf(call)
+    const body = await bodyOf(call)
+    if ('name' in body) zone.name = textOf(body, 'name')
+    if ('icon' in body) zone.icon = textOf(body, 'icon')
+    return call.json({ id: zone.id, name: zone.name, icon: zone.icon })
+  })
+  api.delete('/audio-zones/:id', (call) => {
+    arranger(call)
+    zones.splice(zones.indexOf(zoneOf(call)), 1)
+    return call.json({ success: true })
+  })
+  api.get('/audio-zones/:id/state', (call) => call.json(stateOf(zoneOf(call))))
+
+  api.post('/audio-zones/:id/members', async (call) => {
+    arranger(call)
+    const { id, members } = zoneOf(call)
+    const body = await bodyOf(call)
+    const { panelId, appDeviceId } = body as Partial<AudioZoneMember>
+    if (!panelId === !appDeviceId)
+      throw new HubError(400, 'Either panelId or appDeviceId is needed')
+    if (panelId) find(home.panels, panelId, 'Panel')
+    if (members.some((item) => item.panelId === panelId && item.appDeviceId === appDeviceId)) {
+      throw new HubError(409, 'This device belongs to the zone already')
+    }
+    const added = member(panelId ? { panelId } : { appDeviceId }, textOf(body, 'memberName'))
+    members.push(added)
+    emit('audio:zone:members', { zoneId: id })
+    return call.json(added, 201)
+  })
+  api.patch('/audio-zones/:id/members/:memberId', async (call) => {
+    const member = memberOf(call)
+    const body = await bodyOf(call)
+    if ('volume' in body) member.volume = numberIn(body, 'volume', 0, 100)
+    if ('muted' in body) member.muted = body.muted === true
+    emit('audio:zone:members', { zoneId: zoneOf(call).id })
+    return call.json(member)
+  })
+  api.delete('/audio-zones/:id/members/:memberId', (call) => {
+    arranger(call)
+    const { id, members } = zoneOf(call)
+    members.splice(members.indexOf(memberOf(call)), 1)
+    emit('audio:zone:members', { zoneId: id })
+    return call.json({ success: true })
+  })
+
+  api.post('/audio-zones/:id/queue', async (call) => {
+    const zone = zoneOf(call)
+    const { mediaItemIds } = await bodyOf(call)
+    if (!Array.isArray(mediaItemIds)) throw new HubError(400, 'mediaItemIds is a list')
+    changeQueue(zone, [...zone.queue, ...mediaItemIds.map((id) => entry(itemOf(id)))])
+    return call.json({ success: true })
+  })
+  api.delete('/audio-zones/:id/queue', (call) => {
+    changeQueue(zoneOf(call), [])
+    return call.json({ success: true })
+  })
+  api.delete('/audio-zones/:id/queue/:entryId', (call) => {
+    const zone = zoneOf(call)
+    const { queue, currentIndex } = zone
+    const gone = queue.indexOf(find(queue, call.req.param('entryId'), 'Entry'))
+    const rest = queue.filter((_, index) => index !== gone)
+    if (gone < currentIndex) changeQueue(zone, rest, { currentIndex: currentIndex - 1 })
+    else if (gone > currentIndex) changeQueue(zone, rest)
+    else changeQueue(zone, rest, { positionMs: 0, currentIndex: currentIndex % rest.length || 0 })
+    return call.json({ success: true })
+  })
+
+  const commands: Record<string, (zone: Running, body: Record<string, unknown>) => void> = {
+    play(zone, body) {
+      if ('queueIndex' in body) {
+        playAt(zone, numberIn(body, 'queueIndex', 0, zone.queue.length - 1))
+      } else if ('mediaItemId' in body) {
+        const { queue } = zone
+        changeQueue(zone, [...queue, entry(itemOf(body.mediaItemId))])
+        playAt(zone, queue.length)
+      } else if (zone.queue.length === 0) throw new HubError(409, 'There is nothing to play')
+      else change(zone, { state: 'PLAYING' })
+    },
+    pause: (zone) => zone.state === 'PLAYING' && change(zone, { state: 'PAUSED' }),
+    stop,
+    next: (zone) => moveOn(zone),
+    previous: (zone) => moveOn(zone, -1),
+    seek: (zone, body) => change(zone, { positionMs: numberIn(body, 'positionMs', 0, Infinity) }),
+    volume: (zone, body) => change(zone, { volume: numberIn(body, 'level', 0, 100) }),
+    shuffle: (zone, body) => change(zone, { shuffleEnabled: body.enabled === true }),
+    repeat(zone, { mode }) {
+      if (!modes.includes(mode)) throw new HubError(400, 'mode is none, all or one')
+      change(zone, { repeatMode: mode as RepeatMode })
+    },
+  }
+  for (const [name, run] of Object.entries(commands)) {
+    api.post(`/audio-zones/:id/${name}`, async (call) => {
+      const hasBody = !['pause', 'stop', 'next', 'previous'].includes(name)
+      run(zoneOf(call), hasBody ? await bodyOf(call) : {})
+      return call.json({ success: true })
+    })
+  }
+
+  hub.every(500, () => {
+    for (const zone of zones) {
+      const duration = zone.queue[zone.currentIndex]?.mediaItem?.duration
+      if (zone.state !== 'PLAYING' || !duration || positionOf(zone) < duration * 1000) continue
+      if (zone.repeatMode === 'one') playAt(zone, zone.currentIndex)
+      else moveOn(zone)
+    }
+  })
+  if (hub.drift) hub.after(700, () => playAt(downstairs, 2))
+}
+
+const member = (
+  device: Pick<AudioZoneMember, 'panelId' | 'appDeviceId'>,
+  memberName: string,
+): AudioZoneMember => ({ id: randomUUID(), ...device, memberName, volume: 60, muted: false })

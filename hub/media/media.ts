@@ -1,0 +1,14 @@
+import type { Hub } from '../hub'
+import { audioZones } from './audioZones'
+import { shelf } from './library'
+import { mediaLibrary } from './libraryCalls'
+import { mediaPlayers } from './players'
+import { mediaSources } from './sources'
+
+/** The home's music and films, and all that plays them. */
+export function media(hub: Hub) {
+  const library = shelf()
+  mediaLibrary(hub, library)
+  mediaSources(hub, mediaPlayers(hub, library))
+  audioZones(hub, library)
+}

@@ -1,0 +1,227 @@
+import { randomUUID } from 'node:crypto'
+import type {
+  LocationUpdate,
+  PresenceEvent,
+  PresenceZone,
+  UserLocation,
+} from '@/organiser/map/types'
+import { places, ways, zonesOfHome, type Spot } from './home/whereabouts'
+import type { Hub } from './hub'
+import { allow, bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from './http'
+
+interface Phone {
+  id: string
+  userId: string
+  platform: string
+  deviceName: string
+  lastSeen: string
+  place?: Pick<LocationUpdate, 'latitude' | 'longitude' | 'accuracy'>
+}
+
+/** A zone that isn't for everybody is its maker's. */
+type OwnZone = PresenceZone & { ownerId?: string }
+type OwnEvent = PresenceEvent & { userId: string }
+
+const MINUTE = 60_000
+const STEP_MS = 2000
+const STEPS_BETWEEN_SPOTS = 12
+const EVENTS_KEPT = 500
+
+/** People's phones, where they are, and the zones that people enter and leave. */
+export function presence({ api, home, emit, every, drift }: Hub) {
+  const phones = firstPhones()
+  const zones: OwnZone[] = zonesOfHome()
+  const events: OwnEvent[] = pastEvents()
+
+  api.get('/users/:id/devices', (call) => {
+    const userId = ownId(call)
+    return call.json(phones.filter((phone) => phone.userId === userId).map(withoutPlace))
+  })
+  api.delete('/users/:id/devices/:deviceId', (call) => {
+    const userId = ownId(call)
+    const own = phones.filter((phone) => phone.userId === userId)
+    phones.splice(phones.indexOf(find(own, call.req.param('deviceId'), 'Device')), 1)
+    return call.json({ success: true })
+  })
+
+  api.get('/presence/locations', (call) =>
+    call.json(home.users.map(({ id, username, name }) => locationOf(id, username, name))),
+  )
+  api.post('/presence/location', async (call) => {
+    const user = call.get('user')
+    if (!user) throw new HubError(403, 'Only people have a place')
+    const body = await bodyOf(call)
+    const id = textOf(body, 'deviceId')
+    const place = {
+      latitude: numberIn(body, 'latitude', -90, 90),
+      longitude: numberIn(body, 'longitude', -180, 180),
+      accuracy: numberIn(body, 'accuracy', 0, Infinity),
+    }
+    let phone = phones.find((item) => item.id === id && item.userId === user.id)
+    if (!phone) {
+      const deviceName = `${user.name}’s Phone`
+      phone = { id, userId: user.id, platform: 'phone', deviceName, lastSeen: '' }
+      phones.push(phone)
+    }
+    move(phone, place)
+    return call.json({ success: true })
+  })
+  api.post('/presence/find-device', async (call) => {
+    allow(call, 'resident')
+    emit('device:find-request', { deviceId: textOf(await bodyOf(call), 'deviceId') })
+    return call.json({ success: true })
+  })
+
+  api.get('/presence/history', (call) => {
+    const { userId = call.get('user')?.id, limit } = call.req.query()
+    const own = events.filter((event) => event.userId === userId)
+    return call.json(own.slice(0, Number(limit) || 50))
+  })
+
+  const zonesFor = (call: Call) =>
+    zones.filter(({ isGlobal, ownerId }) => isGlobal || ownerId === call.get('user')?.id)
+  const radiusOf = (body: Record<string, unknown>) => numberIn(body, 'radiusMeters', 50, 50_000)
+  api.get('/presence/zones', (call) => call.json(zonesFor(call)))
+  api.post('/presence/zones', async (call) => {
+    const { id: ownerId } = allow(call, 'resident')
+    const body = await bodyOf(call)
+    const zone: OwnZone = {
+      id: randomUUID(),
+      name: textOf(body, 'name').trim(),
+      latitude: numberIn(body, 'latitude', -90, 90),
+      longitude: numberIn(body, 'longitude', -180, 180),
+      radiusMeters: radiusOf(body),
+      isGlobal: flagOf(body, 'isGlobal'),
+      ownerId,
+    }
+    zones.push(zone)
+    return call.json(zone, 201)
+  })
+  api.put('/presence/zones/:id', async (call) => {
+    allow(call, 'resident')
+    const zone = find(zonesFor(call), call.req.param('id'), 'Zone')
+    const body = await bodyOf(call)
+    Object.assign(zone, { name: textOf(body, 'name').trim(), radiusMeters: radiusOf(body) })
+    return call.json(zone)
+  })
+  api.delete('/presence/zones/:id', (call) => {
+    allow(call, 'resident')
+    zones.splice(zones.indexOf(find(zonesFor(call), call.req.param('id'), 'Zone')), 1)
+    return call.json({ success: true })
+  })
+
+  function locationOf(userId: string, username: string, fullName: string) {
+    const own = phones.filter((phone) => phone.userId === userId)
+    const last = own
+      .filter(({ place }) => place)
+      .sort((one, other) => other.lastSeen.localeCompare(one.lastSeen))[0]
+    return {
+      userId,
+      username,
+      fullName,
+      latitude: last?.place?.latitude ?? null,
+      longitude: last?.place?.longitude ?? null,
+      accuracy: last?.place?.accuracy ?? null,
+      lastUpdate: last?.lastSeen ?? null,
+      devices: own.map(({ id, deviceName, place, lastSeen }) => ({
+        id,
+        deviceName,
+        latitude: place?.latitude ?? null,
+        longitude: place?.longitude ?? null,
+        locationAccuracy: place?.accuracy ?? null,
+        lastLocationUpdate: place ? lastSeen : null,
+      })),
+    } satisfies Record<keyof UserLocation, unknown>
+  }
+
+  function move(phone: Phone, place: NonNullable<Phone['place']>) {
+    const { id: deviceId, userId } = phone
+    const before = phone.place
+    const timestamp = new Date().toISOString()
+    Object.assign(phone, { place, lastSeen: timestamp })
+    emit('location:update', { userId, deviceId, ...place, timestamp } satisfies LocationUpdate)
+    for (const zone of zones) {
+      const isInside = isWithin(zone, place)
+      if (isInside === (before !== undefined && isWithin(zone, before))) continue
+      const eventType = isInside ? 'arrived' : 'left'
+      const event = { id: randomUUID(), userId, eventType, zone: { name: zone.name }, timestamp }
+      events.unshift(event)
+      events.length = Math.min(events.length, EVENTS_KEPT)
+      emit('presence:zone-event', event)
+    }
+  }
+
+  function firstPhones(): Phone[] {
+    const models = [
+      ['ios', 'iPhone', 3],
+      ['android', 'Living Room Tablet', 26 * 60],
+    ] as const
+    return home.users.slice(0, 4).flatMap((user, person) =>
+      models.slice(0, person === 0 ? 2 : 1).map(([platform, name, minutes], index) => {
+        const start = index === 0 && ways[user.id]?.[0]
+        return {
+          id: `phone-${user.id}-${index + 1}`,
+          userId: user.id,
+          platform,
+          deviceName: index === 0 ? `${user.name.split(' ')[0]}’s ${name}` : name,
+          lastSeen: new Date(Date.now() - (minutes + person * 50) * MINUTE).toISOString(),
+          ...(start && { place: placeAt(start) }),
+        }
+      }),
+    )
+  }
+
+  /** A week of mornings and afternoons. */
+  function pastEvents(): OwnEvent[] {
+    return Object.entries(places).flatMap(([userId, names]) =>
+      Array.from({ length: 14 }, (_, index) => ({
+        id: `${userId}-${index}`,
+        userId,
+        eventType: index % 2 === 0 ? 'arrived' : 'left',
+        zone: { name: names[Math.ceil(index / 2) % 2] },
+        timestamp: new Date(Date.now() - (50 + index * 400) * MINUTE).toISOString(),
+      })),
+    )
+  }
+
+  let step = 0
+  function letPeopleWalk() {
+    step++
+    for (const [userId, way] of Object.entries(ways)) {
+      const phone = phones.find((item) => item.userId === userId)
+      if (phone && way.length > 1) move(phone, placeAt(spotOn(way, step)))
+    }
+  }
+  if (drift) every(STEP_MS, letPeopleWalk)
+}
+
+const placeAt = ([latitude, longitude]: Spot) => ({ latitude, longitude, accuracy: 12 })
+
+/** Where somebody is after so many steps, who turns round at either end. */
+function spotOn(way: Spot[], step: number): Spot {
+  const length = way.length - 1
+  const walked = (step / STEPS_BETWEEN_SPOTS) % (2 * length)
+  const at = walked > length ? 2 * length - walked : walked
+  const from = way[Math.floor(at)]!
+  const to = way[Math.ceil(at)]!
+  const part = at % 1
+  return [from[0] + (to[0] - from[0]) * part, from[1] + (to[1] - from[1]) * part]
+}
+
+const METRES_A_DEGREE = 111_320
+
+function isWithin(zone: PresenceZone, place: { latitude: number; longitude: number }): boolean {
+  const north = (place.latitude - zone.latitude) * METRES_A_DEGREE
+  const narrowing = Math.cos((zone.latitude * Math.PI) / 180)
+  const east = (place.longitude - zone.longitude) * METRES_A_DEGREE * narrowing
+  return Math.hypot(north, east) <= zone.radiusMeters
+}
+
+const withoutPlace = ({ place: _, userId: __, ...phone }: Phone) => phone
+
+/** The id in the path: one's own, or anybody's for an administrator. */
+function ownId(call: Call): string {
+  const id = call.req.param('id') ?? ''
+  if (call.get('user')?.id !== id) allow(call)
+  return id
+}

@@ -1,0 +1,104 @@
+import { randomUUID } from 'node:crypto'
+import { isRecord } from '@/core/hubList'
+import type { ValueReference } from '@/devices/editor/references/references'
+import { reaches } from './home/buses/buses'
+import { datapointOf, isLinkType, setLink } from './home/buses/links'
+import type { Home, SentDevice } from './home/home'
+import { withValues } from './home/make'
+import type { Hub } from './hub'
+import { allow, bodyOf, find, HubError, textOf } from './http'
+
+const valueTypes = ['number', 'boolean', 'string', 'enum']
+
+/** What integrations reach, the links of values to it, and the values that people add for more. */
+export function valueLinks({ api, home, emit }: Hub) {
+  api.get('/integrations/:id/datapoints', (call) => {
+    allow(call, 'installer')
+    const { id } = find(home.integrations, call.req.param('id'), 'Integration')
+    return call.json(home.buses.datapoints.get(id) ?? {})
+  })
+
+  api.get('/integrations/:id/matter-nodes', (call) => {
+    allow(call, 'installer')
+    const { id } = find(home.integrations, call.req.param('id'), 'Integration')
+    return call.json(home.buses.matterNodes.get(id) ?? [])
+  })
+
+  api.post('/devices/:id/values', async (call) => {
+    allow(call, 'installer')
+    const device = find(home.devices, call.req.param('id'), 'Device')
+    const body = await bodyOf(call)
+    const valueKey = textOf(body, 'valueKey').trim()
+    if (!/^\w+$/.test(valueKey)) {
+      throw new HubError(400, 'A value key has only letters, digits and underscores')
+    }
+    if (device.values.some((value) => value.valueKey === valueKey)) {
+      throw new HubError(409, `${device.deviceName} has a value "${valueKey}" already`)
+    }
+    const valueType = textOf(body, 'valueType')
+    if (!valueTypes.includes(valueType)) {
+      throw new HubError(400, `valueType must be one of ${valueTypes.join(', ')}`)
+    }
+    const now = new Date().toISOString()
+    const [value] = withValues({ ...device, values: [] }, [
+      {
+        id: randomUUID(),
+        valueKey,
+        name: textOf(body, 'name').trim(),
+        valueType,
+        unit: body.unit ? textOf(body, 'unit') : null,
+        currentValue: null,
+        modeSettable: body.settable === true,
+        source: 'user',
+        createdAt: now,
+        updatedAt: now,
+      },
+    ]).values
+    device.values.push(value!)
+    emit('device:updated', device)
+    return call.json(value, 201)
+  })
+
+  api.delete('/devices/:id/values/:valueId', (call) => {
+    allow(call, 'installer')
+    const device = find(home.devices, call.req.param('id'), 'Device')
+    const value = find(device.values, call.req.param('valueId'), 'Value')
+    if (value.source !== 'user') throw new HubError(409, `${value.name} belongs to the device`)
+    device.values.splice(device.values.indexOf(value), 1)
+    emit('device:updated', device)
+    return call.json({ success: true })
+  })
+
+  /** A link that is left out stays; null takes it away. */
+  api.patch('/devices/:id/values/:valueId/references', async (call) => {
+    allow(call, 'installer')
+    const device = find(home.devices, call.req.param('id'), 'Device')
+    const value = find(device.values, call.req.param('valueId'), 'Value')
+    const body = await bodyOf(call)
+    const sides = (['status', 'control'] as const).filter((side) => body[side] !== undefined)
+    const links = sides.map((side) => [side, checked(home, device, body[side])] as const)
+    for (const [side, link] of links) setLink(value, side, link)
+    emit('device:updated', device)
+    return call.json(value)
+  })
+}
+
+function checked(home: Home, device: SentDevice, link: unknown): ValueReference | null {
+  if (link === null) return null
+  if (!isRecord(link) || !isLinkType(link.propertyType)) {
+    throw new HubError(400, 'A link must name its propertyType')
+  }
+  const { id, integrationName, integrationType } = find(
+    home.integrations,
+    device.integrationId ?? '',
+    'Integration',
+  )
+  if (link.propertyType !== integrationType) {
+    throw new HubError(400, `${device.deviceName} can only be linked to ${integrationName}`)
+  }
+  const wanted = datapointOf(link as ValueReference)
+  if (wanted && !reaches(home.buses, id, wanted)) {
+    throw new HubError(400, `${integrationName} has no datapoint "${wanted}"`)
+  }
+  return link as ValueReference
+}

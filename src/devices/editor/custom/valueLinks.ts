@@ -1,0 +1,102 @@
+import { isRecord } from '@/core/hubList'
+import type { DeviceValue } from '@/devices/model/types'
+import type { ValueLinks } from '../deviceRequests'
+import { knxLink, matterLink } from '../referenceMaps'
+import {
+  toValueReference,
+  type ReferenceConfig,
+  type TransformerConfig,
+} from '../references/references'
+
+/** Where a value is read from and where it is sent to, as the form holds it. */
+export interface LinkForm {
+  status?: ReferenceConfig | null
+  control?: ReferenceConfig | null
+  transformer: TransformerConfig
+}
+
+/** What the inputs of all integrations need to know of the device's own. */
+export interface LinkSource {
+  integrationId: string
+  integrationType: string
+  matterEndpointId?: string
+}
+
+export const noLinks = (): LinkForm => ({ status: null, control: null, transformer: {} })
+
+const statusFields = ['haStateTrue', 'haStateFalse', 'scaleFactor', 'valueOffset'] as const
+const controlFields = ['haDomain', 'haService', 'haServiceOn', 'haServiceOff', 'haServiceParam']
+/** Whatever else is stored beside them belongs to the datapoint, and changes with it. */
+const transformerFields = [...statusFields, 'enumMappings']
+
+const pick = (record: Record<string, unknown>, fields: readonly string[]) =>
+  Object.fromEntries(
+    fields.filter((name) => (record[name] ?? null) !== null).map((name) => [name, record[name]]),
+  )
+
+type Side = 'status' | 'control'
+
+function storedIn(value: DeviceValue, side: Side) {
+  const reference = value[`${side}Reference`]
+  if (!isRecord(reference)) return null
+  const { propertyType, propertyId, transformerConfig } = reference
+  return {
+    type: String(propertyType ?? ''),
+    id: String(propertyId ?? ''),
+    details: isRecord(transformerConfig) ? transformerConfig : {},
+  }
+}
+
+function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
+  const { type, id = '', details = {} } = storedIn(value, side) ?? {}
+  switch (type) {
+    case 'knx': {
+      const known = knxLink(value[`${side}Knx`])
+      const address = side === 'status' && details.groupAddress
+      return address ? { ...known, groupAddress: String(address) } : known
+    }
+    case 'matter':
+      return { ...matterLink(value[`${side}Matter`]), propertyId: id }
+    case 'zwave':
+      return { zwaveValueId: id, zwaveEndpointId: '' }
+    case 'zigbee':
+      return { zigbeeAttributeId: id, zigbeeEndpointId: '' }
+    case 'homeassistant':
+      return {
+        haEntityId: id,
+        entityId: String(details.entityId ?? ''),
+        domain: String(details.domain ?? ''),
+        ...(side === 'status'
+          ? { haField: String(details.haField ?? 'state'), ...pick(details, statusFields) }
+          : pick(details, controlFields)),
+      }
+    default:
+      return null
+  }
+}
+
+/** The links of a value as the hub has them. */
+export const linksOf = (value: DeviceValue): LinkForm => ({
+  status: linkOf(value, 'status'),
+  control: linkOf(value, 'control'),
+  transformer: pick(storedIn(value, 'status')?.details ?? {}, transformerFields),
+})
+
+export const asSent = ({ status, control, transformer }: LinkForm): Required<ValueLinks> => ({
+  status: toValueReference(status, transformer),
+  control: toValueReference(control),
+})
+
+const sources: Record<string, string> = {
+  homeassistant: 'HA',
+  knx: 'KNX',
+  matter: 'Matter',
+  zwave: 'Z-Wave',
+  zigbee: 'Zigbee',
+}
+
+/** What a value is linked to on one side, for its badge. */
+export function sourceLabel(value: DeviceValue, side: Side): string | null {
+  const stored = storedIn(value, side)
+  return stored && (sources[stored.type] ?? stored.type)
+}

@@ -1,0 +1,195 @@
+// @vitest-environment node
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { apiJson } from '@/core/transport'
+import { normalizeDevice } from '@/devices/model/normalizers'
+import { question } from '@/ui/confirmDialog'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { linksOf, asSent } from './custom/valueLinks'
+import { addValue, linkValue, readValues, recreateValues } from './deviceRequests'
+import { useDeviceEditor } from './useDeviceEditor'
+
+runHub()
+
+let scope: EffectScope
+afterEach(() => scope.stop())
+
+const deviceIn = (id: string) => hub.home.devices.find((device) => device.id === id)!
+
+/** The editor as the settings dialog shows it, once it has read the device. */
+async function edit(id: string) {
+  await signIn()
+  scope = effectScope()
+  const editor = scope.run(() => useDeviceEditor(normalizeDevice(deviceIn(id))))!
+  await vi.waitFor(() => expect(editor.known.loaded).toBe(true))
+  return editor
+}
+
+/** Save, as the dialog does it. */
+async function save(id: string, editor: Awaited<ReturnType<typeof edit>>) {
+  const { settings } = editor.getData()
+  await apiJson(`/devices/${id}`, { method: 'PATCH', body: JSON.stringify({ settings }) })
+  return editor.saveReferences()
+}
+
+const addresses = (id: string) =>
+  Object.fromEntries(
+    deviceIn(id).values.map(({ valueKey, controlKnx, statusKnx }) => [
+      valueKey,
+      [controlKnx, statusKnx].map((link) => (link as { groupAddress: string })?.groupAddress),
+    ]),
+  )
+
+const asked = () =>
+  hub.journal.entries.filter(({ path }) => path.includes('/device-classes/')).length
+
+test('a changed setting leaves every address where it was', async () => {
+  const editor = await edit('awning')
+  const before = addresses('awning')
+  expect(before.position).toEqual([expect.any(String), expect.any(String)])
+  const questions = asked()
+  editor.form.value.settings.travel_seconds = 55
+  await vi.waitFor(() => expect(asked()).toBeGreaterThan(questions))
+  expect(await save('awning', editor)).toBe(true)
+  expect(addresses('awning')).toEqual(before)
+})
+
+test('a setting that is tried and put back brings its values back with their addresses', async () => {
+  const editor = await edit('terrace-lights')
+  const before = addresses('terrace-lights')
+  const keys = () => editor.values.values.value.map(({ valueKey }) => valueKey)
+  const { settings } = editor.form.value
+
+  settings.has_brightness = false
+  await vi.waitFor(() => expect(keys()).not.toContain('brightness'))
+  settings.has_brightness = true
+  await vi.waitFor(() => expect(keys()).toContain('brightness'))
+  expect(await save('terrace-lights', editor)).toBe(true)
+  expect(addresses('terrace-lights')).toEqual(before)
+
+  // The hub makes the record of a new value only when the device is saved.
+  settings.has_color_temp = true
+  await vi.waitFor(() => expect(keys()).toContain('color_temp'))
+  editor.values.references.controlKnx = {
+    ...editor.values.references.controlKnx,
+    color_temp__0: { groupAddress: before.on_off![0]!, dpt: 7 },
+  }
+  expect(await save('terrace-lights', editor)).toBe(true)
+  expect(addresses('terrace-lights').color_temp).toEqual([before.on_off![0], undefined])
+})
+
+test('a setting may be changed right before the device is saved', async () => {
+  const editor = await edit('kitchen-ceiling')
+  const { on_off } = addresses('kitchen-ceiling')
+  editor.form.value.settings.has_brightness = false
+  expect(await save('kitchen-ceiling', editor)).toBe(true)
+  expect(addresses('kitchen-ceiling').on_off).toEqual(on_off)
+  expect(addresses('kitchen-ceiling').brightness).toBeUndefined()
+})
+
+test('saving the device leaves the links of added values as they were stored', async () => {
+  const editor = await edit('worktop')
+  const [address] = addresses('worktop').on_off!
+  const body = { valueKey: 'power', name: 'Power', valueType: 'number', unit: 'W', settable: false }
+  const value = await addValue('worktop', body)
+  editor.values.add(value)
+  const status = { groupAddress: address!, dpt: 1 }
+  await linkValue('worktop', value.id, asSent({ status, transformer: {} }))
+  await editor.values.renew(value.id)
+  hub.journal.clear()
+  expect(await save('worktop', editor)).toBe(true)
+  expect(addresses('worktop').power).toEqual([undefined, address])
+  expect(hub.journal.of(`PATCH /devices/worktop/values/${value.id}/references`)).toEqual([])
+
+  editor.values.references.statusKnx = {
+    ...editor.values.references.statusKnx,
+    power: { groupAddress: '', dpt: 1 },
+  }
+  expect(await save('worktop', editor)).toBe(true)
+  expect(addresses('worktop').power).toEqual([undefined, undefined])
+})
+
+test('recreated values begin without links; those that people added keep theirs', async () => {
+  const editor = await edit('christmas-tree')
+  const [address] = addresses('christmas-tree').on_off!
+  const body = { valueKey: 'lit', name: 'Lit', valueType: 'boolean', unit: null, settable: false }
+  const { id } = await addValue('christmas-tree', body)
+  const status = { groupAddress: address!, dpt: 1 }
+  await linkValue('christmas-tree', id, asSent({ status, transformer: {} }))
+  await editor.beginAnew(await recreateValues('christmas-tree'))
+  expect(await save('christmas-tree', editor)).toBe(true)
+  expect(addresses('christmas-tree')).toMatchObject({
+    on_off: [undefined, undefined],
+    lit: [undefined, address],
+  })
+})
+
+test('a value that is linked anew follows the new entity with its own transformer', async () => {
+  await edit('vacuum')
+  const entities = hub.home.buses.datapoints.get('homeassistant')!.homeassistant!
+  const [old, next] = entities as [(typeof entities)[0], (typeof entities)[0]]
+  const link = ({ id, entityId, domain }: typeof old) => ({ haEntityId: id, entityId, domain })
+  const body = { valueKey: 'load', name: 'Load', valueType: 'number', unit: null, settable: false }
+  const { id } = await addValue('vacuum', body)
+  const links = { status: link(old), transformer: { scaleFactor: 0.001 } }
+  await linkValue('vacuum', id, asSent(links))
+
+  const stored = linksOf((await readValues('vacuum')).find((value) => value.id === id)!)
+  expect(stored).toMatchObject(links)
+  await linkValue('vacuum', id, asSent({ ...stored, status: link(next) }))
+  const { status, transformer } = linksOf(
+    (await readValues('vacuum')).find((value) => value.id === id)!,
+  )
+  expect(status).toMatchObject(link(next))
+  expect(transformer).toEqual(links.transformer)
+})
+
+test('links are sent one after another, and each refusal is told', async () => {
+  const editor = await edit('living-blinds')
+  const path = (key: string) =>
+    `PATCH /devices/living-blinds/values/living-blinds.${key}/references`
+  hub.faults.delay(path('position'), 100)
+  hub.faults.fail(path('tilt'), 409, { error: 'This address is taken' })
+  expect(await editor.saveReferences()).toBe(false)
+  await vi.waitFor(() =>
+    expect(question.value?.message).toBe('Failed to update Slats: This address is taken'),
+  )
+  question.value?.answer(true)
+  const order = hub.journal.entries.filter(({ method }) => method === 'PATCH')
+  expect(order.map(({ path: sent }) => sent.split('.')[1]?.split('/')[0])).toEqual(
+    deviceIn('living-blinds').values.map(({ valueKey }) => valueKey),
+  )
+})
+
+test('of two answers the one to the latest settings counts, and typed addresses stay', async () => {
+  await signIn()
+  scope = effectScope()
+  const editor = scope.run(() => useDeviceEditor(null, 'knx'))!
+  await vi.waitFor(() => expect(editor.known.loaded).toBe(true))
+  await editor.chooseClass('light')
+  expect(editor.form.value).toMatchObject({ deviceName: 'Light', icon: 'lightbulb' })
+  expect(editor.validate().errors).toEqual([
+    'At least one reference (control or status) is required',
+  ])
+
+  const { settings } = editor.form.value
+  const withSettings = (wish: object) =>
+    `GET /device-classes/light?${new URLSearchParams({ settings: JSON.stringify({ ...settings, ...wish }) })}`
+  const late = withSettings({ has_color: false })
+  hub.faults.delay(late, 300)
+  settings.has_color = false
+  const first = editor.follow()
+  settings.has_brightness = false
+  await editor.follow()
+  editor.values.references.controlKnx = { on_off__0: { groupAddress: '1/0/0', dpt: 1 } }
+  await first
+  const keys = editor.values.values.value.map(({ valueKey }) => valueKey)
+  expect(keys).not.toContain('brightness')
+  expect(editor.validate().valid).toBe(true)
+
+  const device = normalizeDevice(
+    await apiJson<object>('/devices', { method: 'POST', body: JSON.stringify(editor.getData()) }),
+  )
+  expect(addresses(device.id).on_off).toEqual(['1/0/0', undefined])
+  expect(Object.keys(addresses(device.id))).toEqual(keys)
+})

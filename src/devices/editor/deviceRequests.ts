@@ -1,0 +1,56 @@
+import { apiPath } from '@/core/apiPath'
+import { apiJson } from '@/core/transport'
+import { normalizeDevice, normalizeDeviceValue, normalizeList } from '../model/normalizers'
+import type { Device, DeviceValue } from '../model/types'
+import type { DeviceForm } from './deviceForm'
+import type { ValueReference } from './references/references'
+
+/* What the editor of a device asks of the hub. */
+
+export interface NewValue {
+  valueKey: string
+  name: string
+  valueType: string
+  unit: string | null
+  settable: boolean
+}
+
+/** A link that is left out stays as it is; null takes it away. */
+export interface ValueLinks {
+  status?: ValueReference | null
+  control?: ValueReference | null
+}
+
+const json = (method: string, body: object) => ({ method, body: JSON.stringify(body) })
+
+const valuesIn = (answer: object | null): DeviceValue[] => {
+  const { values } = (answer ?? {}) as { values?: unknown }
+  return normalizeList(values ?? [], normalizeDeviceValue)
+}
+
+export const readValues = async (deviceId: string) =>
+  valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}`))
+
+export const updateDevice = async (
+  deviceId: string,
+  changes: Partial<DeviceForm>,
+): Promise<Device> =>
+  normalizeDevice(await apiJson<object>(apiPath`/devices/${deviceId}`, json('PATCH', changes)))
+
+export const deleteDevice = (deviceId: string) =>
+  apiJson(apiPath`/devices/${deviceId}`, { method: 'DELETE' })
+
+/** Makes all values anew, as the device's class has them; those that people added stay. */
+export const recreateValues = async (deviceId: string) =>
+  valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}/reinit-values`, { method: 'POST' }))
+
+export const addValue = async (deviceId: string, value: NewValue): Promise<DeviceValue> =>
+  normalizeDeviceValue(
+    await apiJson<object>(apiPath`/devices/${deviceId}/values`, json('POST', value)),
+  )
+
+export const deleteValue = (deviceId: string, valueId: string) =>
+  apiJson(apiPath`/devices/${deviceId}/values/${valueId}`, { method: 'DELETE' })
+
+export const linkValue = (deviceId: string, valueId: string, links: ValueLinks) =>
+  apiJson(apiPath`/devices/${deviceId}/values/${valueId}/references`, json('PATCH', links))

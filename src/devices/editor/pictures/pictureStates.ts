@@ -1,0 +1,10 @@
+import type { Device } from '@/devices/model/types'
+
+/** What the pictures of a device stand for: on, or how far it has moved. */
+export function pictureStates({
+  deviceControl,
+  deviceType,
+}: Pick<Device, 'deviceControl' | 'deviceType'>) {
+  const kinds = `${deviceControl ?? ''} ${deviceType ?? ''}`.toLowerCase()
+  return { switches: /light|switch/.test(kinds), moves: /cover|blind|shade/.test(kinds) }
+}

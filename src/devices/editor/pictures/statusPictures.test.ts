@@ -1,0 +1,65 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { effectScope } from 'vue'
+import { normalizeDevice } from '@/devices/model/normalizers'
+import { useImageEditor } from '@/media/editor/useImageEditor'
+import { hub, runHub, signIn } from '../../../../tests/storeHub'
+import { pictureStates } from './pictureStates'
+import { useStatusPictures } from './useStatusPictures'
+
+runHub()
+
+const path = '/devices/awning/status-thumbnail'
+const file = (name: string) => new File([name], `${name}.png`, { type: 'image/png' })
+
+/** The pictures that the hub has now, by what was sent. */
+const stored = () =>
+  Promise.all(
+    hub.home.devices
+      .find(({ id }) => id === 'awning')!
+      .statusThumbnailUrls!.map(async (url) => url && (await fetch(hub.url + url)).text()),
+  )
+
+test('pictures of states are changed one by one, and none is lost on the way', async () => {
+  await signIn()
+  const device = hub.home.devices.find(({ id }) => id === 'awning')!
+  device.statusThumbnailUrls = []
+  const pictures = effectScope().run(() => useStatusPictures(normalizeDevice(device)))!
+  const slot = (index: number) => ({ url: pictures.urls.value[index]!, index })
+  const editing = async (work: Promise<unknown>) => {
+    await expect.poll(() => useImageEditor().isOpen.value).toBe(true)
+    useImageEditor().close()
+    await work
+  }
+
+  for (const name of ['low', 'middle', 'high']) await editing(pictures.upload(file(name)))
+  expect(await stored()).toEqual(['low', 'middle', 'high'])
+
+  hub.faults.fail(`DELETE ${path}/0`, 403, { error: 'Not now' })
+  await pictures.remove(slot(0))
+  expect(pictures.status.text).toBe('Status thumbnail delete failed: Not now')
+  expect(pictures.urls.value).toHaveLength(3)
+
+  hub.faults.fail(`DELETE ${path}/1`, 403, { error: 'Not now' })
+  await editing(pictures.replace(slot(1), file('new')))
+  expect(pictures.status.text).toBe('Status thumbnail replace failed: Not now')
+  expect(await stored()).toEqual(['low', 'middle', 'high'])
+
+  hub.faults.fail(`POST ${path}`, 507, { error: 'The disk is full' })
+  await editing(pictures.replace(slot(1), file('new')))
+  expect(pictures.status.text).toBe('Status thumbnail replace failed: The disk is full')
+  expect(await stored()).toEqual(['low', 'middle', 'high'])
+
+  await pictures.remove(slot(0))
+  await pictures.remove(slot(1))
+  expect(await stored()).toEqual(['', '', 'high'])
+})
+
+test.each([
+  ['light', 'light', true, false],
+  ['', 'roller_blind', false, true],
+  ['Cover', 'shade_tilt', false, true],
+  ['sensor', 'sensor', false, false],
+])('a %s of type %s: switches %s, moves %s', (deviceControl, deviceType, switches, moves) => {
+  expect(pictureStates({ deviceControl, deviceType })).toEqual({ switches, moves })
+})

@@ -1,0 +1,89 @@
+import { ref, shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { apiJson, httpFetch } from '@/core/transport'
+import type { Device } from '@/devices/model/types'
+import { editChosen, editSquare } from '@/media/squarePicture'
+import { hubPictureUrl } from '@/shell/pictures'
+import { reasonOf } from '@/ui/useActions'
+import { useStatusLine } from '@/ui/useStatusLine'
+
+/** A picture with its place in the hub's list, which may have gaps. */
+export interface StatusPicture {
+  url: string
+  index: number
+}
+
+const EDITOR_TITLE = 'Edit Status Thumbnail'
+
+/** The pictures that show a device in its other states. The hub takes each change at once. */
+export function useStatusPictures(device: Device) {
+  const urls = shallowRef(device.statusThumbnailUrls ?? [])
+  /** The place that is being changed: null is a new one, without it there is no request. */
+  const busy = ref<number | null>()
+  const status = useStatusLine()
+  const path = apiPath`/devices/${device.id}/status-thumbnail`
+
+  async function ask(address: string, options: RequestInit) {
+    const { statusThumbnailUrls } = await apiJson<{ statusThumbnailUrls?: string[] | null }>(
+      address,
+      options,
+    )
+    urls.value = statusThumbnailUrls ?? []
+  }
+
+  function add(picture: Blob) {
+    const body = new FormData()
+    body.set('image', picture, 'status-thumb.jpg')
+    return ask(path, { method: 'POST', body })
+  }
+  const take = (index: number) => ask(`${path}/${index}`, { method: 'DELETE' })
+
+  /** The hub can't exchange pictures: when it refuses the new one, it gets the old one back. */
+  async function exchange({ url, index }: StatusPicture, picture: Blob) {
+    const old = await readPicture(url)
+    await take(index)
+    try {
+      await add(picture)
+    } catch (error) {
+      if (old) await add(old)
+      throw error
+    }
+  }
+
+  async function run(what: string, place: number | null, work: () => Promise<unknown>) {
+    if (busy.value !== undefined) return
+    busy.value = place
+    status.clear()
+    try {
+      await work()
+    } catch (error) {
+      status.show(`Status thumbnail ${what} failed: ${reasonOf(error)}`, 'bad', Infinity)
+    } finally {
+      busy.value = undefined
+    }
+  }
+
+  /** A chosen file is sent as it is when nobody edits it. */
+  const editFile = async (file: File) => (await editChosen(file, EDITOR_TITLE)) ?? file
+
+  return {
+    urls,
+    busy,
+    status,
+    upload: (file: File) => run('upload', null, async () => add(await editFile(file))),
+    replace: (slot: StatusPicture, file: File) =>
+      run('replace', slot.index, async () => exchange(slot, await editFile(file))),
+    change: (slot: StatusPicture) =>
+      run('edit', slot.index, async () => {
+        const picture = await editSquare(hubPictureUrl(slot.url) ?? '', EDITOR_TITLE)
+        if (picture) await exchange(slot, picture)
+      }),
+    remove: ({ index }: StatusPicture) => run('delete', index, () => take(index)),
+  }
+}
+
+/** Null for a picture that is lost already. */
+async function readPicture(url: string): Promise<Blob | null> {
+  const answer = await httpFetch(hubPictureUrl(url) ?? '', {}).catch(() => null)
+  return answer?.ok ? answer.blob() : null
+}

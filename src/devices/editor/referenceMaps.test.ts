@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { IntegrationMapping } from './deviceClasses'
+import { datapointsOf, noReferences, referencesOf } from './referenceMaps'
+
+const mapping = (
+  referenceType: IntegrationMapping['referenceType'],
+  knxRole?: string,
+): IntegrationMapping => ({ valueKey: 'position', referenceType, knxRole, knxDpt: '5.001' })
+const knx = (groupAddress: string) => ({ groupAddress, dpt: 5 })
+
+const addressesOf = (
+  maps: Partial<ReturnType<typeof noReferences>>,
+  mappings: IntegrationMapping[],
+) => {
+  const { control, status } = referencesOf(
+    'position',
+    'knx',
+    { ...noReferences(), ...maps },
+    mappings,
+  )
+  return [control?.groupAddress, status?.groupAddress]
+}
+
+test('what is typed for a mapping counts before what the hub had, also when it was emptied', () => {
+  const mappings = [mapping('control'), mapping('status')]
+  const controlKnx = { position: knx('1/1/1') }
+  const statusKnx = { position: knx('1/1/2') }
+  expect(addressesOf({ controlKnx, statusKnx }, mappings)).toEqual(['1/1/1', '1/1/2'])
+  const typed = { ...controlKnx, position__0: knx(' 2/2/2 ') }
+  expect(addressesOf({ controlKnx: typed, statusKnx }, mappings)).toEqual(['2/2/2', '1/1/2'])
+  const emptied = { ...statusKnx, position__1: knx('') }
+  expect(addressesOf({ controlKnx, statusKnx: emptied }, mappings)).toEqual(['1/1/1', ''])
+})
+
+test('of two fields for one link the empty one takes nothing away', () => {
+  const mappings = [mapping('control'), mapping('control')]
+  const controlKnx = { position__0: knx('1/1/1'), position__1: knx('') }
+  expect(addressesOf({ controlKnx }, mappings)).toEqual(['1/1/1', ''])
+})
+
+test('an attribute is stored where the value has no link of that kind', () => {
+  const statusKnx = { position__1: knx('3/3/3') }
+  expect(addressesOf({ statusKnx }, [mapping('control'), mapping('attribute')])[1]).toBe('3/3/3')
+  const both = [mapping('status'), mapping('attribute')]
+  expect(addressesOf({ statusKnx }, both)[1]).toBe('')
+})
+
+test('a new device is linked by the roles of its class', () => {
+  const maps = noReferences()
+  maps.controlKnx = { position: knx('1/1/1'), position__1: knx('1/1/9') }
+  maps.statusKnx = { position: knx('  ') }
+  const values = [{ valueKey: 'position' }]
+  const roles = [mapping('control', 'up'), mapping('control', 'stop'), mapping('status')]
+  const { dpt } = knx('')
+  expect(datapointsOf(values, 'knx', maps, roles)).toEqual([
+    {
+      property_key: 'position',
+      config: { groupAddress: '1/1/1', dpt, role: 'control', knxRole: 'up' },
+    },
+    {
+      property_key: 'position',
+      config: { groupAddress: '1/1/9', dpt, role: 'control', knxRole: 'stop' },
+    },
+  ])
+  maps.statusMatter = { position: { propertyId: 'p7', clusterId: 258, attributeId: 14 } }
+  expect(datapointsOf(values, 'matter', maps, [])).toEqual([
+    {
+      property_key: 'position',
+      propertyType: 'matter',
+      propertyId: 'p7',
+      config: { clusterId: 258, attributeId: 14, role: 'status' },
+    },
+  ])
+})

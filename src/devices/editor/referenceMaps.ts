@@ -1,0 +1,207 @@
+import { isRecord } from '@/core/hubList'
+import type { DeviceValue } from '../model/types'
+import type { Dpt, IntegrationMapping } from './deviceClasses'
+import {
+  dptMainNumber,
+  referenceKey,
+  toValueReference,
+  type KnxReferenceConfig,
+  type MatterReferenceConfig,
+  type ReferenceMap,
+} from './references/references'
+
+/*
+ * The links of a device's values while it is being edited. What the hub has stands under the key of
+ * its value; what is typed for the n-th mapping of a value stands under a key of its own and counts
+ * first.
+ */
+
+export interface ReferenceMaps {
+  controlKnx: ReferenceMap<KnxReferenceConfig>
+  statusKnx: ReferenceMap<KnxReferenceConfig>
+  controlMatter: ReferenceMap<MatterReferenceConfig>
+  statusMatter: ReferenceMap<MatterReferenceConfig>
+}
+
+/** The integrations whose datapoints the values of a class are linked to. */
+export type Bus = 'knx' | 'matter'
+export type Side = 'control' | 'status'
+export type Config = KnxReferenceConfig | MatterReferenceConfig
+
+const names = {
+  knx: { control: 'controlKnx', status: 'statusKnx' },
+  matter: { control: 'controlMatter', status: 'statusMatter' },
+} as const
+const mapNames = [...Object.values(names.knx), ...Object.values(names.matter)]
+
+export function busOf(integrationType: string): Bus | null {
+  if (integrationType.includes('knx')) return 'knx'
+  return integrationType.includes('matter') ? 'matter' : null
+}
+
+export const noReferences = (): ReferenceMaps => ({
+  controlKnx: {},
+  statusKnx: {},
+  controlMatter: {},
+  statusMatter: {},
+})
+
+const mapOf = (maps: ReferenceMaps, bus: Bus, side: Side): ReferenceMap<Config> =>
+  maps[names[bus][side]]
+
+export const isFilled = (config: Config | undefined) =>
+  Boolean(config && ('groupAddress' in config ? config.groupAddress : config.propertyId).trim())
+
+/** Where the link of an attribute is kept: with what is read of KNX, with what is set of Matter. */
+export const sideOf = (bus: Bus, { referenceType }: IntegrationMapping): Side =>
+  referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType
+
+export const knxLink = (stored: unknown): KnxReferenceConfig => {
+  const { groupAddress, dptType, dpt } = isRecord(stored) ? stored : {}
+  return {
+    groupAddress: String(groupAddress ?? ''),
+    dpt: dptMainNumber((dptType ?? dpt) as Dpt | undefined),
+  }
+}
+
+export const matterLink = (stored: unknown): MatterReferenceConfig => {
+  const { propertyId, clusterId, attributeId } = isRecord(stored) ? stored : {}
+  return {
+    propertyId: String(propertyId ?? ''),
+    clusterId: Number(clusterId ?? 0),
+    attributeId: Number(attributeId ?? 0),
+  }
+}
+
+const readers = {
+  controlKnx: knxLink,
+  statusKnx: knxLink,
+  controlMatter: matterLink,
+  statusMatter: matterLink,
+}
+
+/** The maps with the links of these values as the hub has them; those of other values stay. */
+export function withStored(maps: ReferenceMaps, values: readonly DeviceValue[]): ReferenceMaps {
+  const next = { ...maps }
+  for (const name of mapNames) {
+    const links: ReferenceMap<Config> = { ...maps[name] }
+    for (const value of values) {
+      if (isRecord(value[name])) links[value.valueKey] = readers[name](value[name])
+      else delete links[value.valueKey]
+    }
+    Object.assign(next, { [name]: links })
+  }
+  return next
+}
+
+/** Only what was typed since the maps were as they were `before`. */
+export function typedSince(maps: ReferenceMaps, before: ReferenceMaps): ReferenceMaps {
+  const next = noReferences()
+  for (const name of mapNames) {
+    for (const [key, link] of Object.entries(maps[name])) {
+      if (before[name][key] !== link) Object.assign(next[name], { [key]: link })
+    }
+  }
+  return next
+}
+
+export const hasAnyLink = (maps: ReferenceMaps, bus: Bus) =>
+  [mapOf(maps, bus, 'control'), mapOf(maps, bus, 'status')].some((map) =>
+    Object.values(map).some(isFilled),
+  )
+
+export const mappingsOf = (valueKey: string, mappings: readonly IntegrationMapping[]) =>
+  mappings.filter((mapping) => mapping.valueKey === valueKey)
+
+/** What creates a device: its filled links, each with the role that its class gives it. */
+export function datapointsOf(
+  values: readonly { valueKey: string }[],
+  bus: Bus,
+  maps: ReferenceMaps,
+  mappings: readonly IntegrationMapping[],
+) {
+  const datapoint = (
+    valueKey: string,
+    config: Config | undefined,
+    role: string,
+    more = {},
+  ): object[] => {
+    if (!config || !isFilled(config)) return []
+    if ('groupAddress' in config) {
+      const { groupAddress, dpt } = config
+      return [{ property_key: valueKey, config: { groupAddress, dpt, role, ...more } }]
+    }
+    const { propertyId, clusterId, attributeId } = config
+    return [
+      {
+        property_key: valueKey,
+        propertyType: 'matter',
+        propertyId,
+        config: { clusterId, attributeId, role },
+      },
+    ]
+  }
+  return values.flatMap(({ valueKey }) => {
+    const own = mappingsOf(valueKey, mappings)
+    if (own.length === 0) {
+      return (['control', 'status'] as const).flatMap((side) =>
+        datapoint(valueKey, mapOf(maps, bus, side)[valueKey], side),
+      )
+    }
+    return own.flatMap((mapping, position) => {
+      const map = mapOf(maps, bus, sideOf(bus, mapping))
+      const typed = map[referenceKey(valueKey, position)]
+      const { knxRole, transformer, referenceType } = mapping
+      return datapoint(valueKey, isFilled(typed) ? typed : map[valueKey], referenceType, {
+        knxRole,
+        transformer,
+      })
+    })
+  })
+}
+
+/**
+ * The hub keeps one link to set a value and one to read it. A value's attribute has a place of its
+ * own only where no mapping of that kind takes it.
+ */
+export function isStored(
+  bus: Bus,
+  mapping: IntegrationMapping,
+  mappings: readonly IntegrationMapping[],
+): boolean {
+  const side = sideOf(bus, mapping)
+  return (
+    mapping.referenceType === side ||
+    !mappingsOf(mapping.valueKey, mappings).some(({ referenceType }) => referenceType === side)
+  )
+}
+
+const expectedMatter = (mapping?: IntegrationMapping) => ({
+  clusterId: mapping?.matterClusterId,
+  attributeId: mapping?.matterAttributeId,
+})
+
+/** Both links of a value as the hub takes them; a value without one sends an empty one. */
+export function referencesOf(
+  valueKey: string,
+  bus: Bus,
+  maps: ReferenceMaps,
+  mappings: readonly IntegrationMapping[],
+) {
+  const own = mappingsOf(valueKey, mappings)
+  const link = (side: Side) => {
+    const map = mapOf(maps, bus, side)
+    const typed = own.flatMap((mapping, position) => {
+      const config = map[referenceKey(valueKey, position)]
+      const counts = sideOf(bus, mapping) === side && isStored(bus, mapping, mappings)
+      return config && counts ? [config] : []
+    })
+    // Of several fields for one link the last counts, unless it was left empty.
+    const config = typed.findLast(isFilled) ?? typed.at(-1) ?? map[valueKey]
+    const expected = own.find(({ referenceType }) => referenceType === side)
+    if (bus === 'matter') return toValueReference(matterLink(config ?? expectedMatter(expected)))
+    const { groupAddress, dpt } = knxLink(config ?? { dpt: expected?.knxDpt })
+    return toValueReference({ groupAddress: groupAddress.trim(), dpt })
+  }
+  return { control: link('control'), status: link('status') }
+}

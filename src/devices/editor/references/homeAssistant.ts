@@ -1,0 +1,92 @@
+import type { HaEntity } from './datapoints'
+import type { HaReferenceConfig } from './references'
+
+const SHOWN = 60
+
+/** Attributes that describe an entity's looks and abilities, not its state. */
+const haHiddenAttributes = new Set([
+  'friendly_name',
+  'supported_features',
+  'supported_color_modes',
+  'color_mode',
+  'effect_list',
+  'hs_color',
+  'xy_color',
+])
+
+export const entityLabel = ({ friendlyName, entityId }: HaEntity) =>
+  friendlyName ? `${friendlyName} (${entityId})` : entityId
+
+/** The first entities of a domain, or of all, in which a text in lower case is found. */
+export function findEntities(
+  entities: readonly HaEntity[],
+  search: string,
+  domain: string | null,
+): HaEntity[] {
+  const found = entities.filter(
+    (entity) =>
+      (domain === null || entity.domain === domain) &&
+      [entity.entityId, entity.friendlyName, entity.haAreaName, entity.domain].some((text) =>
+        (text ?? '').toLowerCase().includes(search),
+      ),
+  )
+  return found.slice(0, SHOWN)
+}
+
+export const domainsOf = (entities: readonly HaEntity[]) =>
+  [...new Set(entities.map(({ domain }) => domain))].sort()
+
+/** The attributes that a value can be read from. */
+export const attributesOf = ({ attributes }: HaEntity) =>
+  Object.keys(attributes ?? {})
+    .filter((name) => !haHiddenAttributes.has(name))
+    .sort()
+
+/** The services that usually set an entity of this domain. */
+export function usualServices(domain: string) {
+  return ['switch', 'light', 'input_boolean'].includes(domain)
+    ? { haService: '', haServiceOn: 'turn_on', haServiceOff: 'turn_off' }
+    : { haService: 'turn_on', haServiceOn: '', haServiceOff: '' }
+}
+
+type Entity = Pick<HaEntity, 'id' | 'entityId' | 'domain' | 'friendlyName'>
+
+/** The link to read a value from an entity. What `before` says of scale and offset stays. */
+export function statusReference(
+  { id, entityId, domain, friendlyName }: Entity,
+  before: Partial<HaReferenceConfig>,
+  valueType?: string,
+): HaReferenceConfig {
+  const { haField, haStateTrue, haStateFalse, scaleFactor, valueOffset } = before
+  return {
+    haEntityId: id,
+    entityId,
+    domain,
+    friendlyName,
+    haField: haField || 'state',
+    ...(valueType === 'boolean' && {
+      haStateTrue: haStateTrue || 'on',
+      haStateFalse: haStateFalse || 'off',
+    }),
+    ...(typeof scaleFactor === 'number' && { scaleFactor }),
+    ...(typeof valueOffset === 'number' && { valueOffset }),
+  }
+}
+
+/** The link to set an entity by a service of its domain. Services without a name are left out. */
+export function controlReference(
+  { id, entityId, domain, friendlyName }: Entity,
+  { haService, haServiceOn, haServiceOff, haServiceParam }: Partial<HaReferenceConfig>,
+): HaReferenceConfig {
+  return {
+    haEntityId: id,
+    entityId,
+    domain,
+    friendlyName,
+    haDomain: domain,
+    ...(haService && { haService }),
+    ...(haServiceOn && { haServiceOn }),
+    ...(haServiceOff && { haServiceOff }),
+    ...(haServiceParam && { haServiceParam }),
+  }
+}

@@ -1,0 +1,125 @@
+import type { DatapointSet } from './datapoints'
+import type { ZigbeeReferenceConfig, ZwaveReferenceConfig } from './references'
+
+/* Radio devices have endpoints, and these have datapoints: one shape of them for both networks. */
+
+interface Endpoint {
+  value: string
+  label: string
+  group?: string
+}
+
+interface Datapoint {
+  id: string
+  endpointId: string
+  name: string
+  /** A heading for datapoints that belong together. */
+  group: string
+  dataType: string
+  unit?: string
+  isWritable: boolean
+}
+
+export interface RadioNetwork<Config, Point extends Datapoint = Datapoint> {
+  icon: string
+  texts: {
+    endpoint: string
+    datapoint: string
+    chooseDatapoint: string
+    loading: string
+    noEndpoints: string
+    noDatapoints?: string
+  }
+  endpoints(set: DatapointSet): Endpoint[]
+  datapoints(set: DatapointSet): Point[]
+  toReference(point: Point): Config
+  /** The ids of endpoint and datapoint. */
+  idsOf(config: Config): readonly [string, string]
+}
+
+function zwaveDatapoints({ zwave }: DatapointSet) {
+  const classNames = new Map<number, string>()
+  for (const { ccId, ccName } of zwave.values) {
+    if (!classNames.has(ccId)) classNames.set(ccId, ccName)
+  }
+  return zwave.values
+    .map((value) => ({
+      ...value,
+      name: value.label || value.propertyName,
+      group: classNames.get(value.ccId)!,
+    }))
+    .sort((one, other) => one.group.localeCompare(other.group) || one.ccId - other.ccId)
+}
+
+export const zwaveNetwork: RadioNetwork<
+  ZwaveReferenceConfig,
+  ReturnType<typeof zwaveDatapoints>[number]
+> = {
+  icon: 'electrical_services',
+  texts: {
+    endpoint: 'Z-Wave endpoint',
+    datapoint: 'Property',
+    chooseDatapoint: 'Select property…',
+    loading: 'Loading Z-Wave endpoints…',
+    noEndpoints: 'No Z-Wave endpoints found for this integration.',
+    noDatapoints: 'No properties for this endpoint.',
+  },
+  endpoints: ({ zwave }) =>
+    zwave.endpoints.map(({ id, nodeId, endpointIndex, label }) => ({
+      value: id,
+      label: `Node ${nodeId}, Endpoint ${endpointIndex}${label ? ` – ${label}` : ''}`,
+    })),
+  datapoints: zwaveDatapoints,
+  toReference: ({ id, endpointId, propertyName, ccId, ccName, label, unit }) => ({
+    zwaveValueId: id,
+    zwaveEndpointId: endpointId,
+    propertyName,
+    ccId,
+    ccName,
+    label,
+    unit,
+  }),
+  idsOf: ({ zwaveEndpointId, zwaveValueId }) => [zwaveEndpointId, zwaveValueId],
+}
+
+const zigbeeDatapoints = ({ zigbee }: DatapointSet) =>
+  zigbee.clusters.flatMap(({ endpointId, clusterId, clusterName, attributes }) =>
+    attributes.map((attribute) => ({
+      ...attribute,
+      endpointId,
+      clusterId,
+      name: attribute.attributeName,
+      group: clusterName,
+    })),
+  )
+
+export const zigbeeNetwork: RadioNetwork<
+  ZigbeeReferenceConfig,
+  ReturnType<typeof zigbeeDatapoints>[number]
+> = {
+  icon: 'hub',
+  texts: {
+    endpoint: 'Zigbee endpoint',
+    datapoint: 'Cluster attribute',
+    chooseDatapoint: 'Select attribute…',
+    loading: 'Loading Zigbee data…',
+    noEndpoints: 'No Zigbee endpoints found for this integration.',
+  },
+  endpoints: ({ zigbee }) =>
+    zigbee.nodes.flatMap(({ label, endpoints }) =>
+      endpoints.map(({ id, endpointNumber }) => ({
+        value: id,
+        label: `Endpoint ${endpointNumber}`,
+        group: label,
+      })),
+    ),
+  datapoints: zigbeeDatapoints,
+  toReference: ({ id, endpointId, attributeName, clusterId, group }) => ({
+    zigbeeAttributeId: id,
+    zigbeeEndpointId: endpointId,
+    attributeName,
+    clusterId,
+    clusterName: group,
+  }),
+  idsOf: ({ zigbeeEndpointId, zigbeeAttributeId }) => [zigbeeEndpointId, zigbeeAttributeId],
+}

@@ -1,0 +1,33 @@
+import { isCloudMode } from '@/core/runtimeConfig'
+import { useToast } from '@/shell/useToast'
+import { useTold } from '@/shell/useTold'
+import { libraryStreamUrl } from '../libraryFiles'
+import { useBrowserPlayer } from '../player/useBrowserPlayer'
+import type { MediaLibraryItem, MediaPlayer } from '../types'
+import { useMediaPlayersStore } from '../useMediaPlayersStore'
+
+/** Plays something of the hub's library on this device, or hands it to a player of the home. */
+export function useLibraryPlayback() {
+  const { playInBrowser } = useBrowserPlayer()
+  const toast = useToast()
+  const { told } = useTold()
+
+  async function playHere(item: MediaLibraryItem) {
+    // The relay carries no streams.
+    if (isCloudMode()) toast.warning('This device can only play the library while it is at home')
+    else await playInBrowser(item)
+  }
+
+  /** The first of these players that can be reached gets it; without one it plays here. */
+  async function cast(item: MediaLibraryItem, players: readonly MediaPlayer[]) {
+    const player = players.find(({ connected }) => connected)
+    if (!player) return playHere(item)
+    // The player would be sent to the cloud service, which has no such file.
+    if (isCloudMode()) return void toast.warning('Casting only works while you are at home')
+    const { id, title, mimeType: contentType } = item
+    const command = { command: 'cast' as const, uri: libraryStreamUrl(id), contentType, title }
+    await told(useMediaPlayersStore().sendCommand(player.id, command))
+  }
+
+  return { playHere, cast }
+}

@@ -1,0 +1,83 @@
+import { useDocumentVisibility, useIntervalFn, useTimeoutFn } from '@vueuse/core'
+import { ref, watch } from 'vue'
+import { latestWins } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
+import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
+import { reasonOf } from '@/ui/useActions'
+import type { LibraryFilter } from '../types'
+import { useMediaPlayersStore } from '../useMediaPlayersStore'
+import { useAudioZonesStore } from '../zones/useAudioZonesStore'
+
+const POLL_MS = 5000
+const TYPING_MS = 400
+
+/** What the page reads from the hub, each part for itself: what fails keeps nothing else away. */
+export function useMediaPage() {
+  const media = useMediaPlayersStore()
+  const panels = usePanelList()
+  const library = useLibrarySearch()
+
+  const readStates = () =>
+    media.connectedPlayers.forEach(({ id }) => void media.fetchPlaybackState(id))
+  void media.initialize().then(readStates)
+  void useAudioZonesStore().initialize()
+
+  onHubConnect(() => {
+    void media.initialize()
+    if (panels.error.value) void panels.load()
+    if (library.error.value) void library.load()
+  })
+
+  const page = useDocumentVisibility()
+  useIntervalFn(() => {
+    if (page.value === 'visible') readStates()
+  }, POLL_MS)
+
+  return { panels, library }
+}
+
+function usePanelList() {
+  const error = ref('')
+
+  async function load() {
+    error.value = ''
+    try {
+      await useTouchPanelStore().loadPanels()
+    } catch (reason) {
+      error.value = reasonOf(reason)
+    }
+  }
+
+  void load()
+  return { error, load }
+}
+
+function useLibrarySearch() {
+  const media = useMediaPlayersStore()
+  const search = ref('')
+  const mediaType = ref<NonNullable<LibraryFilter['mediaType']>>('')
+  const loading = ref(false)
+  const error = ref('')
+  const latest = latestWins()
+
+  async function load() {
+    typing.stop()
+    const isLatest = latest()
+    loading.value = true
+    error.value = ''
+    try {
+      await media.loadLibrary({ mediaType: mediaType.value, search: search.value })
+    } catch (reason) {
+      if (isLatest()) error.value = reasonOf(reason)
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  const typing = useTimeoutFn(load, TYPING_MS, { immediate: false })
+  watch(search, () => typing.start())
+  watch(mediaType, load)
+
+  void load()
+  return { search, mediaType, loading, error, load }
+}

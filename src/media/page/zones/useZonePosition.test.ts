@@ -1,0 +1,37 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { useZonePosition } from './useZonePosition'
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test('a position is counted on while its zone plays, whatever else is told of the zone', () => {
+  const scope = effectScope()
+  const position = scope.run(() => useZonePosition(() => 'attic'))!
+  expect(position.value).toBe(0)
+
+  const tell = (state: string, positionMs: number) =>
+    dispatchHubEvent('audio:zone:state', { zoneId: 'attic', state, positionMs })
+  tell('PLAYING', 10_000)
+  vi.advanceTimersByTime(3000)
+  expect(position.value).toBe(13)
+  dispatchHubEvent('audio:zone:queue', { zoneId: 'attic', queue: { items: [] } })
+  expect(position.value).toBe(13)
+
+  // The same song from its beginning, twice.
+  tell('PLAYING', 0)
+  vi.advanceTimersByTime(2000)
+  tell('PLAYING', 0)
+  expect(position.value).toBe(0)
+  tell('PAUSED', 5000)
+  vi.advanceTimersByTime(9000)
+  expect(position.value).toBe(5)
+  scope.stop()
+})

@@ -1,0 +1,16 @@
+import { useNow } from '@vueuse/core'
+import { computed } from 'vue'
+import { useAudioZonesStore } from '../../zones/useAudioZonesStore'
+
+/** Where a zone is in its song, in seconds: the hub tells it now and then, between it is counted on. */
+export function useZonePosition(zoneId: () => string) {
+  const store = useAudioZonesStore()
+  const now = useNow({ interval: 1000 })
+  return computed(() => {
+    const state = store.playbackStates.get(zoneId())
+    if (!state) return 0
+    const told = store.positionsToldAt.get(zoneId()) ?? 0
+    const since = state.state === 'PLAYING' ? Math.max(0, now.value.getTime() - told) : 0
+    return ((state.positionMs || 0) + since) / 1000
+  })
+}

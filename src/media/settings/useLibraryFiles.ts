@@ -1,0 +1,48 @@
+import { ref } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { isRecord, withDefaults } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { useActions } from '@/ui/useActions'
+import { useMediaPlayersStore } from '../useMediaPlayersStore'
+import { logAndRaise } from './logAndRaise'
+
+/** Brings files into the hub's library and takes them out of it. */
+export function useLibraryFiles() {
+  const store = useMediaPlayersStore()
+  const stats = ref({ audioCount: 0, videoCount: 0 })
+  const progress = ref(0)
+  const actions = useActions()
+
+  async function readStats() {
+    const answer = await apiJson('/media-library/stats').catch(() => null)
+    if (isRecord(answer)) stats.value = withDefaults(answer as typeof stats.value, stats.value)
+  }
+
+  async function readAnew() {
+    void readStats()
+    await store.loadLibrary()
+  }
+
+  const upload = (files: File[]) =>
+    actions.run(() => send(files).catch(logAndRaise('Upload failed')))
+
+  async function send(files: File[]) {
+    const form = new FormData()
+    for (const file of files) form.append('files', file)
+    progress.value = 0
+    await apiJson('/media-library/upload', {
+      method: 'POST',
+      body: form,
+      onUploadProgress: (fraction) => (progress.value = fraction),
+    })
+    await readAnew()
+  }
+
+  async function remove(itemId: string) {
+    await apiJson(apiPath`/media-library/${itemId}`, { method: 'DELETE' })
+    await readAnew()
+  }
+
+  void readStats()
+  return { stats, progress, actions, upload, remove }
+}

@@ -1,0 +1,40 @@
+import { hubList } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { useSettingsRecord, type SettingsRecord } from '@/settings/frame/useSettingsRecord'
+import { useMediaPlayersStore } from '../useMediaPlayersStore'
+import type { MediaIntegration } from './types'
+
+/** The hub's part that looks after players and music. Of several it is the first. */
+export async function readMediaIntegration(): Promise<MediaIntegration | null> {
+  const integrations = hubList<MediaIntegration>(await apiJson('/integrations'), 'id', {
+    config: {},
+  })
+  return integrations.find(({ integrationType }) => integrationType === 'media_player') ?? null
+}
+
+export type MediaIntegrationRecord = SettingsRecord<{ integration: MediaIntegration | null }>
+
+export const useMediaIntegration = (): MediaIntegrationRecord =>
+  useSettingsRecord({
+    initial: { integration: null as MediaIntegration | null },
+    async load() {
+      const integration = await readMediaIntegration()
+      if (integration) {
+        const store = useMediaPlayersStore()
+        await store.initialize()
+        await store.loadLibrary()
+      }
+      return { integration }
+    },
+  })
+
+export const createMediaIntegration = () =>
+  apiJson('/integrations', {
+    method: 'POST',
+    body: JSON.stringify({
+      integrationType: 'media_player',
+      integrationName: 'Media',
+      enabled: true,
+      config: {},
+    }),
+  })

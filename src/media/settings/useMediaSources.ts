@@ -1,0 +1,86 @@
+import { reactive } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { useMediaPlayersStore } from '../useMediaPlayersStore'
+import { logAndRaise } from './logAndRaise'
+import type { DiscoveredMediaDevice, Discovery, PlexLibrary, SpotifyDevice } from './types'
+
+export interface MediaSources {
+  /** In the network, and no players yet. */
+  found: DiscoveredMediaDevice[]
+  spotifyLinked: boolean
+  spotifyDevices: SpotifyDevice[]
+  plexConnected: boolean
+  plexLibraries: PlexLibrary[]
+  discover(): Promise<void>
+  add(device: DiscoveredMediaDevice): Promise<void>
+  /** An account was linked just now. */
+  spotifyWasLinked(): void
+}
+
+const identityOf = ({ udn, id }: DiscoveredMediaDevice) => udn ?? id
+
+/** What the integration can play on and from, as far as the hub has looked since the page opened. */
+export function useMediaSources(integrationId: string, spotifyLinked: boolean): MediaSources {
+  const store = useMediaPlayersStore()
+
+  const sources = reactive<MediaSources>({
+    found: [],
+    spotifyLinked,
+    spotifyDevices: [],
+    plexConnected: false,
+    plexLibraries: [],
+    discover: () => discover().catch(logAndRaise('Discovery failed')),
+    add: (device) => add(device).catch(logAndRaise('Failed to add device')),
+    spotifyWasLinked() {
+      sources.spotifyLinked = true
+      readSpotifyDevices().catch(() => {})
+    },
+  })
+
+  async function discover() {
+    const answer = (await store.discoverDevices(integrationId)) as Partial<Discovery> | null
+    sources.found = [
+      ...hubList<DiscoveredMediaDevice>(answer?.dlna ?? [], null),
+      ...hubList<DiscoveredMediaDevice>(answer?.chromecasts ?? [], null),
+    ]
+    sources.spotifyLinked = answer?.spotifyAuthenticated ?? false
+    sources.plexConnected = answer?.plexConnected ?? false
+    if (sources.spotifyLinked) await readSpotifyDevices()
+    if (sources.plexConnected) {
+      const path = apiPath`/integrations/${integrationId}/plex/libraries`
+      sources.plexLibraries = hubList(await apiJson(path), 'key')
+    }
+  }
+
+  async function add(device: DiscoveredMediaDevice) {
+    await apiJson(apiPath`/integrations/${integrationId}/media-players`, {
+      method: 'POST',
+      body: JSON.stringify(playerFrom(device)),
+    })
+    await store.refresh()
+    sources.found = sources.found.filter((other) => identityOf(other) !== identityOf(device))
+  }
+
+  async function readSpotifyDevices() {
+    const path = apiPath`/integrations/${integrationId}/spotify/devices`
+    sources.spotifyDevices = hubList(await apiJson(path), 'id')
+  }
+
+  return sources
+}
+
+export function playerFrom(device: DiscoveredMediaDevice) {
+  const { name, type, host, hostname, port, manufacturer, modelName, model } = device
+  const network = type === 'server' ? 'dlna_server' : 'dlna_renderer'
+  return {
+    playerName: name,
+    playerType: host ? 'chromecast' : network,
+    hostname: hostname ?? host,
+    port,
+    uuid: identityOf(device),
+    manufacturer,
+    modelName: modelName ?? model,
+  }
+}

@@ -1,0 +1,77 @@
+// @vitest-environment node
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useAudioZonesStore } from './useAudioZonesStore'
+
+let zones: ReturnType<typeof useAudioZonesStore>
+const state = (zoneId: string) => zones.playbackStates.get(zoneId)
+
+runHub()
+beforeAll(() => {
+  zones = useAudioZonesStore()
+})
+beforeEach(() => signIn())
+
+test('a command without a zone goes to the active one, and nowhere when there is none', async () => {
+  await zones.pause()
+  expect(hub.journal.of('POST /audio-zones/downstairs/pause')).toHaveLength(0)
+
+  await Promise.all([zones.initialize(), zones.initialize()])
+  await zones.initialize()
+  expect(hub.journal.of('GET /audio-zones')).toHaveLength(2)
+  expect(zones.activeZone?.name).toBe('Downstairs')
+  await zones.play()
+  await vi.waitFor(() => expect(zones.isPlaying).toBe(true))
+  await zones.stop('downstairs')
+  await vi.waitFor(() => expect(state('downstairs')?.state).toBe('IDLE'))
+
+  useAuthStore().logout()
+  expect([zones.zones, zones.activeZoneId, zones.playbackStates.size]).toEqual([[], null, 0])
+})
+
+test('zones come and go, and another one becomes the active one', async () => {
+  await zones.initialize()
+  const created = await zones.createZone('Attic', '')
+  expect(hub.journal.of('POST /audio-zones')[0]!.body).toEqual({ name: 'Attic' })
+  expect(created.members).toEqual([])
+
+  const member = await zones.addMember(created.id, {
+    panelId: 'hall-panel',
+    memberName: 'Hall Panel',
+  })
+  await vi.waitFor(() => expect(state(created.id)?.members).toHaveLength(1))
+  expect(zones.zones.at(-1)!.members.map(({ id }) => id)).toEqual([member.id])
+  await zones.removeMember(created.id, member.id)
+  expect(zones.zones.at(-1)!.members).toEqual([])
+
+  zones.setActiveZone(created.id)
+  await zones.deleteZone(created.id)
+  expect([zones.activeZoneId, zones.zones.length]).toEqual(['downstairs', 2])
+  hub.faults.fail('DELETE /audio-zones/garden', 403, { error: 'Not you' })
+  await expect(zones.deleteZone('garden')).rejects.toThrow('Not you')
+  expect(zones.zones).toHaveLength(2)
+})
+
+test('what the hub tells of zones is kept, however little it tells', async () => {
+  await zones.initialize()
+  const { emit } = hub.hub
+  const before = zones.zones[0]!
+  const bare = { zoneId: 'downstairs', state: 'PAUSED', positionMs: 7000 }
+  emit('audio:zone:state', bare)
+  await vi.waitFor(() => expect(state('downstairs')).toEqual(bare))
+  expect(zones.zones[0]).toEqual(before)
+
+  const queue = { items: [], currentIndex: 0, shuffleEnabled: true, repeatMode: 'all' }
+  emit('audio:zone:queue', { zoneId: 'unknown', queue })
+  emit('audio:zone:queue', { zoneId: 'downstairs', queue })
+  await vi.waitFor(() => expect(state('downstairs')).toEqual({ ...bare, queue }))
+  expect(state('unknown')).toBeUndefined()
+
+  hub.faults.fail('GET /audio-zones/downstairs/state', 500)
+  await zones.refreshZoneState('downstairs')
+  expect(state('downstairs')?.positionMs).toBe(7000)
+  hub.faults.fail('GET /audio-zones', 500, { error: 'Not now' })
+  await zones.initialize()
+  expect([zones.error, zones.zones.length]).toEqual(['Not now', 2])
+})

@@ -1,0 +1,71 @@
+import { shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { apiPath } from '@/core/apiPath'
+import { isRecord } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSettingsForm } from '@/settings/frame/useSettingsForm'
+import type { AccountRecord, Profile } from './types'
+import { useFormStatus } from './useFormStatus'
+
+export type Account = ReturnType<typeof useAccount>
+
+/** The account of whoever is signed in. */
+export function useAccount() {
+  const { t } = useI18n()
+  const auth = useAuthStore()
+  /** As the hub has it, not as it is being typed. */
+  const stored = shallowRef<Profile>(
+    profileOf({ id: auth.user?.id ?? '', name: auth.user?.name, email: auth.user?.email }),
+  )
+
+  async function read(): Promise<Profile> {
+    stored.value = await readProfile()
+    return structuredClone(stored.value)
+  }
+
+  async function save(changes: Partial<Profile>): Promise<void> {
+    const { fullName, email, ...others } = changes
+    const { id } = stored.value
+    const body = {
+      full_name: fullName ?? stored.value.fullName,
+      email: email ?? stored.value.email,
+      ...others,
+    }
+    await apiJson(apiPath`/users/${id}`, { method: 'PUT', body: JSON.stringify(body) })
+    stored.value = { ...stored.value, ...changes }
+    // The frame shows the new name at once.
+    if (auth.user?.id === id) auth.user = { ...auth.user, name: body.full_name, email: body.email }
+  }
+
+  const form = useSettingsForm<Profile>({
+    initial: stored.value,
+    load: read,
+    save: ({ fullName, email, phone, bio }) => save({ fullName, email, phone, bio }),
+    saved: () => t('views.account.profileSuccess'),
+    status: useFormStatus(),
+  })
+
+  return { stored, form, read, save }
+}
+
+async function readProfile(): Promise<Profile> {
+  const account = await apiJson<AccountRecord>('/users/me')
+  if (!isRecord(account) || !account.id) throw new Error('The hub knows nothing of this user')
+  if (account.preferences !== undefined) return profileOf(account)
+  const { preferences } = await apiJson<AccountRecord>(apiPath`/users/${account.id}`)
+  return profileOf({ ...account, preferences })
+}
+
+const profileOf = (account: AccountRecord): Profile => ({
+  id: String(account.id),
+  username: account.username || String(account.id),
+  fullName: account.fullName || account.name || '',
+  email: account.email ?? '',
+  phone: account.phone ?? '',
+  bio: account.bio ?? '',
+  role: account.role ?? '',
+  createdAt: account.createdAt ?? '',
+  lastLogin: account.lastLogin || account.lastLoginAt || '',
+  preferences: account.preferences ?? {},
+})

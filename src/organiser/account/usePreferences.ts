@@ -1,0 +1,78 @@
+import { useI18n } from 'vue-i18n'
+import { eachLimited } from '@/core/async'
+import { useLocaleStore } from '@/locales/useLocaleStore'
+import { useSettingsForm } from '@/settings/frame/useSettingsForm'
+import { useNotificationsStore } from '@/shell/notifications/useNotificationsStore'
+import { useThemeStore } from '@/shell/useThemeStore'
+import type { Account } from './useAccount'
+import { useFormStatus } from './useFormStatus'
+
+const initial = {
+  theme: 'system' as 'system' | 'light' | 'dark',
+  language: 'en',
+  temperatureUnit: 'celsius',
+  notifyEmail: true,
+  notifyPush: true,
+  notifyDeviceAlerts: true,
+}
+export type Preferences = typeof initial
+
+/** What a person likes. Theme and language are this device's; the rest is kept by the hub. */
+export function usePreferences(account: Account) {
+  const { t } = useI18n()
+  const theme = useThemeStore()
+  const locale = useLocaleStore()
+  const notifications = useNotificationsStore()
+  let shown = initial
+
+  async function load(): Promise<Preferences> {
+    const [{ preferences }] = await Promise.all([account.read(), notifications.fetchPreferences()])
+    const kinds = notifications.preferences
+    const alerts = kinds.find(({ notification_type }) => notification_type === 'device_alert')
+    shown = {
+      theme: theme.choice(),
+      language: locale.currentLocale,
+      temperatureUnit: preferences.temperatureUnit === 'fahrenheit' ? 'fahrenheit' : 'celsius',
+      notifyEmail: kinds.length === 0 || kinds.some(({ email_enabled }) => email_enabled),
+      notifyPush: kinds.length === 0 || kinds.some(({ push_enabled }) => push_enabled),
+      notifyDeviceAlerts: alerts?.in_app_enabled ?? true,
+    }
+    return { ...shown }
+  }
+
+  /** Only what was changed here: each kind of notification can be set apart from the others. */
+  async function saveNotifications({ notifyEmail, notifyPush, notifyDeviceAlerts }: Preferences) {
+    const updates = notifications.preferences.map(({ notification_type: notificationType }) => ({
+      notificationType,
+      ...(notifyEmail !== shown.notifyEmail && { emailEnabled: notifyEmail }),
+      ...(notifyPush !== shown.notifyPush && { pushEnabled: notifyPush }),
+      ...(notificationType === 'device_alert' &&
+        notifyDeviceAlerts !== shown.notifyDeviceAlerts && { inAppEnabled: notifyDeviceAlerts }),
+    }))
+    const changed = updates.filter((update) => Object.keys(update).length > 1)
+    await eachLimited(changed, 3, notifications.updatePreferences)
+  }
+
+  async function save(wanted: Preferences) {
+    try {
+      if (wanted.language !== locale.currentLocale) await locale.setLocale(wanted.language)
+      if (wanted.theme !== theme.choice()) theme.choose(wanted.theme)
+      const { temperatureUnit } = wanted
+      const { preferences } = account.stored.value
+      await account.save({ preferences: { ...preferences, theme: wanted.theme, temperatureUnit } })
+      await saveNotifications(wanted)
+      shown = { ...wanted }
+    } catch (error) {
+      console.error('[Account] Failed to save preferences:', error)
+      throw new Error(t('views.account.preferencesError'), { cause: error })
+    }
+  }
+
+  return useSettingsForm<Preferences>({
+    initial: { ...initial, theme: theme.choice(), language: locale.currentLocale },
+    load,
+    save,
+    saved: () => t('views.account.preferencesSuccess'),
+    status: useFormStatus(),
+  })
+}

@@ -1,0 +1,83 @@
+// @vitest-environment node
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useMapStore } from './useMapStore'
+
+let map: ReturnType<typeof useMapStore>
+
+const of = (userId: string) => map.userLocations.find((user) => user.userId === userId)
+const moved = (userId: string, latitude: number) =>
+  hub.hub.emit('location:update', {
+    userId,
+    deviceId: `phone-${userId}-1`,
+    latitude,
+    longitude: 14.5,
+    accuracy: 7,
+    timestamp: '2026-01-31T12:00:00.000Z',
+  })
+
+runHub()
+beforeAll(() => {
+  map = useMapStore()
+})
+beforeEach(async () => {
+  await signIn()
+  await map.loadAll()
+})
+
+test('people move as their phones report it, while the map is open', async () => {
+  expect(of('milena')?.latitude).toBeNaN()
+  map.setupSocketListeners()
+  moved('a-stranger', 1)
+  moved('jonas', 46.1)
+  await vi.waitFor(() => expect(of('jonas')?.latitude).toBe(46.1))
+  expect(of('jonas')).toMatchObject({
+    accuracy: 7,
+    lastUpdate: '2026-01-31T12:00:00.000Z',
+    devices: [{ id: 'phone-jonas-1', latitude: 46.1, locationAccuracy: 7 }],
+  })
+  expect(of('a-stranger')).toBeUndefined()
+
+  hub.hub.emit('presence:zone-event', {})
+  await vi.waitFor(() => expect(of('jonas')?.latitude).not.toBe(46.1))
+
+  map.teardownSocketListeners()
+  hub.journal.clear()
+  hub.hub.emit('presence:zone-event', {})
+  moved('jonas', 47)
+  await map.fetchZones()
+  expect(of('jonas')?.latitude).not.toBe(47)
+  expect(hub.journal.of('GET /presence/locations')).toHaveLength(0)
+})
+
+test('zones change when the hub agrees, and stay as they are when it doesn’t', async () => {
+  const garden = { name: 'Garden', latitude: 46, longitude: 14, radiusMeters: 60, isGlobal: false }
+  const created = await map.createZone(garden)
+  expect(created).toMatchObject(garden)
+  const id = created!.id
+
+  expect(await map.updateZone(id, { name: 'Garden', radiusMeters: 10 })).toBeNull()
+  expect(map.error).toContain('radiusMeters')
+  await map.updateZone(id, { name: 'Orchard', radiusMeters: 90 })
+  expect(map.zones.at(-1)).toMatchObject({ ...garden, name: 'Orchard', radiusMeters: 90 })
+
+  hub.faults.fail(`DELETE /presence/zones/${id}`, 503)
+  expect(await map.deleteZone(id)).toBe(false)
+  expect(map.zones.at(-1)?.id).toBe(id)
+  expect(await map.deleteZone(id)).toBe(true)
+  expect(map.zones.some((zone) => zone.id === id)).toBe(false)
+})
+
+test('a history is known by its person, and a late one doesn’t replace the newest', async () => {
+  hub.faults.delay('GET /presence/history', 300)
+  const late = map.fetchPresenceHistory('jonas')
+  await map.fetchPresenceHistory('anna', 5)
+  await late
+  expect(map.historyUserId).toBe('anna')
+  expect(map.presenceHistory).toHaveLength(5)
+
+  useAuthStore().logout()
+  expect(map.presenceHistory).toEqual([])
+  expect(map.userLocations).toEqual([])
+})

@@ -1,0 +1,93 @@
+import { powerText } from '../amounts'
+import type { PowerFlow } from '../types'
+
+/* The live power flow as a drawing: where its nodes stand, and what runs between them. */
+
+export const SIZE = { width: 340, height: 284, radius: 46 }
+
+type NodeKey = 'solar' | 'grid' | 'home' | 'battery'
+type Watts = Pick<PowerFlow, 'solarPowerW' | 'gridPowerW' | 'batteryPowerW' | 'homePowerW'>
+
+interface Place {
+  x: number
+  y: number
+}
+
+const places: Record<NodeKey, Place> = {
+  solar: { x: 50, y: 50 },
+  grid: { x: 290, y: 50 },
+  home: { x: 170, y: 108 },
+  battery: { x: 170, y: 234 },
+}
+
+export interface FlowNode extends Place {
+  key: NodeKey
+  icon: string
+  tone: string
+  label: string
+  power: string
+}
+
+export interface Flow {
+  key: string
+  from: Place
+  to: Place
+  tone: string
+  power: string
+}
+
+/** What the hub leaves out counts as nothing. */
+const wattsOf = (flow: Partial<Watts> | null) => ({
+  solar: flow?.solarPowerW ?? 0,
+  grid: flow?.gridPowerW ?? 0,
+  battery: flow?.batteryPowerW ?? 0,
+  home: flow?.homePowerW ?? 0,
+})
+
+export function nodesOf(flow: Partial<Watts> | null): FlowNode[] {
+  const { solar, grid, battery, home } = wattsOf(flow)
+  const isSold = grid < 0
+  return [
+    {
+      key: 'solar',
+      icon: 'wb_sunny',
+      tone: 'text-glow',
+      label: 'Solar',
+      power: solar > 0 ? powerText(solar) : '– W',
+    },
+    {
+      key: 'grid',
+      icon: isSold ? 'upload' : 'electric_bolt',
+      tone: isSold ? 'text-good' : 'text-violet',
+      label: isSold ? 'Export' : 'Grid',
+      power: powerText(Math.abs(grid)),
+    },
+    { key: 'home', icon: 'home', tone: 'text-info', label: 'Home', power: powerText(home) },
+    {
+      key: 'battery',
+      tone: 'text-good',
+      power: battery === 0 ? '' : powerText(Math.abs(battery)),
+      ...batteryState(battery),
+    },
+  ].map((node) => ({ ...node, ...places[node.key as NodeKey] }) as FlowNode)
+}
+
+function batteryState(watts: number) {
+  if (watts > 0) return { icon: 'battery_charging_full', label: 'Charging' }
+  if (watts < 0) return { icon: 'battery_3_bar', label: 'Discharging' }
+  return { icon: 'battery_full', label: 'Battery' }
+}
+
+/** Only what flows: its direction is told by the sign alone. */
+export function flowsOf(flow: Partial<Watts> | null): Flow[] {
+  const { solar, grid, battery } = wattsOf(flow)
+  const between = (from: NodeKey, to: NodeKey, key: string, watts: number, tone: string) =>
+    watts > 0 ? [{ key, from: places[from], to: places[to], tone, power: powerText(watts) }] : []
+  return [
+    ...between('solar', 'home', 'solar-home', solar, 'text-glow'),
+    ...between('grid', 'home', 'grid-home', grid, 'text-violet'),
+    ...between('home', 'grid', 'home-grid', -grid, 'text-good'),
+    ...between('home', 'battery', 'home-bat', battery, 'text-good'),
+    ...between('battery', 'home', 'bat-home', -battery, 'text-good'),
+  ]
+}

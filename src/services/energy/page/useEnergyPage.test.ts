@@ -1,0 +1,79 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { useEnergyPage } from './useEnergyPage'
+
+const asked: string[] = []
+const broken = new Set<string>()
+
+vi.mock(import('@/core/transport'), async (original) => ({
+  ...(await original()),
+  apiJson: async <T>(path: string) => {
+    asked.push(path)
+    if (broken.has(path)) throw new Error('Out of order')
+    const isRecord = /config|overview|period=day/.test(path)
+    return (isRecord ? {} : []) as T
+  },
+}))
+
+const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+const askedFor = (path: string) => asked.splice(0).filter((item) => item === path).length
+
+function look(state: DocumentVisibilityState) {
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state)
+  document.dispatchEvent(new Event('visibilitychange'))
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockReturnValue()
+  setActivePinia(createPinia())
+  look('visible')
+  asked.length = 0
+  broken.clear()
+})
+afterEach(() => vi.useRealTimers())
+
+test('the hub is asked only while the page is looked at', async () => {
+  const scope = effectScope()
+  scope.run(useEnergyPage)
+  await minutes(0)
+  expect(askedFor('/energy/overview')).toBe(1)
+  await minutes(5)
+  expect(askedFor('/energy/overview')).toBe(10)
+  await minutes(5)
+  expect(askedFor('/energy/summary?period=day')).toBe(1)
+
+  look('hidden')
+  await minutes(60)
+  expect(asked).toEqual([])
+  look('visible')
+  await minutes(0)
+  expect(askedFor('/energy/summary?period=day')).toBe(1)
+  scope.stop()
+  await minutes(60)
+  expect(asked).toEqual([])
+})
+
+test('what failed is told, and only that is asked for again', async () => {
+  const scope = effectScope()
+  broken.add('/energy/prices').add('/energy/summary?period=week')
+  const { range, readState } = scope.run(useEnergyPage)!
+  range.value = 'week'
+  await minutes(0)
+  expect(readState.loadError).toBe('Out of order')
+  asked.length = 0
+  broken.clear()
+  await readState.reload()
+  expect(asked.sort()).toEqual(['/energy/prices', '/energy/summary?period=week'])
+  expect(readState.loadError).toBe('')
+
+  // A period that was left before it failed is nobody's trouble.
+  broken.add('/energy/summary?period=year')
+  range.value = 'year'
+  await Promise.resolve()
+  range.value = 'day'
+  await minutes(0)
+  expect(readState.loadError).toBe('')
+  scope.stop()
+})

@@ -1,0 +1,70 @@
+import { ref, shallowRef, type ShallowRef } from 'vue'
+import { latestWins } from '@/core/async'
+import { hubList, isRecord } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+
+/** One thing that a store reads from the hub: of several answers, the newest request's is kept. */
+export function reading<T>(initial: T) {
+  const data = shallowRef(initial) as ShallowRef<T>
+  const loaded = ref(false)
+  const loading = ref(false)
+  const latest = latestWins()
+
+  /** Raises what the hub refuses; what was known before then stays. */
+  async function load(path: string, read: (answer: unknown) => T): Promise<void> {
+    const isLatest = latest()
+    loading.value = true
+    try {
+      const answer = read(await apiJson(path))
+      if (isLatest()) take(answer)
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  /** For what is newer than anything that is still on its way. */
+  function take(next: T) {
+    latest.drop()
+    data.value = next
+    loaded.value = true
+    loading.value = false
+  }
+
+  onSessionEnd(() => {
+    take(initial)
+    loaded.value = false
+  })
+
+  return { data, loaded, loading, load, take }
+}
+
+/** A list of records that can also be changed; it changes with the hub's answer. */
+export function listReading<T extends { id: string }>(path: string) {
+  const { data, load, take, ...state } = reading<T[]>([])
+
+  async function send(
+    method: 'POST' | 'PUT' | 'DELETE',
+    at: string,
+    apply: (answer: T) => T[],
+    body?: object,
+  ): Promise<T> {
+    const isSame = sameSession()
+    const answer = await apiJson<T>(at, { method, body: body && JSON.stringify(body) })
+    if (isSame() && (isRecord(answer) || method === 'DELETE')) take(apply(answer))
+    return answer
+  }
+
+  return {
+    ...state,
+    data,
+    load: () => load(path, (answer) => hubList(answer, 'id')),
+    create: (body: object, method: 'POST' | 'PUT' = 'POST', at = path) =>
+      send(method, at, (record) => [...data.value, record], body),
+    update: (id: string, at: string, body: object) =>
+      send('PUT', at, (record) => data.value.map((item) => (item.id === id ? record : item)), body),
+    async remove(id: string, at: string): Promise<void> {
+      await send('DELETE', at, () => data.value.filter((item) => item.id !== id))
+    },
+  }
+}

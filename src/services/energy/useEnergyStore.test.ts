@@ -1,0 +1,128 @@
+// @vitest-environment node
+import { beforeEach, expect, it, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useConfigForm, useTariffForm } from './settings/forms'
+import type { PowerFlow } from './types'
+import { useEnergyStore } from './useEnergyStore'
+
+runHub()
+beforeEach(() => signIn())
+
+it('takes what the hub reports, whole, and lets no older answer land on it', async () => {
+  const energy = useEnergyStore()
+  const flow = { solarPowerW: 1, gridPowerW: 2, batteryPowerW: 3, homePowerW: 4, sources: [] }
+  await energy.loadOverview()
+  expect(energy.powerFlow!.sources).not.toEqual([])
+
+  hub.faults.delay('GET /energy/overview', 300)
+  const late = energy.loadOverview()
+  hub.hub.emit('energy:update', flow)
+  await vi.waitFor(() => expect(energy.powerFlow).toEqual(flow))
+  await late
+  expect(energy.powerFlow).toEqual(flow)
+  expect(energy.loadingOverview).toBe(false)
+
+  hub.hub.emit('energy:update', 'nonsense')
+  hub.hub.emit('energy:price-update', [{ timestamp: '2026-06-01T10:00:00Z', pricePerKwh: 0.5 }])
+  await vi.waitFor(() => expect(energy.prices).toHaveLength(1))
+  expect(energy.powerFlow).toEqual(flow)
+
+  useAuthStore().logout()
+  expect([energy.powerFlow, energy.prices]).toEqual([null, []])
+})
+
+it('shows the period that was asked for last', async () => {
+  const energy = useEnergyStore()
+  hub.faults.delay('GET /energy/summary?period=year', 300)
+  await Promise.all([energy.loadPeriodSummaries('year'), energy.loadPeriodSummaries('week')])
+  expect(energy.summaryPeriod).toBe('week')
+  expect(energy.periodSummaries).toHaveLength(7)
+})
+
+it('changes its lists with the answer, and not without', async () => {
+  const energy = useEnergyStore()
+  await energy.loadSources()
+  const count = energy.energyLoads.length
+  const body = {
+    name: 'Sauna',
+    category: 'LOAD' as const,
+    sourceType: 'APPLIANCE',
+    color: '#ff0000',
+    powerValueId: 'dryer.active_power',
+    energyValueId: null,
+    deviceId: 'dryer',
+    capacityKwh: null,
+    enabled: true,
+  }
+  const { id } = await energy.createSource(body)
+  expect(energy.energyLoads).toHaveLength(count + 1)
+  await energy.updateSource(id, { ...body, category: 'SOURCE' })
+  expect(energy.energyLoads).toHaveLength(count)
+  expect(energy.energySources.at(-1)).toMatchObject({ powerValue: { id: 'dryer.active_power' } })
+
+  hub.faults.fail('DELETE /energy/sources/' + id, 500)
+  await expect(energy.deleteSource(id)).rejects.toThrow('Failure')
+  expect(energy.sources.some((source) => source.id === id)).toBe(true)
+  await energy.deleteSource(id)
+  expect(energy.sources.some((source) => source.id === id)).toBe(false)
+})
+
+it.each([
+  ['GET /energy/config', 'PUT /energy/config', useConfigForm, 'linden-house-market-key'],
+  ['GET /energy/tariffs', 'PUT /energy/tariffs/day-and-night', useTariffForm, '0.219'],
+])('saves nothing over what it could not read: %s', async (read, save, useForm, known) => {
+  const energy = useEnergyStore()
+  await Promise.all([energy.loadConfig(), energy.loadTariffs()])
+  hub.faults.fail(read, 500)
+  const form = useForm()
+  await vi.waitFor(() => expect(form.loadError).toBe('Failure'))
+  expect(await form.submit()).toBe(false)
+  for (const nonsense of ['<!doctype html>', '"a text"']) {
+    hub.faults.fail(read, 200, nonsense)
+    await form.reload()
+    expect(await form.submit()).toBe(false)
+  }
+  expect(hub.journal.of(save)).toEqual([])
+
+  await form.reload()
+  expect(await form.submit()).toBe(true)
+  expect(JSON.stringify(hub.journal.of(save)[0]!.body)).toContain(known)
+})
+
+it('begins a configuration and a tariff where the hub has none', async () => {
+  hub.faults.fail('GET /energy/config', 200, 'null')
+  hub.faults.fail('GET /energy/tariffs', 200, [])
+  hub.faults.fail('PUT /energy/config', 200, {})
+  hub.faults.fail('PUT /energy/tariffs/', 201, { id: 'first', brackets: [] })
+  const [config, tariff] = [useConfigForm(), useTariffForm()]
+  await vi.waitFor(() => expect([config.loaded, tariff.loaded]).toEqual([true, true]))
+  await config.submit()
+  expect(hub.journal.of('PUT /energy/config')[0]!.body).toEqual({
+    enabled: false,
+    currency: '€',
+    priceProvider: 'MANUAL',
+    priceApiKey: '',
+    priceApiUrl: '',
+    optimizationMode: 'BALANCED',
+    geminiEnabled: false,
+    locationLatitude: null,
+    locationLongitude: null,
+  })
+  tariff.record.brackets.push({ startTime: '00:00', endTime: '06:00', pricePerKwh: null })
+  await tariff.submit()
+  const brackets = [{ startTime: '00:00', endTime: '06:00', pricePerKwh: '' }]
+  expect(hub.journal.of('PUT /energy/tariffs/')[0]!.body).toEqual({ brackets })
+  expect(useEnergyStore().tariffs.map(({ id }) => id)).toEqual(['first'])
+})
+
+it('has a home whose power adds up, in a dark season and a sunny one', async () => {
+  const energy = useEnergyStore()
+  await energy.loadOverview()
+  const { solarPowerW, gridPowerW, batteryPowerW, homePowerW } = energy.powerFlow as PowerFlow
+  expect(solarPowerW + gridPowerW).toBe(homePowerW + batteryPowerW)
+  await energy.loadPeriodSummaries('year', '2025-12-31')
+  const solar = (month: string) =>
+    energy.periodSummaries.find(({ date }) => date === `2025-${month}`)!.solarGeneratedKwh
+  expect(solar('06')).toBeGreaterThan(3 * solar('01'))
+})

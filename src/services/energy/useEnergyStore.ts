@@ -1,0 +1,125 @@
+import { defineStore } from 'pinia'
+import { computed } from 'vue'
+import { apiPath, withQuery } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
+import { hubList, isRecord } from '@/core/hubList'
+import { sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { listReading, reading } from './reading'
+import type {
+  EnergyConfig,
+  EnergyPrice,
+  EnergySchedule,
+  EnergySource,
+  EnergySummary,
+  EnergyTariff,
+  OptimizationSuggestion,
+  PowerFlow,
+  ScheduleBody,
+  SourceBody,
+  SourceCategory,
+  TariffBracket,
+} from './types'
+
+export type Period = 'week' | 'month' | 'year'
+
+/** What the roof, the grid and the battery give, what the home takes, and what it costs. */
+export const useEnergyStore = defineStore('energy', () => {
+  const config = reading<EnergyConfig | null>(null)
+  const flow = reading<PowerFlow | null>(null)
+  const today = reading<EnergySummary | null>(null)
+  const periods = reading({ period: '', summaries: [] as EnergySummary[] })
+  const prices = reading<EnergyPrice[]>([])
+  const sources = listReading<EnergySource>('/energy/sources')
+  const tariffs = listReading<EnergyTariff>('/energy/tariffs')
+  const schedules = listReading<EnergySchedule>('/energy/schedules')
+  const suggestions = listReading<OptimizationSuggestion>('/energy/optimization')
+
+  const inCategory = (category: SourceCategory) =>
+    computed(() => sources.data.value.filter((source) => source.category === category))
+
+  async function saveConfig(changed: EnergyConfig): Promise<void> {
+    const isSame = sameSession()
+    const body = JSON.stringify(changed)
+    const answer = recordOrNull<EnergyConfig>(
+      await apiJson('/energy/config', { method: 'PUT', body }),
+    )
+    if (isSame()) config.take(answer ?? changed)
+  }
+
+  const loadPeriodSummaries = (period: Period, date?: string) =>
+    periods.load(withQuery('/energy/summary', { period, date }), (answer) => ({
+      period,
+      summaries: hubList(answer, 'date'),
+    }))
+
+  /** Without an id, the hub makes a new tariff of it. */
+  const saveTariff = (id: string | undefined, body: { brackets: TariffBracket[] }) =>
+    id === undefined
+      ? tariffs.create(body, 'PUT', '/energy/tariffs/')
+      : tariffs.update(id, apiPath`/energy/tariffs/${id}`, body)
+
+  onHubEvent<unknown>('energy:update', (payload) => flow.take(readFlow(payload)))
+  onHubEvent<unknown>('energy:price-update', (payload) => prices.take(readPrices(payload)))
+
+  return {
+    config: config.data,
+    configLoaded: config.loaded,
+    loadConfig: () => config.load('/energy/config', recordOrNull),
+    saveConfig,
+
+    sources: sources.data,
+    energySources: inCategory('SOURCE'),
+    energyStorage: inCategory('STORAGE'),
+    energyLoads: inCategory('LOAD'),
+    loadSources: sources.load,
+    createSource: (body: SourceBody) => sources.create(body),
+    updateSource: (id: string, body: SourceBody) =>
+      sources.update(id, apiPath`/energy/sources/${id}`, body),
+    deleteSource: (id: string) => sources.remove(id, apiPath`/energy/sources/${id}`),
+
+    powerFlow: flow.data,
+    loadingOverview: flow.loading,
+    loadOverview: () => flow.load('/energy/overview', readFlow),
+
+    todaySummary: today.data,
+    loadTodaySummary: () => today.load('/energy/summary?period=day', recordOrNull),
+    periodSummaries: computed(() => periods.data.value.summaries),
+    /** Which period they tell of. */
+    summaryPeriod: computed(() => periods.data.value.period),
+    loading: periods.loading,
+    loadPeriodSummaries,
+
+    prices: prices.data,
+    loadPrices: (date?: string) => prices.load(withQuery('/energy/prices', { date }), readPrices),
+
+    tariffs: tariffs.data,
+    loadTariffs: tariffs.load,
+    saveTariff,
+    deleteTariff: (id: string) => tariffs.remove(id, apiPath`/energy/tariffs/${id}`),
+
+    schedules: schedules.data,
+    loadSchedules: schedules.load,
+    createSchedule: (body: ScheduleBody) => schedules.create(body),
+    updateSchedule: (id: string, body: ScheduleBody) =>
+      schedules.update(id, apiPath`/energy/schedules/${id}`, body),
+    deleteSchedule: (id: string) => schedules.remove(id, apiPath`/energy/schedules/${id}`),
+
+    suggestions: suggestions.data,
+    loadingSuggestions: suggestions.loading,
+    loadSuggestions: suggestions.load,
+  }
+})
+
+/** The hub has none yet, or it is a record: anything else mustn't pass for an empty one. */
+function recordOrNull<T extends object>(answer: unknown): T | null {
+  if (answer === null || isRecord(answer)) return answer as T | null
+  throw new TypeError('The hub did not answer with a record')
+}
+
+function readFlow(answer: unknown): PowerFlow | null {
+  const flow = recordOrNull<PowerFlow>(answer)
+  return flow && { ...flow, sources: hubList(flow.sources ?? [], 'id') }
+}
+
+const readPrices = (answer: unknown) => hubList<EnergyPrice>(answer, 'timestamp')

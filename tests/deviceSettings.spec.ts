@@ -1,0 +1,116 @@
+import type { Locator } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, test } from './hub'
+import { openSettings } from './openSettings'
+
+const deviceIn = (hub: RunningHub, id: string) => hub.home.devices.find((item) => item.id === id)!
+
+test('a lamp is renamed and put into another room; a refusal keeps what was typed', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await openSettings(page, hub, 'worktop')
+  const name = dialog.getByLabel('Device Name')
+  await name.fill(' ')
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('Device name is required')
+  await page.getByRole('button', { name: 'OK' }).click()
+  expect(hub.journal.of('PATCH /devices/worktop')).toEqual([])
+
+  await name.fill('Counter Lights')
+  await dialog.getByLabel('Room').click()
+  await page.getByRole('option', { name: 'Dining Room' }).click()
+  hub.faults.fail('PATCH /devices/worktop', 403, { error: 'You are not allowed to do this' })
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('You are not allowed to do this')
+  await page.getByRole('button', { name: 'OK' }).click()
+  await expect(name).toHaveValue('Counter Lights')
+
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(dialog).toBeHidden()
+  await page.getByPlaceholder('Search devices...').fill('dining room')
+  await expect(page.getByRole('button', { name: 'Counter Lights' })).toBeVisible()
+  Object.assign(deviceIn(hub, 'worktop'), { deviceName: 'Worktop Lights', roomId: 'kitchen' })
+})
+
+test('a changed setting of a blind leaves both addresses of its position in place', async ({
+  page,
+  hub,
+}) => {
+  const settings = await openSettings(page, hub, 'living-blinds')
+  const addresses = async (dialog: Locator) => {
+    const cells = ['Position Control', 'Position Status'].map((name) =>
+      dialog.getByRole('group', { name }).getByRole('combobox'),
+    )
+    for (const cell of cells) await expect(cell).toHaveValue(/^\d+\/\d+\/\d+ - /)
+    return Promise.all(cells.map((cell) => cell.inputValue()))
+  }
+  const before = await addresses(settings)
+  const resolved = page.waitForResponse(/device-classes\/shade_tilt\?.*55/)
+  await settings.getByLabel('Travel Time').fill('55')
+  await resolved
+  await settings.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(settings).toBeHidden()
+
+  const again = await openSettings(page, hub, 'living-blinds')
+  await expect(again.getByLabel('Travel Time')).toHaveValue('55')
+  expect(await addresses(again)).toEqual(before)
+})
+
+test('a device that the hub keeps stays open; one that is deleted takes its dialog with it', async ({
+  page,
+  hub,
+}) => {
+  const fridge = deviceIn(hub, 'summer-fridge')
+  const dialog = await openSettings(page, hub, fridge.id)
+  const remove = async () => {
+    await dialog.getByRole('button', { name: 'Delete Device' }).click()
+    await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  }
+  hub.faults.fail('DELETE /devices/summer-fridge', 409, { error: 'A scene needs it' })
+  await remove()
+  await expect(page.getByRole('alertdialog')).toContainText('A scene needs it')
+  await page.getByRole('button', { name: 'OK' }).click()
+  await remove()
+  await expect(dialog).toBeHidden()
+  await page.getByPlaceholder('Search devices...').fill('Summer Kitchen')
+  await expect(page.getByText('No devices found')).toBeVisible()
+  hub.home.devices.push(fridge)
+})
+
+test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => {
+  const dialog = await openSettings(page, hub, 'bedroom-shutter')
+  const pictures = dialog.getByRole('listitem').filter({ hasText: 'Position ≤' })
+  await expect(pictures).toHaveCount(4)
+  hub.faults.fail('DELETE /devices/bedroom-shutter/status-thumbnail/0', 403, { error: 'Not now' })
+  await pictures.first().getByRole('button', { name: 'Remove' }).click()
+  await expect(dialog.getByText('Status thumbnail delete failed: Not now')).toBeVisible()
+  await expect(pictures).toHaveCount(4)
+})
+
+test('on a phone with its keyboard open, all of the dialog is within reach', async ({
+  browser,
+  hub,
+}) => {
+  const page = await browser.newPage({
+    baseURL: hub.url,
+    hasTouch: true,
+    viewport: { width: 390, height: 844 },
+  })
+  const dialog = await openSettings(page, hub, 'worktop')
+  await dialog.getByRole('button', { name: 'Add Value' }).tap()
+  await page.setViewportSize({ width: 390, height: 420 })
+  for (const label of ['Device Name', 'Display Name']) {
+    const field = dialog.getByLabel(label)
+    await field.tap()
+    await expect(field).toBeFocused()
+    await expect(field).toBeInViewport({ ratio: 1 })
+    await expect(dialog.getByRole('button', { name: 'Save Changes' })).toBeInViewport({ ratio: 1 })
+  }
+  const hidden = await dialog.evaluate((panel) => [
+    panel.scrollWidth - panel.clientWidth,
+    panel.scrollHeight - panel.clientHeight,
+  ])
+  expect(hidden).toEqual([0, 0])
+  await page.close()
+})

@@ -1,0 +1,193 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const MARKUP = '<img src=x onerror="document.title=1">'
+
+const choose = async (page: Page, field: string, option: string) => {
+  await page.getByRole('combobox', { name: field }).click()
+  await page.getByRole('option', { name: option, exact: true }).click()
+}
+
+test('zones are drawn on the map, and a refused one keeps what was typed', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/map')
+  const map = page.locator('.leaflet-container')
+  await expect(page.getByRole('button', { name: 'Anna Novak' })).toBeVisible()
+  const circles = map.locator('path.leaflet-interactive')
+  await expect(circles).toHaveCount(3)
+
+  await map.click({ position: { x: 300, y: 120 } })
+  await page.getByRole('button', { name: 'Manage zones' }).click()
+  const panel = page.getByRole('region', { name: 'Geofence Zones' })
+  await expect(panel).toContainText('Click on the map to create a new zone')
+  await map.click({ position: { x: 300, y: 120 } })
+  const create = panel.getByRole('button', { name: 'Create Zone' })
+  await expect(create).toBeDisabled()
+  await panel.getByPlaceholder('Zone name').fill(MARKUP)
+  hub.faults.fail('POST /presence/zones', 503, { error: 'Not now' })
+  await create.click()
+  await expect(page.getByText('Not now')).toBeVisible()
+  await expect(panel.getByPlaceholder('Zone name')).toHaveValue(MARKUP)
+  await create.click()
+  await expect(panel.getByText(MARKUP)).toBeVisible()
+  await expect(circles).toHaveCount(4)
+  await circles.last().hover()
+  await expect(page.getByRole('tooltip').filter({ hasText: MARKUP })).toBeVisible()
+  await expect(map.locator('img[src=x]')).toHaveCount(0)
+
+  await panel.getByRole('button', { name: 'Delete zone' }).last().click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(circles).toHaveCount(3)
+})
+
+test('whoever is tapped on the map shows phones and history, and only their own', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/map')
+  await page.getByRole('button', { name: 'Jonas Weber' }).click()
+  const jonas = page.getByRole('region', { name: 'Jonas Weber' })
+  await jonas.getByRole('button', { name: 'Find this device' }).click()
+  await jonas.getByRole('button', { name: 'History' }).click()
+  await expect(jonas).toContainText('Arrived at School')
+  expect(hub.journal.of('POST /presence/find-device')[0]!.body).toEqual({
+    deviceId: 'phone-jonas-1',
+  })
+
+  await page.getByRole('button', { name: 'Ana Maria Novak' }).press('Enter')
+  const ana = page.getByRole('region', { name: 'Ana Maria Novak' })
+  await expect(ana).toContainText('Ana’s iPhone')
+  await expect(ana).not.toContainText('Recent Activity')
+
+  await page.getByRole('button', { name: 'Users' }).click()
+  await expect(page.getByRole('button', { name: 'Jonas Weber' })).toBeHidden()
+})
+
+test('people look after their own account', async ({ page, hub }) => {
+  const jonas = hub.home.users.find(({ id }) => id === 'jonas')!
+  const before = { ...jonas }
+  jonas.preferences = { favourite: 'kitchen' }
+  await signIn(page, hub, jonas.email)
+  await page.goto('/account')
+
+  await page.getByLabel('Full Name').fill(MARKUP)
+  await page.getByLabel('Phone Number').fill('+386 40 123 456')
+  hub.faults.fail('PUT /users/jonas', 503, { error: 'Not now' })
+  await page.getByRole('button', { name: 'Save Profile' }).click()
+  await expect(page.getByRole('status').filter({ hasText: 'error: Not now' })).toBeVisible()
+  await page.getByRole('button', { name: 'Save Profile' }).click()
+  await expect(page.getByText('Profile updated successfully')).toBeVisible()
+  expect(jonas).toMatchObject({ name: MARKUP, phone: '+386 40 123 456' })
+
+  await page.getByRole('tab', { name: 'Security' }).click()
+  const change = async (current: string, next: string, repeated = next) => {
+    await page.getByRole('textbox', { name: 'Current Password' }).fill(current)
+    await page.getByRole('textbox', { name: 'New Password', exact: true }).fill(next)
+    await page.getByRole('textbox', { name: 'Confirm New Password' }).fill(repeated)
+    await page.getByRole('button', { name: 'Update Password' }).click()
+  }
+  const form = page.locator('form').filter({ hasText: 'Change Password' })
+  await change('', 'short')
+  await expect(form).toContainText('error: All fields are required')
+  await change('sunflower', 'short')
+  await expect(form).toContainText('error: Password must be at least 8 characters')
+  await change('marigold', 'snowdrops')
+  await expect(form).toContainText('error: Failed to update password')
+  expect(jonas.password).toBe('sunflower')
+  await change('sunflower', 'snowdrops')
+  await expect(form).toContainText('Password updated successfully')
+  expect(jonas.password).toBe('snowdrops')
+
+  const pins = page.locator('form').filter({ hasText: 'Duress PIN' })
+  await pins.getByPlaceholder('6 digits').fill('123456')
+  await pins.getByPlaceholder('confirm PIN').fill('123457')
+  await expect(pins).toContainText('PINs do not match')
+  await expect(pins.getByRole('button', { name: 'Set Duress PIN' })).toBeDisabled()
+  await pins.getByPlaceholder('confirm PIN').fill('123456')
+  await pins.getByRole('button', { name: 'Set Duress PIN' }).click()
+  await expect(pins).toContainText('Duress PIN updated')
+
+  await page.getByRole('tab', { name: 'Preferences' }).click()
+  await choose(page, 'Theme', 'Dark')
+  await choose(page, 'Temperature Units', 'Fahrenheit (°F)')
+  await page.getByLabel('Push notifications').uncheck()
+  await page.getByRole('button', { name: 'Save Preferences' }).click()
+  await expect(page.getByText('Preferences updated successfully')).toBeVisible()
+  await expect(page.locator('html')).toHaveClass(/dark/)
+  expect(jonas.preferences).toEqual({
+    favourite: 'kitchen',
+    theme: 'dark',
+    temperatureUnit: 'fahrenheit',
+  })
+  await page.reload()
+  await page.getByRole('tab', { name: 'Preferences' }).click()
+  await expect(page.getByLabel('Email notifications')).toBeEnabled()
+  await expect(page.getByLabel('Push notifications')).not.toBeChecked()
+
+  await page.getByRole('tab', { name: 'Account Info' }).click()
+  await page.getByRole('button', { name: 'Log Out' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Log Out' }).click()
+  await expect(page).toHaveURL(/\/login/)
+  Object.assign(jonas, { phone: '', preferences: undefined }, before)
+})
+
+test('the assistant’s settings are saved only once they were read', async ({ page, hub }) => {
+  await signIn(page, hub)
+  hub.faults.fail('GET /agent/config', 500, { error: 'Not now' })
+  await page.goto('/settings/agent')
+  const save = page.getByRole('main').getByRole('button', { name: 'Settings', exact: true })
+  await expect(page.getByRole('alert')).toContainText('Not now')
+  await expect(save).toBeDisabled()
+  await page.getByRole('button', { name: 'Try again' }).click()
+
+  await choose(page, 'Language', 'German')
+  await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
+  await choose(page, 'Language', 'Croatian')
+  await page.getByRole('textbox', { name: 'Gemini API Key' }).fill('a-secret')
+  await save.click()
+  await expect(page.getByText('Agent settings saved successfully')).toBeVisible()
+  expect(hub.journal.of('POST /agent/config')[0]!.body).toMatchObject({
+    geminiApiKey: 'a-secret',
+    language: 'hr',
+    ttsVoice: 'de_DE-thorsten-medium',
+    voiceEnabled: true,
+  })
+  const stored = await page.evaluate(() => JSON.stringify({ ...localStorage }))
+  expect(stored).toContain('de_DE-thorsten-medium')
+  expect(stored).not.toContain('a-secret')
+
+  const clear = async () => {
+    await page.getByRole('button', { name: 'Clear Conversations' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  }
+  hub.faults.fail('DELETE /agent/conversations', 503, { error: 'Not now' })
+  await clear()
+  await expect(page.getByText('Error: Not now')).toBeVisible()
+  await clear()
+  await expect(page.getByText('Conversations cleared successfully')).toBeVisible()
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 } })
+
+  test('"back" leads from a conversation to the people, and then out', async ({ page, hub }) => {
+    await signIn(page, hub)
+    await page.goto('/map')
+    await page.goto('/people')
+    const jonas = page.getByRole('main').getByRole('button', { name: 'Jonas Weber' })
+    const chat = page.getByRole('region', { name: 'Jonas Weber' })
+    await jonas.click()
+    await expect(chat).toBeVisible()
+    await page.goBack()
+    await expect(chat).toBeHidden()
+    await jonas.click()
+    await chat.getByRole('button', { name: 'Back' }).click()
+    await expect(jonas).toBeVisible()
+    await page.goBack()
+    await expect(page).toHaveURL(/\/map$/)
+  })
+})
