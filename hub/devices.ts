@@ -21,9 +21,17 @@ const editable = new Set([
 export function devices({ api, home, emit, onSocket }: Hub) {
   const deviceOf = (id: string) => find(home.devices, id, 'Device')
 
-  api.get('/devices', (call) =>
-    call.json(home.devices.map((item) => ({ ...item, values: item.values.map(withoutLinks) }))),
-  )
+  api.get('/devices', (call) => {
+    const fields = call.req.query('select')?.split(',')
+    return call.json(
+      home.devices.map((device) => {
+        if (!fields) return { ...device, values: device.values.map(withoutLinks) }
+        const room = home.rooms.find(({ id }) => id === device.roomId)
+        const chosen = Object.entries({ ...device, room }).filter(([name]) => fields.includes(name))
+        return Object.fromEntries(chosen)
+      }),
+    )
+  })
 
   api.get('/devices/for-scenes', (call) => {
     const readOnlyToo = call.req.query('includeReadOnly') === 'true'

@@ -31,6 +31,7 @@ import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { touchPanels } from './touchPanels'
 import { valueLinks } from './valueLinks'
+import { water } from './water/water'
 import { weather } from './weather'
 
 /**
@@ -66,6 +67,7 @@ export const families: Family[] = [
   routines,
   touchPanels,
   dashboards,
+  water,
   weather,
   security,
   energy,

@@ -108,6 +108,9 @@ const curves: Record<string, Curve> = {
     Math.max(0, (chance(`rain/${Math.floor(time / DAY)}`) - 0.6) * 30 * (hourOf(time) / 24)),
   'pool-water.temperature': (time) => 15 + 11 * season(time) + 0.4 * daily(time, 18),
   'pool-water.ph': (time) => 7.25 + 0.15 * wander('ph', time, 60),
+  // Chlorine is used up until it is dosed again.
+  'pool-water.orp': (time) => 760 - 125 * ((time / HOUR / 3) % 1),
+  'rain-barrel.level': (time) => 60 + 25 * wander('barrel', time, 60),
   'fridge.temperature': (time) => 4.4 + 0.9 * wander('fridge', time, 0.6),
   'freezer.temperature': (time) => -18.3 + 0.8 * wander('freezer', time, 0.8),
   'hot-water.temperature': (time) => 52 + 5 * wander('boiler', time, 3),

@@ -50,6 +50,22 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
       reading('rain_today', 'Rain today', 0, 'mm', 1),
     ),
     socket('lawn-sprinklers', 'Lawn Sprinklers', 'sprinkler', false),
+    socket('bed-drip', 'Vegetable Bed Drip', 'potted_plant', false),
+    detector('valve-box-leak', 'Valve Box Leak'),
+    device(
+      'sensor',
+      'lawn-soil',
+      'Lawn Soil',
+      { icon: 'grass' },
+      reading('humidity', 'Moisture', 46, '%'),
+    ),
+    device(
+      'sensor',
+      'rain-barrel',
+      'Rain Barrel',
+      { icon: 'water_full' },
+      reading('level', 'Level', 72, '%'),
+    ),
     camera('garden-camera', 'Garden Camera'),
     device(
       'power_meter',
@@ -62,6 +78,7 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
   ]),
   ...inRoom('pool', 'knx', [
     socket('pool-pump', 'Pool Pump', 'water_pump', false),
+    socket('chlorine-doser', 'Chlorine Doser', 'science', false),
     device(
       'sensor',
       'pool-water',
@@ -69,6 +86,7 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
       { icon: 'pool' },
       reading('temperature', 'Temperature', 6, '°C', 1),
       reading('ph', 'pH', 7.2, null, 2),
+      reading('orp', 'Redox', 720, 'mV'),
     ),
   ]),
   ...inRoom(null, 'homeassistant', [

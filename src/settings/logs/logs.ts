@@ -28,10 +28,3 @@ const icons: [words: string[], icon: string][] = [
 export const actionIcon = (action: string): string =>
   icons.find(([words]) => words.some((word) => action.includes(word)))?.[1] ??
   'radio_button_checked'
-
-/** `device_created` reads "Device Created". */
-export const actionLabel = (action: string): string =>
-  action
-    .split('_')
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ')

@@ -1,4 +1,4 @@
-import { describeCronExpression, ordinal } from '../cron/cron'
+import { describeCronExpression, ordinal } from '../../schedule/cron'
 import { isGiven, shown, valueNameOf, type EntryKind } from '../editor/entryKind'
 import type { RoutineTrigger } from '../types'
 

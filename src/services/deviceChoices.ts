@@ -27,7 +27,8 @@ export function deviceChoices(
     }))
 }
 
-export function searchChoices(choices: DeviceChoice[], search: string): DeviceChoice[] {
+/** By the name of the device or of its room. */
+export function searchChoices<T extends DeviceChoice>(choices: T[], search: string): T[] {
   const text = search.trim().toLowerCase()
   return choices.filter(({ name, room }) =>
     [name, room].some((part) => part.toLowerCase().includes(text)),

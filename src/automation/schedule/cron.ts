@@ -27,6 +27,41 @@ export function cronFields(expression: string): string[] | null {
 /** What the fields hold is the hub's to judge. */
 export const isValidCronExpression = (expression: string) => cronFields(expression) !== null
 
+/** A time of day on some weekdays, Sunday being 0. */
+export interface WeeklyTime {
+  time: string
+  days: number[]
+}
+
+const everyDay = [0, 1, 2, 3, 4, 5, 6]
+
+/** What most schedules say, or null for those that say something else. */
+export function weeklyTimeOf(expression: string): WeeklyTime | null {
+  const plain = /^(\d{1,2}) (\d{1,2}) \* \* (\*|[0-7](?:[-,][0-7])*)$/
+  const found = plain.exec(cronFields(expression)?.join(' ') ?? '')
+  if (!found) return null
+  const [minute, hour, weekdays] = found.slice(1) as [string, string, string]
+  if (Number(minute) > 59 || Number(hour) > 23) return null
+  const days = weekdays === '*' ? everyDay : weekdays.split(',').flatMap(daysBetween)
+  return {
+    time: `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`,
+    days: everyDay.filter((day) => days.includes(day)),
+  }
+}
+
+/** `1-5` is Monday to Friday; 7 is Sunday, too. */
+function daysBetween(part: string): number[] {
+  const [first, last = first] = part.split('-').map(Number) as [number, number?]
+  return Array.from({ length: last! - first + 1 }, (_, index) => (first + index) % 7)
+}
+
+/** Without a day it would never be time: none stands for all. */
+export function weeklyExpression({ time, days }: WeeklyTime): string {
+  const [hour, minute] = time.split(':').map(Number)
+  const weekdays = days.length % 7 === 0 ? '*' : days.join(',')
+  return `${minute} ${hour} * * ${weekdays}`
+}
+
 export function describeCronExpression(expression: string): string {
   const preset = cronPresets.find((item) => item.expression === expression)
   if (preset) return preset.label

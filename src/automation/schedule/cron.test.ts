@@ -1,5 +1,12 @@
 import { expect, it, test } from 'vitest'
-import { cronPresets, describeCronExpression, isValidCronExpression, ordinal } from './cron'
+import {
+  cronPresets,
+  describeCronExpression,
+  isValidCronExpression,
+  ordinal,
+  weeklyExpression,
+  weeklyTimeOf,
+} from './cron'
 
 it.each([
   ['*/10 * * * *', 'Every 10 minutes'],
@@ -32,4 +39,19 @@ test('a schedule has five fields, whatever they hold', () => {
 
 test('counts are told as people say them', () => {
   expect([2, 3, 4, 22].map(ordinal)).toEqual(['2nd', '3rd', '4th', '22th'])
+})
+
+it.each([
+  ['0 6 * * *', '06:00', [0, 1, 2, 3, 4, 5, 6], '0 6 * * *'],
+  [' 30  05 * * 1,3,5', '05:30', [1, 3, 5], '30 5 * * 1,3,5'],
+  ['15 21 * * 5-7', '21:15', [0, 5, 6], '15 21 * * 0,5,6'],
+])('"%s" is a time on some weekdays', (expression, time, days, written) => {
+  expect(weeklyTimeOf(expression)).toEqual({ time, days })
+  expect(weeklyExpression({ time, days })).toBe(written)
+})
+
+test('other schedules are no weekly time, and one without a day is for all of them', () => {
+  const others = ['*/15 * * * *', '0 6 1 * *', '0 6 * 6 *', '0 25 * * *', '0 6 * * mon', 'soon', '']
+  expect(others.map(weeklyTimeOf)).toEqual(others.map(() => null))
+  expect(weeklyExpression({ time: '06:05', days: [] })).toBe('5 6 * * *')
 })

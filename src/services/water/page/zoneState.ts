@@ -1,0 +1,41 @@
+import type { MessageKey } from '@/locales'
+import type { Tone, WaterService } from '../service'
+import type { WaterZone } from '../types'
+
+export interface ZoneState {
+  mode: string
+  isRunning: boolean
+  hasAlarm: boolean
+  isBlocked: boolean
+  isPaused: boolean
+  status: MessageKey
+  tone: Tone
+}
+
+/** What a zone is up to, from what the hub told last. */
+export function zoneState(zone: WaterZone, service: WaterService): ZoneState {
+  const { runtime } = zone
+  const { name, alarm, pause, running } = service
+  const mode = runtime?.mode || zone.mode
+  const isRunning = !!runtime?.running
+  const hasAlarm = !!runtime?.[alarm.field]
+
+  const looks: [applies: boolean, status: MessageKey, tone: Tone][] = [
+    [hasAlarm, alarm.status, 'bad'],
+    [isRunning, `${name}.active`, running],
+    [mode === 'AUTO', `${name}.modeAuto`, 'good'],
+    [mode === 'MANUAL', `${name}.modeManual`, 'info'],
+    [mode === pause.mode, pause.status, pause.tone],
+    [true, `${name}.modeOff`, 'muted'],
+  ]
+  const [, status, tone] = looks.find(([applies]) => applies)!
+  return {
+    mode,
+    isRunning,
+    hasAlarm,
+    isBlocked: !!runtime && service.isBlocked(runtime),
+    isPaused: Date.parse(runtime?.[pause.until] ?? '') > Date.now(),
+    status,
+    tone,
+  }
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { roleOf } from '../service'
+import { irrigation, waterSources } from '../irrigation'
+import { pool } from '../pool'
+import { irrigationFormOf, poolFormOf, scheduleOf } from './scheduleForm'
+
+test('a new schedule needs no more than a name', () => {
+  expect(scheduleOf({ ...irrigationFormOf(null), scheduleName: 'Dawn' })).toEqual({
+    scheduleName: 'Dawn',
+    cronExpression: '0 6 * * *',
+    durationSeconds: 600,
+    checkWeather: true,
+    skipIfRainForecast: true,
+    skipIfRainMm: 5,
+    checkWaterLevel: true,
+    minWaterLevel: 10,
+    autoRefill: false,
+    enabled: true,
+  })
+  expect(scheduleOf(poolFormOf(null))).toMatchObject({
+    scheduleType: 'FILTRATION',
+    durationSeconds: 3600,
+  })
+})
+
+test('an edited schedule sends back what it held, in whole minutes', () => {
+  const stored = {
+    id: 'x',
+    scheduleName: ' Dusk',
+    cronExpression: '@sunset',
+    durationSeconds: 150,
+    enabled: false,
+    scheduleType: 'SINGING',
+    zoneId: 'main',
+  }
+  expect(scheduleOf(poolFormOf(stored))).toEqual({
+    scheduleName: ' Dusk',
+    cronExpression: '@sunset',
+    durationSeconds: 120,
+    enabled: false,
+    scheduleType: 'SINGING',
+  })
+})
+
+test('a role that nobody knows still shows as something', () => {
+  expect(roleOf(irrigation.sensors, 'NOSE')).toMatchObject({ icon: 'sensors', label: 'NOSE' })
+  expect(roleOf(irrigation.outputs, 'TAP').label).toBe('Valve')
+  expect(roleOf(waterSources, 'WELL').label).toBe('Water Meter')
+  expect(roleOf(pool.outputs, 'SLIDE')).toMatchObject({ icon: 'output', label: 'SLIDE' })
+})

@@ -1,0 +1,37 @@
+/** The colours in which a log marks what happened; whatever isn't here is gray. */
+const tones: Record<string, string> = {
+  ZONE_STARTED: 'accent',
+  SCHEDULE_RUN: 'info',
+  SCHEDULE_SKIPPED: 'warn',
+  RAIN_DELAY_STARTED: 'warn',
+  RAIN_DELAY_ENDED: 'warn',
+  LEAK_DETECTED: 'bad',
+  LEAK_CLEARED: 'good',
+  WATER_REFILL_STARTED: 'info',
+  WATER_REFILL_STOPPED: 'info',
+  LOW_WATER: 'heat',
+  MAINTENANCE_STARTED: 'heat',
+  MAINTENANCE_ENDED: 'heat',
+  CHEMICAL_ALERT: 'bad',
+  CHEMICAL_CLEARED: 'good',
+  TEMPERATURE_ALERT: 'bad',
+  TEMPERATURE_CLEARED: 'good',
+  FILTER_BACKWASH: 'info',
+  COVER_OPENED: 'violet',
+  COVER_CLOSED: 'violet',
+  FILL_STARTED: 'cool',
+  FILL_STOPPED: 'cool',
+}
+
+/** What has ended is paler than what began. */
+export const eventStyle = (eventType: string) => ({
+  background: `var(--c-${Object.hasOwn(tones, eventType) ? tones[eventType] : 'faint'})`,
+  opacity: /_(ENDED|STOPPED|CLOSED)$/.test(eventType) ? 0.6 : 1,
+})
+
+const dateAndTime = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
+
+export function eventTime(createdAt: string): string {
+  const at = new Date(createdAt)
+  return Number.isNaN(at.getTime()) ? '' : at.toLocaleString(undefined, dateAndTime)
+}

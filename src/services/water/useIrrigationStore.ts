@@ -1,0 +1,40 @@
+import { defineStore } from 'pinia'
+import { zoneReader } from '../serviceZones'
+import { irrigation } from './irrigation'
+import type { IrrigationWaterSource, IrrigationZone } from './types'
+import { waterZones, zoneDefaults } from './waterZones'
+
+const GLOBAL = 'global'
+
+export const normalizeIrrigationZone = zoneReader<IrrigationZone>({
+  ...zoneDefaults,
+  icon: irrigation.icon,
+  waterSources: [],
+})
+
+/** What is watered, and when. */
+export const useIrrigationStore = defineStore('irrigation', () => {
+  const { common, parts } = waterZones('irrigation', normalizeIrrigationZone)
+
+  return {
+    ...common,
+    leakDetected: parts.alarm('leakDetected', 'leak_detected', 'leak_cleared'),
+
+    setRainDelay: (zoneId: string, hours: number) => parts.tell(zoneId, 'rain-delay', { hours }),
+
+    /** One without a zone serves them all; the hub alone keeps it. */
+    addWaterSource: (
+      zoneId: string,
+      deviceId: string,
+      sourceType: string,
+      config?: Record<string, unknown>,
+    ) =>
+      parts.add<IrrigationWaterSource>(zoneId || GLOBAL, 'waterSources', 'water-sources', {
+        deviceId,
+        sourceType,
+        config,
+      }),
+    deleteWaterSource: (id: string, zoneId = '') =>
+      parts.remove(zoneId, 'waterSources', 'water-sources', id),
+  }
+})

@@ -1,0 +1,20 @@
+import { defineStore } from 'pinia'
+import { zoneReader } from '../serviceZones'
+import { pool } from './pool'
+import type { PoolZone } from './types'
+import { waterZones, zoneDefaults } from './waterZones'
+
+export const normalizePoolZone = zoneReader<PoolZone>({ ...zoneDefaults, icon: pool.icon })
+
+/** The pool: its pumps, its water, and what it is treated with. */
+export const usePoolStore = defineStore('pool', () => {
+  const { common, parts } = waterZones('pool', normalizePoolZone)
+
+  return {
+    ...common,
+    chemicalAlert: parts.alarm('chemicalAlert', 'chemical_alert', 'chemical_cleared'),
+    temperatureAlert: parts.alarm('temperatureAlert', 'temperature_alert', 'temperature_cleared'),
+
+    setMaintenance: (zoneId: string, hours: number) => parts.tell(zoneId, 'maintenance', { hours }),
+  }
+})

@@ -1,0 +1,155 @@
+import { ref, shallowRef, type Ref, type UnwrapNestedRefs } from 'vue'
+import { apiPath, withQuery } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { serviceZones } from '../serviceZones'
+import type {
+  WaterZone,
+  ZoneFields,
+  ZoneLogEntry,
+  ZoneOutput,
+  ZoneSchedule,
+  ZoneSensor,
+} from './types'
+
+type Config = Record<string, unknown>
+type List = 'sensors' | 'outputs' | 'waterSources' | 'schedules'
+type Alarm = 'leakDetected' | 'chemicalAlert' | 'temperatureAlert'
+
+const LOG_ENTRIES = 100
+
+/** What both kinds of zones begin with. */
+export const zoneDefaults = {
+  zoneName: '',
+  mode: 'OFF',
+  enabled: true,
+  sortOrder: 0,
+  config: null,
+  sensors: [],
+  outputs: [],
+  schedules: [],
+  runtime: null,
+}
+
+/**
+ * The zones of one service: what both stores have in common, and in `parts` what each builds its
+ * own operations from. The hub runs the zones; what they do shows when its events say so.
+ */
+export function waterZones<Z extends WaterZone>(
+  service: 'irrigation' | 'pool',
+  normalize: (sent: unknown) => Z,
+) {
+  const logs = shallowRef<Record<string, ZoneLogEntry[]>>({})
+  const alarms: { field: Alarm; isRaised: Ref<boolean> }[] = []
+
+  const hub = serviceZones<WaterZone>(`/${service}/zones`, {
+    normalize,
+    failed: `Failed to load ${service} zones`,
+    loaded(zones) {
+      for (const { field, isRaised } of alarms) {
+        isRaised.value = zones.some(({ runtime }) => runtime?.[field])
+      }
+    },
+  })
+  const { zones, loading, error, fetchZones, send } = hub
+
+  const zonePath = (zoneId: string) => apiPath`/${service}/zones/${zoneId}`
+
+  /** Something that the hub does with a zone, and reports by events. */
+  const tell = (zoneId: string, what: string, body?: object) =>
+    send('POST', `${zonePath(zoneId)}/${what}`, body)
+
+  /** What belongs to a zone has its path there when it is added, and one of its own afterwards. */
+  const add = <T extends { id: string }>(zoneId: string, list: List, kind: string, body: object) =>
+    hub.saveMember<T>('POST', `${zonePath(zoneId)}/${kind}`, body, zoneId, list as 'sensors')
+  const remove = (zoneId: string, list: List, kind: string, id: string) =>
+    hub.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as 'sensors', id)
+
+  /** A warning for the whole service, which every zone then shows. */
+  function alarm(field: Alarm, raised: string, cleared: string): Ref<boolean> {
+    const isRaised = ref(false)
+    const set = (value: boolean) => () =>
+      hub.take(() => {
+        isRaised.value = value
+        for (const { runtime } of zones.value) if (runtime) runtime[field] = value
+      })
+    onHubEvent(`${service}:${raised}`, set(true))
+    onHubEvent(`${service}:${cleared}`, set(false))
+    alarms.push({ field, isRaised })
+    return isRaised
+  }
+
+  onHubEvent<{ zoneId: string } & NonNullable<WaterZone['runtime']>>(
+    `${service}:zone_updated`,
+    ({ zoneId, ...runtime }) =>
+      hub.take(() => {
+        const zone = hub.find(zoneId)
+        if (!zone) return
+        zone.mode = runtime.mode
+        if (zone.runtime) zone.runtime = { ...runtime }
+      }),
+  )
+  onSessionEnd(() => {
+    logs.value = {}
+    for (const { isRaised } of alarms) isRaised.value = false
+  })
+
+  const common = {
+    zones: zones as Ref<Z[]>,
+    loading,
+    error,
+    logs,
+    fetchZones,
+
+    async createZone(fields: ZoneFields): Promise<Z> {
+      const answer = await send('POST', `/${service}/zones`, fields, (sent) =>
+        hub.putZone(normalize(sent)),
+      )
+      return normalize(answer)
+    },
+    async updateZone(zoneId: string, changes: Partial<ZoneFields>): Promise<Z> {
+      const answer = await send('PUT', zonePath(zoneId), changes, (sent) => {
+        if (hub.find(zoneId)) hub.putZone(normalize(sent))
+      })
+      return normalize(answer)
+    },
+    async deleteZone(zoneId: string): Promise<void> {
+      await send('DELETE', zonePath(zoneId), undefined, () => hub.dropZone(zoneId))
+    },
+
+    startZone: (zoneId: string, durationSeconds: number) =>
+      tell(zoneId, 'start', { durationSeconds }),
+    stopZone: (zoneId: string) => tell(zoneId, 'stop'),
+
+    addSensor: (zoneId: string, deviceId: string, sensorRole: string, config?: Config) =>
+      add<ZoneSensor>(zoneId, 'sensors', 'sensors', { deviceId, sensorRole, config }),
+    deleteSensor: (id: string, zoneId: string) => remove(zoneId, 'sensors', 'sensors', id),
+    addOutput: (zoneId: string, deviceId: string, outputRole: string, config?: Config) =>
+      add<ZoneOutput>(zoneId, 'outputs', 'outputs', { deviceId, outputRole, config }),
+    deleteOutput: (id: string, zoneId: string) => remove(zoneId, 'outputs', 'outputs', id),
+
+    createSchedule: (zoneId: string, schedule: object) =>
+      add<ZoneSchedule>(zoneId, 'schedules', 'schedules', schedule),
+    updateSchedule: (id: string, zoneId: string, changes: object) =>
+      send<ZoneSchedule>('PUT', apiPath`/${service}/schedules/${id}`, changes, (sent) => {
+        const schedule = hub.find(zoneId)?.schedules.find((item) => item.id === id)
+        if (schedule) Object.assign(schedule, sent)
+      }),
+    deleteSchedule: (id: string, zoneId: string) => remove(zoneId, 'schedules', 'schedules', id),
+
+    async fetchLog(zoneId: string, limit = LOG_ENTRIES): Promise<ZoneLogEntry[]> {
+      const isSame = sameSession()
+      const answer = await apiJson(withQuery(`${zonePath(zoneId)}/log`, { limit }))
+      const entries = hubList<ZoneLogEntry>(answer ?? [], 'id', { eventType: '', createdAt: '' })
+      if (isSame()) logs.value = { ...logs.value, [zoneId]: entries }
+      return entries
+    },
+  }
+
+  return { common, parts: { tell, add, remove, alarm } }
+}
+
+/** Either store, for the screens that both services share. */
+export type WaterStore = UnwrapNestedRefs<ReturnType<typeof waterZones<WaterZone>>['common']>

@@ -1,0 +1,6 @@
+/** `device_created` reads "Device Created". */
+export const codeLabel = (code: string): string =>
+  code
+    .split('_')
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+    .join(' ')
