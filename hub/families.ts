@@ -13,6 +13,7 @@ import { devices } from './devices'
 import { history } from './history'
 import type { Family } from './hub'
 import { media } from './media/media'
+import { notes } from './notes'
 import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
@@ -48,6 +49,7 @@ export const families: Family[] = [
   media,
   people,
   agent,
+  notes,
   notifications,
   timekeeping,
   routines,
