@@ -19,6 +19,7 @@ import { history } from './history'
 import type { Family } from './hub'
 import { images } from './images'
 import { media } from './media/media'
+import { notes } from './notes'
 import { notifications } from './notifications'
 import { people } from './people'
 import { pictures } from './pictures'
@@ -62,6 +63,7 @@ export const families: Family[] = [
   presence,
   agent,
   calendar,
+  notes,
   notifications,
   timekeeping,
   routines,

@@ -1,0 +1,14 @@
+const KNOWN = /^(https?|mailto|tel):/i
+const OTHER = /^[a-z][a-z0-9+.-]*:(?!\d)/i
+
+/**
+ * The address that a link gets for what was typed, or found in a note: web, mail and phone only.
+ * One without a scheme is a web address.
+ */
+export function linkAddress(typed: string | null | undefined): string | null {
+  const text = typed?.trim() ?? ''
+  if (!text || OTHER.test(text)) return KNOWN.test(text) ? text : null
+  if (/^[^\s/@]+@[^\s/@]+$/.test(text)) return `mailto:${text}`
+  const address = `https://${text}`
+  return !/\s/.test(text) && !/^[/#?.]/.test(text) && URL.canParse(address) ? address : null
+}

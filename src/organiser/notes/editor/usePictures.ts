@@ -1,0 +1,51 @@
+import type { Editor } from '@tiptap/vue-3'
+import { ref, type ShallowRef } from 'vue'
+import { getHubBaseUrl } from '@/core/runtimeConfig'
+import { noticeDialog } from '@/ui/confirmDialog'
+import { addPicture } from '../notesApi'
+
+/** Pictures go to the hub; those of a note that the hub doesn't have yet are kept in its text. */
+export function usePictures(editor: ShallowRef<Editor | undefined>, noteId: () => string | null) {
+  const isUploading = ref(false)
+
+  async function insert(file: File) {
+    const id = noteId()
+    const src = id ? await upload(id, file) : await readDataUrl(file)
+    if (!src || !editor.value || editor.value.isDestroyed) return
+    // The cursor goes on below: in place it would have the picture selected, and typing replace it.
+    editor.value.commands.insertContent([{ type: 'image', attrs: { src } }, { type: 'paragraph' }])
+  }
+
+  async function upload(id: string, file: File): Promise<string | null> {
+    isUploading.value = true
+    try {
+      const address = await addPicture(id, file)
+      if (address) return address.startsWith('http') ? address : getHubBaseUrl() + address
+      console.error('Image upload returned no URL')
+      void noticeDialog('Upload succeeded but no image URL was returned.')
+    } catch (error) {
+      console.error('Image upload failed:', error)
+      void noticeDialog((error as Error).message || 'Failed to upload image')
+    } finally {
+      isUploading.value = false
+    }
+    return null
+  }
+
+  /** Takes the first picture among what was pasted or dropped. */
+  function take(files: FileList | undefined): boolean {
+    const picture = [...(files ?? [])].find(({ type }) => type.startsWith('image/'))
+    if (picture) void insert(picture)
+    return picture !== undefined
+  }
+
+  return { isUploading, insert, take }
+}
+
+const readDataUrl = (file: File) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error ?? new Error('The file could not be read'))
+    reader.readAsDataURL(file)
+  })

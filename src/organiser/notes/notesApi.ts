@@ -1,0 +1,57 @@
+import { apiPath, withQuery } from '@/core/apiPath'
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import type { Note, NoteForm, NoteImage } from './types'
+
+const defaults = { title: '', content: '', shared: false, updatedAt: '' }
+
+/** All notes that this person may read, or those that hold a text. */
+export async function readNotes(search = ''): Promise<Note[]> {
+  const answer = await apiJson(search ? apiPath`/notes/search/${search}` : '/notes')
+  return hubList<Note>(Array.isArray(answer) ? answer : [], 'id', defaults)
+}
+
+export async function createNote(form: NoteForm): Promise<Note> {
+  const answer = await apiJson<Note>('/notes', { method: 'POST', body: JSON.stringify(form) })
+  if (!answer?.id) throw new TypeError('The hub did not answer with the note')
+  return withDefaults(answer, defaults)
+}
+
+export const updateNote = (id: string, form: NoteForm) =>
+  apiJson(apiPath`/notes/${id}`, { method: 'PUT', body: JSON.stringify(form) })
+
+export const deleteNote = (id: string) => apiJson(apiPath`/notes/${id}`, { method: 'DELETE' })
+
+/** One cover a note. */
+export async function readFirstCovers(noteIds: string[]): Promise<Record<string, NoteImage[]>> {
+  const answer = await apiJson(withQuery('/notes/covers', { noteIds: noteIds.join(',') }))
+  const covers = Object.entries(isRecord(answer) ? answer : {})
+  return Object.fromEntries(covers.map(([id, cover]) => [id, hubList<NoteImage>([cover], null)]))
+}
+
+export async function readCovers(noteId: string): Promise<NoteImage[]> {
+  const path = withQuery(apiPath`/notes/${noteId}/images`, { type: 'cover' })
+  const answer = await apiJson<{ images?: unknown } | null>(path)
+  return hubList<NoteImage>(answer?.images ?? [], 'id')
+}
+
+export const addCover = (noteId: string, file: File) => upload(noteId, file, 'cover')
+
+export const removeCover = (noteId: string, imageId: string) =>
+  apiJson(apiPath`/notes/${noteId}/images/${imageId}`, { method: 'DELETE' })
+
+/** Stores a picture of the note's text. Answers its address, if the hub gives one. */
+export async function addPicture(noteId: string, file: File): Promise<string | null> {
+  const answer = await upload(noteId, file)
+  return answer?.filePath || answer?.imageUrl || null
+}
+
+function upload(noteId: string, file: File, type?: 'cover') {
+  const body = new FormData()
+  body.append('image', file)
+  if (type) body.append('type', type)
+  return apiJson<{ filePath?: string; imageUrl?: string } | null>(
+    apiPath`/notes/${noteId}/images`,
+    { method: 'POST', body },
+  )
+}

@@ -1,0 +1,149 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const pixel = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+const picture = (name: string) => ({ name, mimeType: 'image/png', buffer: pixel })
+
+const cardOf = (page: Page, title: string) => page.getByRole('article').filter({ hasText: title })
+
+async function removeNote(page: Page, title: string) {
+  await cardOf(page, title).getByRole('button', { name: 'Delete note' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(cardOf(page, title)).toHaveCount(0)
+}
+
+test('markup in somebody’s note is text, or nothing', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  const card = cardOf(page, '<b>You have won!</b>')
+  await expect(card).toContainText('Copied from a mail')
+  await expect(card.getByRole('button', { name: 'Edit note' })).toHaveCount(0)
+
+  await card.getByRole('button', { name: 'You have won!' }).click()
+  const dialog = page.getByRole('dialog', { name: 'View Note' })
+  await expect(dialog.getByText('Shared by Ana Maria Novak')).toBeVisible()
+  const text = dialog.getByLabel('Content')
+  await expect(text.locator('em')).toHaveText('real')
+  await expect(
+    text.locator('script, style, iframe, form, input, [onclick], [onerror]'),
+  ).toHaveCount(0)
+  await expect(text.locator('[style*=position], .fixed')).toHaveCount(0)
+  await expect(text.getByText('here')).toBeVisible()
+  const link = text.getByRole('link')
+  await expect(link).toHaveText('there')
+  await expect(link).toHaveAttribute('rel', 'noopener noreferrer')
+  expect(await page.title()).not.toBe('owned')
+})
+
+test('a new note takes its pictures and covers, and keeps what is typed while it is saved', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.getByRole('button', { name: 'New Note' }).click()
+  const dialog = page.getByRole('dialog')
+  const title = dialog.getByLabel('Title')
+  const text = dialog.getByRole('textbox', { name: 'Content' })
+  await expect(dialog).toContainText('Save the note first to add cover photos.')
+  await title.fill('Packing list')
+  await text.fill('Boots')
+  const pictures = dialog.locator('input[accept*=webp]')
+  await pictures.setInputFiles(picture('tent.png'))
+  await expect(text.locator('img[src^="data:"]')).toHaveCount(1)
+
+  const answer = hub.faults.hold('POST /notes')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog.getByRole('button', { name: 'Saving…' })).toBeVisible()
+  await title.fill('Packing list for Friday')
+  answer()
+  await expect(page.getByRole('dialog', { name: 'Edit Note' })).toBeVisible()
+  await expect(title).toHaveValue('Packing list for Friday')
+
+  await pictures.setInputFiles(picture('stove.png'))
+  await expect(text.locator('img[src*="/pictures/notes/"]')).toHaveCount(1)
+  await expect(text.locator('img')).toHaveCount(2)
+  await dialog.locator('input[multiple]').setInputFiles([picture('a.png'), picture('b.png')])
+  await expect(dialog.getByRole('button', { name: 'Remove cover' })).toHaveCount(2)
+
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toHaveCount(0)
+  await expect(cardOf(page, 'Packing list for Friday')).toContainText('Boots')
+  await removeNote(page, 'Packing list for Friday')
+})
+
+test('the toolbar formats, and links lead only where links may lead', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.getByRole('button', { name: 'New Note' }).click()
+  const dialog = page.getByRole('dialog', { name: 'New Note' })
+  const text = dialog.getByRole('textbox', { name: 'Content' })
+  const tool = (name: string) => dialog.getByRole('button', { name })
+  await expect(tool('Undo')).toBeDisabled()
+  await text.fill('Timetable')
+  await text.press('ControlOrMeta+a')
+  await tool('Heading 2').click()
+  await expect(text.getByRole('heading', { level: 2 })).toHaveText('Timetable')
+  await tool('Align Center').click()
+  await expect(text.getByRole('heading')).toHaveCSS('text-align', 'center')
+
+  await tool('Add Link').click()
+  const address = page.getByLabel('Enter URL')
+  await address.fill('javascript:alert(1)')
+  await address.press('Enter')
+  await expect(page.getByRole('alert')).toContainText('web, mail and phone')
+  await address.fill('ferry.example')
+  await address.press('Enter')
+  await expect(text.getByRole('link')).toHaveAttribute('href', 'https://ferry.example')
+  await expect(tool('Add Link')).toHaveAttribute('aria-pressed', 'true')
+
+  await tool('Add Link').click()
+  await expect(address).toHaveValue('https://ferry.example')
+  await address.fill('')
+  await address.press('Enter')
+  await expect(text.getByRole('link')).toHaveCount(0)
+})
+
+test('a note that is saved while the connection goes is kept, and saved once', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.getByRole('button', { name: 'New Note' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Title').fill('Written on the train')
+  await dialog.getByRole('textbox', { name: 'Content' }).fill('Call the plumber')
+
+  // The hub takes the note, but its answer never arrives.
+  await page.route(
+    '**/api/notes',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('No connection. Your note is kept')
+  hub.faults.refuseSockets = true
+  hub.dropSockets()
+  await page.context().setOffline(true)
+
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  const main = page.getByRole('main')
+  await expect(main).toContainText('“Written on the train” is not saved yet')
+  await main.getByRole('button', { name: 'Open' }).click()
+  await dialog.getByRole('textbox', { name: 'Content' }).fill('Call the plumber today')
+
+  hub.faults.refuseSockets = false
+  await page.context().setOffline(false)
+  await expect(dialog.getByText('No connection.')).toHaveCount(0, { timeout: 20_000 })
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(cardOf(page, 'Written on the train')).toContainText('Call the plumber today')
+  await expect(cardOf(page, 'Written on the train')).toHaveCount(1)
+  await removeNote(page, 'Written on the train')
+})
