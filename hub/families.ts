@@ -20,6 +20,7 @@ import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
 import { security } from './security/security'
+import { shopping } from './shopping'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { touchPanels } from './touchPanels'
@@ -48,6 +49,7 @@ export const families: Family[] = [
   media,
   people,
   agent,
+  shopping,
   notifications,
   timekeeping,
   routines,
