@@ -28,6 +28,7 @@ import { records } from './records'
 import { routines } from './routines'
 import { scenes } from './scenes'
 import { security } from './security/security'
+import { shopping } from './shopping'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { touchPanels } from './touchPanels'
@@ -64,6 +65,7 @@ export const families: Family[] = [
   agent,
   calendar,
   notes,
+  shopping,
   notifications,
   timekeeping,
   routines,

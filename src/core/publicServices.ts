@@ -3,4 +3,5 @@ export const publicServices = {
   weatherIcons: import.meta.env.VITE_WEATHER_ICONS ?? 'https://openweathermap.org',
   mapTiles: import.meta.env.VITE_MAP_TILES ?? 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
   elevation: import.meta.env.VITE_ELEVATION ?? 'https://api.open-elevation.com',
+  groceryShop: import.meta.env.VITE_GROCERY_SHOP ?? 'https://mercatoronline.si',
 }

@@ -45,11 +45,13 @@ it('falls back for names that are no icons', async () => {
 })
 
 it('stays blank without the font, and tries again', async () => {
+  const { dataset } = document.documentElement
+  delete dataset.icons
   load.mockRejectedValueOnce(new Error('offline')).mockResolvedValue({})
   const { default: UiIcon } = await import('./UiIcon.vue')
-  const icon = mount(UiIcon, { props: { name: 'chair' } })
+  mount(UiIcon, { props: { name: 'chair' } })
   await flushPromises()
-  expect(icon.classes()).toContain('invisible')
+  expect(dataset.icons).toBeUndefined()
   await vi.advanceTimersByTimeAsync(5_000)
-  expect(icon.classes()).not.toContain('invisible')
+  expect(dataset.icons).toBe('ready')
 })

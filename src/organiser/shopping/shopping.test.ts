@@ -1,0 +1,118 @@
+// @vitest-environment node
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { fillCart, searchProducts } from './shoppingRequests'
+import { useShoppingListsStore } from './useShoppingListsStore'
+
+let store: ReturnType<typeof useShoppingListsStore>
+
+runHub()
+beforeAll(() => {
+  store = useShoppingListsStore()
+})
+beforeEach(async () => {
+  await signIn()
+  await Promise.all([store.loadLists(), store.loadStores()])
+})
+
+const list = (name = 'Groceries') => store.lists!.find((known) => known.name === name)!
+const item = (name: string) => list().items.find((known) => known.name === name)!
+const toggles = (id: string) => hub.journal.of(`POST /shopping/items/${id}/toggle`)
+
+test('a tick shows at once, and quick taps end in what the last one said', async () => {
+  const { id } = item('Pasta')
+  const release = hub.faults.hold(`POST /shopping/items/${id}/toggle`)
+  const taps = [store.tick(item('Pasta'), true)]
+  expect(item('Pasta').checked).toBe(true)
+  taps.push(store.tick(item('Pasta'), false), store.tick(item('Pasta'), true))
+  // What the hub says meanwhile is older than the tap.
+  await store.loadLists()
+  expect(item('Pasta').checked).toBe(true)
+  release()
+  await Promise.all(taps)
+  expect(toggles(id)).toHaveLength(1)
+  await store.loadLists()
+  expect(item('Pasta').checked).toBe(true)
+
+  await Promise.all([store.tick(item('Pasta'), false), store.tick(item('Pasta'), true)])
+  expect(toggles(id)).toHaveLength(3)
+  await store.loadLists()
+  expect(item('Pasta').checked).toBe(true)
+})
+
+test('a tick that the hub refuses goes back, and the lists stay', async () => {
+  const { id } = item('Butter')
+  hub.faults.fail(`POST /shopping/items/${id}/toggle`, 503, { error: 'The hub is busy' })
+  hub.faults.fail('GET /shopping', 503)
+  await expect(store.tick(item('Butter'), true)).rejects.toThrow('The hub is busy')
+  expect(item('Butter').checked).toBe(false)
+  await vi.waitFor(() => expect(hub.journal.of('GET /shopping').at(-1)!.status).toBe(503))
+  expect(store.lists).toHaveLength(3)
+  expect(store.error).toBe('')
+})
+
+test('every tap on the count counts, and a refused one goes back', async () => {
+  const { id } = item('Butter')
+  const taps = [2, 3, 4].map((count) => store.setCount(item('Butter'), count))
+  expect(item('Butter').count).toBe(4)
+  await Promise.all(taps)
+  expect(hub.journal.of(`PATCH /shopping/items/${id}/count`).at(-1)!.body).toEqual({ count: 4 })
+  hub.faults.fail(`PATCH /shopping/items/${id}/count`, 500)
+  await expect(store.setCount(item('Butter'), 5)).rejects.toThrow()
+  expect(item('Butter').count).toBe(4)
+})
+
+test('an item that is deleted is no longer counted, without another reading', async () => {
+  const before = list()._count!.items
+  hub.journal.clear()
+  await store.removeItem(item('Bananas'))
+  expect(list()._count!.items).toBe(before - 1)
+  expect(item('Bananas')).toBeUndefined()
+  expect(hub.journal.of('GET /shopping')).toEqual([])
+})
+
+test('a shop of the retailer has an address, others none; a deleted one leaves its lists', async () => {
+  await store.addStore('Corner shop', 'manual')
+  await store.addStore('Online', 'mercator')
+  const [manual, online] = hub.journal.of('POST /shopping/stores')
+  expect(manual!.body).toEqual({ name: 'Corner shop', apiType: 'manual' })
+  expect(online!.body).toMatchObject({ url: expect.stringMatching(/^https:/) })
+
+  expect(list('Workshop').store!.name).toBe('Hardware store')
+  await store.deleteStore('hardware')
+  await vi.waitFor(() => expect(list('Workshop').store).toBeNull())
+})
+
+test('the retailer is searched for the text as it was typed', async () => {
+  const found = await searchProducts(' mleko & ')
+  expect(found).toEqual([])
+  expect(hub.journal.of('GET /shopping/mercator/search')[0]!.path).toContain('q=%20mleko%20%26%20&')
+  expect(await searchProducts('mleko')).toHaveLength(3)
+  hub.faults.fail('POST /shopping/mercator/cart-from-list', 200, {})
+  expect(await fillCart('groceries')).toBe('Done')
+})
+
+test('records that are broken or bare empty no screen', async () => {
+  const lists = [null, { id: 'a' }, { id: 'b', items: [7, { id: 'x', name: 'Salt', count: 0 }] }]
+  hub.faults.fail('GET /shopping', 200, lists)
+  await store.loadLists()
+  expect(store.lists).toMatchObject([
+    { id: 'a', name: '', items: [] },
+    { id: 'b', items: [{ name: 'Salt', checked: false, count: 1 }] },
+  ])
+  hub.faults.fail('GET /shopping', 500, { error: 'Out of order' })
+  await store.loadLists()
+  expect(store.error).toBe('Out of order')
+  expect(store.lists).toHaveLength(2)
+})
+
+test('nobody sees the lists of whoever was signed in before', async () => {
+  expect(store.lists!.map(({ name }) => name)).not.toContain('Anna’s birthday')
+  useAuthStore().logout()
+  expect(store.lists).toBeUndefined()
+  await signIn('jonas@home.example')
+  await store.loadLists()
+  expect(store.lists!.map(({ name }) => name)).toEqual(['Groceries', 'Saturday market'])
+  await expect(store.deleteList('groceries')).rejects.toThrow('not allowed')
+})

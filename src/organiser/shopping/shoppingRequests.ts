@@ -1,0 +1,69 @@
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { publicServices } from '@/core/publicServices'
+import { apiJson } from '@/core/transport'
+import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
+
+/* What the hub is asked about shopping. It alone talks to the retailer. */
+
+const send = (method: 'POST' | 'PATCH' | 'DELETE', path: string, body?: object) =>
+  apiJson(path, { method, body: body && JSON.stringify(body) })
+
+const listOr = (answer: unknown) => (Array.isArray(answer) ? answer : [])
+
+export async function readLists(): Promise<ShoppingList[]> {
+  const lists = hubList<ShoppingList>(listOr(await apiJson('/shopping')), 'id', {
+    name: '',
+    shared: false,
+    items: [],
+  })
+  return lists.map((list) => ({ ...list, items: itemsOf(list) }))
+}
+
+const itemsOf = ({ items }: ShoppingList) =>
+  hubList<ShoppingItem>(items, 'id', { name: '', checked: false, count: 1 }).map((item) => ({
+    ...item,
+    count: Math.max(1, item.count),
+  }))
+
+export const readStores = async () =>
+  hubList<ShoppingStore>(listOr(await apiJson('/shopping/stores/list')), 'id', {
+    name: '',
+    apiType: 'manual',
+  })
+
+export const createList = (list: NewList) => send('POST', '/shopping', list)
+export const deleteList = (id: string) => send('DELETE', apiPath`/shopping/${id}`)
+export const clearChecked = (listId: string) =>
+  send('POST', apiPath`/shopping/${listId}/clear-checked`)
+
+export const addItem = (listId: string, name: string) =>
+  send('POST', apiPath`/shopping/${listId}/items`, { name })
+/** Ticks an item that isn't, and unticks one that is. */
+export const toggleItem = (id: string) => send('POST', apiPath`/shopping/items/${id}/toggle`)
+export const countItem = (id: string, count: number) =>
+  send('PATCH', apiPath`/shopping/items/${id}/count`, { count })
+export const deleteItem = (id: string) => send('DELETE', apiPath`/shopping/items/${id}`)
+
+export const addStore = (name: string, apiType: ShoppingStore['apiType']) =>
+  send('POST', '/shopping/stores', {
+    name,
+    apiType,
+    url: apiType === 'mercator' ? publicServices.groceryShop : undefined,
+  })
+export const deleteStore = (id: string) => send('DELETE', apiPath`/shopping/stores/${id}`)
+
+export async function searchProducts(text: string): Promise<RetailerProduct[]> {
+  const answer = await apiJson(apiPath`/shopping/mercator/search?q=${text}&limit=20`)
+  const products = isRecord(answer) ? listOr(answer.products) : []
+  return hubList<RetailerProduct>(products, 'productUrl', { name: '' })
+}
+export const addProduct = (listId: string, { productUrl, name }: RetailerProduct) =>
+  send('POST', '/shopping/mercator/add-to-list', { listId, productUrl, name, count: 1 })
+
+/** Answers what the hub has to say about it. */
+export async function fillCart(listId: string): Promise<string> {
+  const answer = await send('POST', '/shopping/mercator/cart-from-list', { listId })
+  const message = isRecord(answer) ? answer.message : null
+  return typeof message === 'string' && message ? message : 'Done'
+}

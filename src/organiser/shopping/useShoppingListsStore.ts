@@ -1,0 +1,135 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { onSessionEnd } from '@/core/session'
+import { choices } from './choices'
+import * as requests from './shoppingRequests'
+import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
+
+/**
+ * The household's shopping lists and shops. Others change the same lists and no event tells of it:
+ * they are read again after most changes, while what is on the screen stays.
+ */
+export const useShoppingListsStore = defineStore('shoppingLists', () => {
+  /** As the hub last sent them; null until it has. */
+  const sent = ref<ShoppingList[] | null>(null)
+  const stores = ref<ShoppingStore[]>([])
+  const error = ref('')
+  const latestLists = latestWins()
+  const latestStores = latestWins()
+
+  const ticks = choices<boolean>((id) => requests.toggleItem(id))
+  const counts = choices(requests.countItem)
+
+  const lists = computed(() =>
+    sent.value?.map((list) => ({ ...list, items: list.items.map(asChosen) })),
+  )
+  function asChosen(item: ShoppingItem): ShoppingItem {
+    const { id, checked, count } = item
+    if (!ticks.chosen.has(id) && !counts.chosen.has(id)) return item
+    return {
+      ...item,
+      checked: ticks.chosen.get(id) ?? checked,
+      count: counts.chosen.get(id) ?? count,
+    }
+  }
+
+  /**
+   * Never fails: `error` tells, and lists that are there stay. A `quiet` reading that fails is only
+   * logged then.
+   */
+  async function loadLists({ quiet = false } = {}) {
+    const isLatest = latestLists()
+    if (!quiet) error.value = ''
+    try {
+      const answer = await requests.readLists()
+      if (!isLatest()) return
+      sent.value = answer
+      error.value = ''
+    } catch (reason) {
+      console.error('Error loading lists:', reason)
+      if (!isLatest() || (quiet && sent.value)) return
+      error.value = (reason as Error).message || 'Failed to load shopping lists'
+    }
+  }
+  async function loadStores() {
+    const isLatest = latestStores()
+    try {
+      const answer = await requests.readStores()
+      if (isLatest()) stores.value = answer
+    } catch (reason) {
+      console.error('Error loading stores:', reason)
+    }
+  }
+
+  const find = (id: string) =>
+    sent.value?.flatMap(({ items }) => items).find((item) => item.id === id)
+  function keep(id: string, change: Partial<ShoppingItem>) {
+    Object.assign(find(id) ?? {}, change)
+  }
+
+  /** The hub flips: when two people tick the same thing, only it knows what came of that. */
+  const tick = ({ id }: ShoppingItem, checked: boolean) =>
+    ticks
+      .choose(id, checked, !checked, (value) => keep(id, { checked: value }))
+      .finally(() => void loadLists({ quiet: true }))
+
+  const setCount = ({ id }: ShoppingItem, count: number) =>
+    counts
+      .choose(id, count, find(id)?.count ?? 1, (value) => keep(id, { count: value }))
+      .catch(reloadAndRaise)
+
+  const removeItem = ({ id }: ShoppingItem) =>
+    requests.deleteItem(id).then(() => takeOut(id), reloadAndRaise)
+  function takeOut(id: string) {
+    for (const list of sent.value ?? []) {
+      const rest = list.items.filter((item) => item.id !== id)
+      if (list._count) list._count.items -= list.items.length - rest.length
+      list.items = rest
+    }
+  }
+
+  function reloadAndRaise(reason: unknown): never {
+    void loadLists()
+    throw reason
+  }
+
+  async function thenLoad(request: Promise<unknown>) {
+    await request
+    void loadLists()
+  }
+
+  onSessionEnd(() => {
+    latestLists.drop()
+    latestStores.drop()
+    sent.value = null
+    stores.value = []
+    error.value = ''
+  })
+
+  return {
+    lists,
+    stores,
+    error,
+    loadLists,
+    loadStores,
+    tick,
+    setCount,
+    removeItem,
+    createList: (list: NewList) => thenLoad(requests.createList(list)),
+    deleteList: (id: string) => thenLoad(requests.deleteList(id)),
+    addItem: (listId: string, name: string) => thenLoad(requests.addItem(listId, name)),
+    clearChecked: (listId: string) => thenLoad(requests.clearChecked(listId)),
+    addProduct: (listId: string, product: RetailerProduct) =>
+      thenLoad(requests.addProduct(listId, product)),
+    async addStore(name: string, apiType: ShoppingStore['apiType']) {
+      await requests.addStore(name, apiType)
+      void loadStores()
+    },
+    async deleteStore(id: string) {
+      await requests.deleteStore(id)
+      await loadStores()
+      void loadLists()
+    },
+  }
+})

@@ -1,0 +1,126 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+const card = (page: Page, name: string) =>
+  page
+    .getByRole('main')
+    .locator('section')
+    .filter({ has: page.getByRole('heading', { name }) })
+const tick = (page: Page, name: string) => page.getByRole('checkbox', { name })
+const confirm = (page: Page, answer: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name: answer }).click()
+
+test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
+
+test('two people share a list, one at home and one in the shop', async ({ page, browser, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  await page.getByRole('button', { name: 'Display options' }).click()
+  await page.getByRole('button', { name: 'New List' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('List Name').fill('Picnic')
+  await dialog.getByLabel('Share with other users').click()
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  const here = card(page, 'Picnic')
+  const add = async (name: string) => {
+    const field = here.getByPlaceholder('Add item...')
+    await field.fill(name)
+    await field.press('Enter')
+    await expect(tick(page, name)).toBeInViewport()
+    await expect(field).toHaveValue('')
+  }
+  await add('Grapes')
+  await add('Juice')
+
+  const context = await browser.newContext({ baseURL: hub.url, serviceWorkers: 'block' })
+  const other = await context.newPage()
+  await signIn(other, hub, 'ana-maria@home.example')
+  await other.goto('/shopping')
+  const there = card(other, 'Picnic')
+  await expect(there).toContainText('2 remaining')
+
+  // A tick brings what the other has written meanwhile.
+  await add('Walnuts')
+  await there.getByText('Grapes').click()
+  await expect(there).toContainText('2 remaining')
+  await expect(tick(other, 'Grapes')).toBeChecked()
+  await expect(tick(other, 'Walnuts')).toBeVisible()
+
+  // Both tick the same: for the hub the second one takes it back, and the screen says so.
+  await there.getByText('Juice').click()
+  await expect(there).toContainText('1 remaining')
+  await expect(tick(page, 'Juice')).not.toBeChecked()
+  await here.getByText('Juice').tap()
+  await expect(tick(page, 'Grapes')).toBeChecked()
+  await expect(tick(page, 'Juice')).not.toBeChecked()
+
+  await here.getByRole('button', { name: 'Clear checked items' }).click()
+  await confirm(page, 'Remove')
+  await expect(tick(page, 'Grapes')).toBeHidden()
+  await here.getByRole('button', { name: 'Delete list' }).click()
+  await confirm(page, 'Delete')
+  await expect(here).toBeHidden()
+  await context.close()
+})
+
+test('without reception the list stays, and so does what was typed', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  const groceries = card(page, 'Groceries')
+  hub.faults.fail('POST /shopping/items/pasta/toggle', 503, { error: 'No way to the hub' })
+  await groceries.getByText('Pasta').tap()
+  await expect(page.getByText('“Pasta” could not be changed: No way to the hub')).toBeVisible()
+  await expect(tick(page, 'Pasta')).not.toBeChecked()
+
+  hub.faults.fail('POST /shopping/groceries/items', 503, { error: 'No way to the hub' })
+  const field = groceries.getByPlaceholder('Add item...')
+  await field.fill('Rice')
+  await groceries.getByRole('button', { name: 'Add', exact: true }).click()
+  await confirm(page, 'OK')
+  await expect(field).toHaveValue('Rice')
+  await expect(tick(page, 'Pasta')).toBeVisible()
+})
+
+test('a new list is filled from the retailer’s search and goes into its cart', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  const dialog = page.getByRole('dialog')
+  await page.getByRole('button', { name: 'New List' }).click()
+  await dialog.getByLabel('List Name').fill('Breakfast')
+  await dialog.getByRole('combobox', { name: 'Store' }).click()
+  await page.getByRole('option', { name: 'Mercator' }).click()
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await expect(dialog).toBeHidden()
+  const breakfast = card(page, 'Breakfast')
+  await expect(breakfast).toContainText('0 items')
+  await expect(breakfast).toContainText('No items yet')
+
+  await page.getByRole('button', { name: 'Mercator', exact: true }).click()
+  await dialog.getByRole('searchbox').fill('kruh')
+  await dialog.getByRole('searchbox').press('Enter')
+  const bread = dialog.getByRole('listitem').filter({ hasText: 'polbeli' })
+  await expect(bread.getByRole('button', { name: 'Add' })).toBeDisabled()
+  await dialog.getByRole('combobox', { name: 'List' }).click()
+  await page.getByRole('option', { name: 'Breakfast' }).click()
+  await bread.getByRole('button', { name: 'Add' }).click()
+  await expect(bread.locator('[data-icon="check"]')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  await expect(breakfast).toContainText('1 item')
+
+  const cart = breakfast.getByRole('button', { name: 'Add unchecked items to Mercator cart' })
+  await cart.click()
+  await confirm(page, 'Add')
+  await expect(page.getByRole('alertdialog')).toContainText('1 product added to the cart')
+  await confirm(page, 'OK')
+  await breakfast.getByRole('checkbox').click()
+  await expect(cart).toBeHidden()
+
+  await breakfast.getByRole('button', { name: 'Delete list' }).click()
+  await confirm(page, 'Delete')
+  await expect(breakfast).toBeHidden()
+})
