@@ -45,6 +45,15 @@ export async function apiJson<T = unknown>(path: string, options?: ApiOptions): 
   return (await parseJsonResponse(await apiRequest(path, options))) as T
 }
 
+export type ChangeMethod = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+/** Asks the hub for a change, with a record to go by where there is one. */
+export const apiSend = <T = unknown>(
+  method: ChangeMethod,
+  path: string,
+  record?: object | null,
+): Promise<T> => apiJson<T>(path, { method, body: record && JSON.stringify(record) })
+
 /** Null for an empty body. */
 export async function parseJsonResponse(response: Response): Promise<unknown> {
   const text = await response.text()

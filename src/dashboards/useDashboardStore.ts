@@ -5,7 +5,7 @@ import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import {
@@ -174,7 +174,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   async function open(path: string, body: object): Promise<DashboardRecord> {
-    const answer = await send<object>('POST', path, body)
+    const answer = await apiSend<object>('POST', path, body)
     const dashboard = normalizeDashboard(answer)
     dashboards.value = [...dashboards.value, dashboard]
     await setActiveDashboard(dashboard.id)
@@ -186,7 +186,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
       changeable.filter((key) => key in changes).map((key) => [key, changes[key]]),
     )
     await told('Error updating dashboard:', async () => {
-      const answer = await send<object | null>('PUT', apiPath`/dashboards/${dashboardId}`, body)
+      const answer = await apiSend<object | null>('PUT', apiPath`/dashboards/${dashboardId}`, body)
       patchDashboard(dashboardId, answer ? normalizeDashboard(answer) : changes)
     })
     const { layoutType, layoutConfig } = changes
@@ -201,7 +201,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function deleteDashboard(dashboardId: string): Promise<void> {
     await told('Error deleting dashboard:', () =>
-      send('DELETE', apiPath`/dashboards/${dashboardId}`),
+      apiSend('DELETE', apiPath`/dashboards/${dashboardId}`),
     )
     dashboards.value = dashboards.value.filter(({ id }) => id !== dashboardId)
     if (activeDashboardId.value !== dashboardId) return
@@ -235,7 +235,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     if (dashboardId === null) return undefined
     return told('Error adding widget:', async () => {
       // The hub takes this one record in its own spelling.
-      const answer = await send<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
+      const answer = await apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
         widget_type: widgetType,
         widget_config: { ...config, ...firstPlace(widgetType, config, position) },
         position_x: position.x,
@@ -264,7 +264,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     changes: Partial<DashboardWidgetRecord>,
   ): Promise<void> {
     await told('Error updating widget:', () =>
-      send('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes),
+      apiSend('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes),
     )
     patchWidget(widgetId, changes)
     const { widgetConfig } = changes
@@ -290,9 +290,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
     resizing = resizing.then(async () => {
       try {
         const path = apiPath`/dashboards/widgets/${widgetId}`
-        await send('PUT', path, { colSpan, rowSpan })
+        await apiSend('PUT', path, { colSpan, rowSpan })
         if (changes.widgetConfig) {
-          await send('PUT', path, { widgetConfig: changes.widgetConfig })
+          await apiSend('PUT', path, { widgetConfig: changes.widgetConfig })
           tell('dashboard:widget:update', { widgetId, widgetConfig: changes.widgetConfig })
         }
       } catch (reason) {
@@ -304,7 +304,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function deleteWidget(widgetId: string): Promise<void> {
     await told('Error deleting widget:', () =>
-      send('DELETE', apiPath`/dashboards/widgets/${widgetId}`),
+      apiSend('DELETE', apiPath`/dashboards/widgets/${widgetId}`),
     )
     dropWidget(widgetId)
     tell('dashboard:widget:delete', { widgetId })
@@ -367,9 +367,6 @@ export const useDashboardStore = defineStore('dashboard', () => {
       void zoomStates.set(dashboardId, state),
   }
 })
-
-const send = <T>(method: string, path: string, body?: object): Promise<T> =>
-  apiJson<T>(path, { method, body: body && JSON.stringify(body) })
 
 /** Logs a failure and leaves it to the caller, who still holds what was typed. */
 async function told<T>(message: string, run: () => Promise<T>): Promise<T> {

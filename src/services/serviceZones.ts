@@ -3,7 +3,7 @@ import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { ApiError, apiJson } from '@/core/transport'
+import { ApiError, apiJson, apiSend } from '@/core/transport'
 
 /*
  * Security, irrigation and pool have this in common: zones that the hub keeps, each with lists of
@@ -108,8 +108,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     apply?: (answer: T) => void,
   ): Promise<T> {
     const isSame = sameSession()
-    const request = apiJson<T>(place, { method, body: body && JSON.stringify(body) })
-    const { answer, repeatChanges } = await answered(request)
+    const { answer, repeatChanges } = await answered(apiSend<T>(method, place, body))
     if (apply && isSame()) {
       take(() => {
         apply(answer)

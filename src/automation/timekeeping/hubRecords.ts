@@ -2,7 +2,7 @@ import { ref, type Ref } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 
 type Method = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
@@ -36,8 +36,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     fields?: Partial<T>,
   ): Promise<T> {
     const mine = session
-    const body = fields && JSON.stringify(fields)
-    const answer = await apiJson<T>(path, { method, body })
+    const answer = await apiSend<T>(method, path, fields)
     if (mine === session) apply(answer)
     return answer
   }

@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue, normalizeList } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
@@ -21,8 +21,6 @@ export interface ValueLinks {
   control?: ValueReference | null
 }
 
-const json = (method: string, body: object) => ({ method, body: JSON.stringify(body) })
-
 const valuesIn = (answer: object | null): DeviceValue[] => {
   const { values } = (answer ?? {}) as { values?: unknown }
   return normalizeList(values ?? [], normalizeDeviceValue)
@@ -35,22 +33,19 @@ export const updateDevice = async (
   deviceId: string,
   changes: Partial<DeviceForm>,
 ): Promise<Device> =>
-  normalizeDevice(await apiJson<object>(apiPath`/devices/${deviceId}`, json('PATCH', changes)))
+  normalizeDevice(await apiSend<object>('PATCH', apiPath`/devices/${deviceId}`, changes))
 
-export const deleteDevice = (deviceId: string) =>
-  apiJson(apiPath`/devices/${deviceId}`, { method: 'DELETE' })
+export const deleteDevice = (deviceId: string) => apiSend('DELETE', apiPath`/devices/${deviceId}`)
 
 /** Makes all values anew, as the device's class has them; those that people added stay. */
 export const recreateValues = async (deviceId: string) =>
-  valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}/reinit-values`, { method: 'POST' }))
+  valuesIn(await apiSend<object>('POST', apiPath`/devices/${deviceId}/reinit-values`))
 
 export const addValue = async (deviceId: string, value: NewValue): Promise<DeviceValue> =>
-  normalizeDeviceValue(
-    await apiJson<object>(apiPath`/devices/${deviceId}/values`, json('POST', value)),
-  )
+  normalizeDeviceValue(await apiSend<object>('POST', apiPath`/devices/${deviceId}/values`, value))
 
 export const deleteValue = (deviceId: string, valueId: string) =>
-  apiJson(apiPath`/devices/${deviceId}/values/${valueId}`, { method: 'DELETE' })
+  apiSend('DELETE', apiPath`/devices/${deviceId}/values/${valueId}`)
 
 export const linkValue = (deviceId: string, valueId: string, links: ValueLinks) =>
-  apiJson(apiPath`/devices/${deviceId}/values/${valueId}/references`, json('PATCH', links))
+  apiSend('PATCH', apiPath`/devices/${deviceId}/values/${valueId}/references`, links)

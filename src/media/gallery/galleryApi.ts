@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type { AlbumForm, GalleryAlbum, GalleryItem } from './types'
 
 export type MediaFilter = 'all' | GalleryItem['mediaType']
@@ -76,18 +76,15 @@ export async function replaceMedia(id: string, file: File): Promise<Partial<Gall
   return isRecord(answer) ? answer : {}
 }
 
-const send = (method: string, path: string, record?: object) =>
-  apiJson(path, { method, body: record && JSON.stringify(record) })
-
 export const changeItem = (id: string, change: Partial<Pick<GalleryItem, 'caption' | 'shared'>>) =>
-  send('PUT', apiPath`/gallery/${id}`, change)
-export const deleteItem = (id: string) => send('DELETE', apiPath`/gallery/${id}`)
+  apiSend('PUT', apiPath`/gallery/${id}`, change)
+export const deleteItem = (id: string) => apiSend('DELETE', apiPath`/gallery/${id}`)
 
-export const createAlbum = (form: AlbumForm) => send('POST', '/gallery/albums', form)
+export const createAlbum = (form: AlbumForm) => apiSend('POST', '/gallery/albums', form)
 export const changeAlbum = (id: string, form: AlbumForm) =>
-  send('PUT', apiPath`/gallery/albums/${id}`, form)
-export const deleteAlbum = (id: string) => send('DELETE', apiPath`/gallery/albums/${id}`)
+  apiSend('PUT', apiPath`/gallery/albums/${id}`, form)
+export const deleteAlbum = (id: string) => apiSend('DELETE', apiPath`/gallery/albums/${id}`)
 export const addToAlbum = (id: string, itemIds: string[]) =>
-  send('POST', apiPath`/gallery/albums/${id}/items`, { itemIds })
+  apiSend('POST', apiPath`/gallery/albums/${id}/items`, { itemIds })
 export const removeFromAlbum = (id: string, itemId: string) =>
-  send('DELETE', apiPath`/gallery/albums/${id}/items/${itemId}`)
+  apiSend('DELETE', apiPath`/gallery/albums/${id}/items/${itemId}`)

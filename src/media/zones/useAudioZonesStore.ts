@@ -5,7 +5,7 @@ import { singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue } from './types'
 
@@ -65,7 +65,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
 
   async function createZone(name: string, icon?: string): Promise<AudioZone> {
     const body = icon ? { name, icon } : { name }
-    const created = await send<AudioZone>('POST', '/audio-zones', body)
+    const created = await apiSend<AudioZone>('POST', '/audio-zones', body)
     const zone = { ...created, members: [] }
     zones.value = [...zones.value, zone]
     activeZoneId.value ??= zone.id
@@ -73,12 +73,16 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   }
 
   async function updateZone(zoneId: string, changes: Partial<Pick<AudioZone, 'name' | 'icon'>>) {
-    const updated = await send<Partial<AudioZone>>('PUT', apiPath`/audio-zones/${zoneId}`, changes)
+    const updated = await apiSend<Partial<AudioZone>>(
+      'PUT',
+      apiPath`/audio-zones/${zoneId}`,
+      changes,
+    )
     changeZone(zoneId, () => updated)
   }
 
   async function deleteZone(zoneId: string) {
-    await send('DELETE', apiPath`/audio-zones/${zoneId}`)
+    await apiSend('DELETE', apiPath`/audio-zones/${zoneId}`)
     zones.value = zones.value.filter(({ id }) => id !== zoneId)
     playbackStates.delete(zoneId)
     if (activeZoneId.value === zoneId) activeZoneId.value = zones.value[0]?.id ?? null
@@ -89,7 +93,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     device: Pick<AudioZoneMember, 'panelId' | 'appDeviceId' | 'memberName'>,
   ): Promise<AudioZoneMember> {
     const path = apiPath`/audio-zones/${zoneId}/members`
-    const added = await send<AudioZoneMember>('POST', path, device)
+    const added = await apiSend<AudioZoneMember>('POST', path, device)
     // The hub's word about its members may have been quicker than its answer.
     changeZone(zoneId, ({ members }) => ({
       members: [...members.filter(({ id }) => id !== added.id), added],
@@ -98,25 +102,25 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   }
 
   async function removeMember(zoneId: string, memberId: string) {
-    await send('DELETE', memberPath(zoneId, memberId))
+    await apiSend('DELETE', memberPath(zoneId, memberId))
     changeZone(zoneId, ({ members }) => ({ members: members.filter(({ id }) => id !== memberId) }))
   }
 
   const memberPath = (zoneId: string, memberId: string) =>
     apiPath`/audio-zones/${zoneId}/members/${memberId}`
   const setMemberVolume = (zoneId: string, memberId: string, volume: number) =>
-    send('PATCH', memberPath(zoneId, memberId), { volume })
+    apiSend('PATCH', memberPath(zoneId, memberId), { volume })
   const setMemberMute = (zoneId: string, memberId: string, muted: boolean) =>
-    send('PATCH', memberPath(zoneId, memberId), { muted })
+    apiSend('PATCH', memberPath(zoneId, memberId), { muted })
 
   /** Without a zone it is the active one that is meant; without that, nobody. */
   async function command(
     zoneId: string | null = activeZoneId.value,
     name: string,
     body?: object,
-    method = 'POST',
+    method: 'POST' | 'DELETE' = 'POST',
   ) {
-    if (zoneId) await send(method, apiPath`/audio-zones/${zoneId}/` + name, body)
+    if (zoneId) await apiSend(method, apiPath`/audio-zones/${zoneId}/` + name, body)
   }
 
   async function refreshZoneState(zoneId: string) {
@@ -203,6 +207,3 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       command(zoneId, apiPath`queue/${entryId}`, undefined, 'DELETE'),
   }
 })
-
-const send = <T = unknown>(method: string, path: string, body?: object) =>
-  apiJson<T>(path, { method, body: body && JSON.stringify(body) })

@@ -1,6 +1,8 @@
 import { ref } from 'vue'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiSend, type ChangeMethod } from '@/core/transport'
+
+export type Call = [method: ChangeMethod, path: string]
 
 /** What the calendar asks of the hub. Nothing is thrown: `error` keeps the last refusal. */
 export function calendarChanges() {
@@ -15,13 +17,13 @@ export function calendarChanges() {
   /** Once the hub has made the change, `done` takes it over. Null when it was refused. */
   async function send<T>(
     what: string,
-    [method, path]: [method: string, path: string],
+    [method, path]: Call,
     body: object | null,
     done: (answer: T) => void = () => {},
   ): Promise<{ answer: T } | null> {
     const isSame = sameSession()
     try {
-      const answer = await apiJson<T>(path, { method, body: body && JSON.stringify(body) })
+      const answer = await apiSend<T>(method, path, body)
       if (!isSame()) return null
       done(answer)
       return { answer }

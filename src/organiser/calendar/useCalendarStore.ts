@@ -6,7 +6,7 @@ import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
-import { calendarChanges } from './changes'
+import { calendarChanges, type Call } from './changes'
 import { DEFAULT_COLOR } from './colors'
 import { eventEntry, holidayEntry, type CalendarEntry } from './entries'
 import { publicHolidays } from './holidays'
@@ -173,7 +173,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     userId: string,
     permission: SharePermission = 'view',
   ): Promise<boolean> {
-    const call: [string, string] = ['POST', apiPath`/calendars/${id}/share`]
+    const call: Call = ['POST', apiPath`/calendars/${id}/share`]
     return (await send('share calendar', call, { userId, permission })) !== null
   }
 
@@ -194,7 +194,7 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   async function updateEvent(id: string, body: EventBody): Promise<CalendarEvent | null> {
-    const call: [string, string] = ['PUT', apiPath`/calendar/${id}`]
+    const call: Call = ['PUT', apiPath`/calendar/${id}`]
     const sent = await send<CalendarEvent>('update event', call, body, (event) =>
       replaceEvent(id, event),
     )
@@ -202,7 +202,7 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   async function moveEvent(id: string, startAt: string, endAt: string | null): Promise<boolean> {
-    const call: [string, string] = ['PATCH', apiPath`/calendar/${id}/move`]
+    const call: Call = ['PATCH', apiPath`/calendar/${id}/move`]
     const sent = await send<CalendarEvent>('move event', call, { startAt, endAt }, (event) =>
       replaceEvent(id, event),
     )

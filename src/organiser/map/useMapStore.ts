@@ -5,7 +5,7 @@ import { latestWins } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type {
   LocationUpdate,
   NewZone,
@@ -108,11 +108,11 @@ export const useMapStore = defineStore('map', () => {
   async function sendZone(
     what: string,
     path: string,
-    method: string,
+    method: 'POST' | 'PUT',
     body: object,
   ): Promise<PresenceZone | null> {
     return ask(what, async () => {
-      const answer = await apiJson<PresenceZone>(path, { method, body: JSON.stringify(body) })
+      const answer = await apiSend<PresenceZone>(method, path, body)
       if (!isRecord(answer)) throw new Error('The hub did not answer with a zone')
       // A list that was asked for before this change doesn't know of it.
       zoneReads.drop()

@@ -1,13 +1,10 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
 import { publicServices } from '@/core/publicServices'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
 
 /* What the hub is asked about shopping. It alone talks to the retailer. */
-
-const send = (method: 'POST' | 'PATCH' | 'DELETE', path: string, body?: object) =>
-  apiJson(path, { method, body: body && JSON.stringify(body) })
 
 const listOr = (answer: unknown) => (Array.isArray(answer) ? answer : [])
 
@@ -32,26 +29,26 @@ export const readStores = async () =>
     apiType: 'manual',
   })
 
-export const createList = (list: NewList) => send('POST', '/shopping', list)
-export const deleteList = (id: string) => send('DELETE', apiPath`/shopping/${id}`)
+export const createList = (list: NewList) => apiSend('POST', '/shopping', list)
+export const deleteList = (id: string) => apiSend('DELETE', apiPath`/shopping/${id}`)
 export const clearChecked = (listId: string) =>
-  send('POST', apiPath`/shopping/${listId}/clear-checked`)
+  apiSend('POST', apiPath`/shopping/${listId}/clear-checked`)
 
 export const addItem = (listId: string, name: string) =>
-  send('POST', apiPath`/shopping/${listId}/items`, { name })
+  apiSend('POST', apiPath`/shopping/${listId}/items`, { name })
 /** Ticks an item that isn't, and unticks one that is. */
-export const toggleItem = (id: string) => send('POST', apiPath`/shopping/items/${id}/toggle`)
+export const toggleItem = (id: string) => apiSend('POST', apiPath`/shopping/items/${id}/toggle`)
 export const countItem = (id: string, count: number) =>
-  send('PATCH', apiPath`/shopping/items/${id}/count`, { count })
-export const deleteItem = (id: string) => send('DELETE', apiPath`/shopping/items/${id}`)
+  apiSend('PATCH', apiPath`/shopping/items/${id}/count`, { count })
+export const deleteItem = (id: string) => apiSend('DELETE', apiPath`/shopping/items/${id}`)
 
 export const addStore = (name: string, apiType: ShoppingStore['apiType']) =>
-  send('POST', '/shopping/stores', {
+  apiSend('POST', '/shopping/stores', {
     name,
     apiType,
     url: apiType === 'mercator' ? publicServices.groceryShop : undefined,
   })
-export const deleteStore = (id: string) => send('DELETE', apiPath`/shopping/stores/${id}`)
+export const deleteStore = (id: string) => apiSend('DELETE', apiPath`/shopping/stores/${id}`)
 
 export async function searchProducts(text: string): Promise<RetailerProduct[]> {
   const answer = await apiJson(apiPath`/shopping/mercator/search?q=${text}&limit=20`)
@@ -59,11 +56,11 @@ export async function searchProducts(text: string): Promise<RetailerProduct[]> {
   return hubList<RetailerProduct>(products, 'productUrl', { name: '' })
 }
 export const addProduct = (listId: string, { productUrl, name }: RetailerProduct) =>
-  send('POST', '/shopping/mercator/add-to-list', { listId, productUrl, name, count: 1 })
+  apiSend('POST', '/shopping/mercator/add-to-list', { listId, productUrl, name, count: 1 })
 
 /** Answers what the hub has to say about it. */
 export async function fillCart(listId: string): Promise<string> {
-  const answer = await send('POST', '/shopping/mercator/cart-from-list', { listId })
+  const answer = await apiSend('POST', '/shopping/mercator/cart-from-list', { listId })
   const message = isRecord(answer) ? answer.message : null
   return typeof message === 'string' && message ? message : 'Done'
 }

@@ -2,7 +2,7 @@ import { ref, shallowRef, type ShallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { hubList, isRecord } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 
 /** One thing that a store reads from the hub: of several answers, the newest request's is kept. */
 export function reading<T>(initial: T) {
@@ -50,7 +50,7 @@ export function listReading<T extends { id: string }>(path: string) {
     body?: object,
   ): Promise<T> {
     const isSame = sameSession()
-    const answer = await apiJson<T>(at, { method, body: body && JSON.stringify(body) })
+    const answer = await apiSend<T>(method, at, body)
     if (isSame() && (isRecord(answer) || method === 'DELETE')) take(apply(answer))
     return answer
   }

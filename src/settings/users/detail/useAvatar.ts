@@ -4,8 +4,8 @@ import { apiJson } from '@/core/transport'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { userPictureUrl } from '@/shell/pictures'
-import { pictureRefusal } from '../../frame/pictureRefusal'
 import type { Actions } from '@/ui/useActions'
+import { pictureRefusal } from '../../frame/pictureRefusal'
 
 export interface AvatarTexts {
   title: string
