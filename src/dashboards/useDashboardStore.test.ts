@@ -106,17 +106,16 @@ test('what others do shows, as long as they are there', async () => {
   tell('widget:editing:start', { widgetId: 'garden-1', username: 'Milena' })
   tell('widget:resize', { widgetId: 'garden-1', colSpan: 3, rowSpan: 2 })
   tell('widget:delete', { widgetId: 'garden-2' })
-  await vi.waitFor(() =>
-    expect(store.widgets[0]).toMatchObject({ id: 'garden-1', colSpan: 3, rowSpan: 2 }),
-  )
-  expect(store.widgets.some(({ id }) => id === 'garden-2')).toBe(false)
+  await vi.waitFor(() => expect(store.widgets.some(({ id }) => id === 'garden-2')).toBe(false))
+  expect(store.widgets[0]).toMatchObject({ id: 'garden-1', colSpan: 3, rowSpan: 2 })
   expect(store.activeEditors.get('garden-1')).toMatchObject([{ username: 'Milena' }])
 
   // Some hubs leave out which dashboard is meant.
   hub.hub.emit('dashboard:widget:move', { widgetId: 'garden-1', positionX: 4, positionY: 1 })
   hub.hub.emit('dashboard:layout:change', { layoutConfig: { columns: 9 } })
-  await vi.waitFor(() => expect(store.widgets[0]).toMatchObject({ positionX: 4, positionY: 1 }))
-  expect(store.dashboards.find(({ id }) => id === 'garden')?.layoutConfig).toEqual({ columns: 9 })
+  const layout = () => store.dashboards.find(({ id }) => id === 'garden')?.layoutConfig
+  await vi.waitFor(() => expect(layout()).toEqual({ columns: 9 }))
+  expect(store.widgets[0]).toMatchObject({ positionX: 4, positionY: 1 })
 
   // Not known here, so it was added there.
   tell('widget:update', { widgetId: 'garden-99', widgetConfig: {} })

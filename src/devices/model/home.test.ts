@@ -168,7 +168,8 @@ test('what changes while the home is read again is not lost', async () => {
   hub.home.setValue('fridge', 'temperature', 3.3)
   hub.hub.emit('scene:created', { id: 'late', sceneName: 'Late supper' })
   hub.hub.emit('device:deleted', { id: 'vacuum' })
-  await settled()
+  await vi.waitFor(() => expect(valueOf('fridge', 'temperature')).toBe(3.3))
+  await vi.waitFor(() => expect(store.getDevice('vacuum')).toBeUndefined())
   expect(store.loading).toBe(true)
   release()
   await reading
