@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { constants, setPriority, tmpdir } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ensureChromium } from './chromium.mjs'
 import { ensureInstalled, root } from './prepare.mjs'
@@ -13,28 +13,24 @@ const unitReport = join(reports, 'unit.json')
 const browserReport = join(reports, 'browser.json')
 const total = { passed: 0, failed: 0 }
 
-await Promise.all([
+// Each takes the whole machine, and pages that wait for each other need it most.
+const [built] = await Promise.all([
+  step('build', 'npm run --silent build', one),
   step('types', 'npm run --silent typecheck', one),
-  step('lint', 'npm run --silent lint', one),
-  step(
-    'unit tests',
-    `npx vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`,
-    unitResult,
-  ),
-  step('build', 'npm run --silent build', one).then(
-    (built) =>
-      built && step('browser tests', 'npx playwright test --reporter=list,json', browserResult),
-  ),
 ])
+await step(
+  'unit tests',
+  `npx vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`,
+  unitResult,
+)
+if (built) await step('browser tests', 'npx playwright test --reporter=list,json', browserResult)
+await step('lint', 'npm run --silent lint', one)
 
 rmSync(reports, { recursive: true, force: true })
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed > 0 ? 1 : 0)
 
-/**
- * Runs a command; what it printed is shown only when it failed. People and browsers don't wait for
- * ever: their tests go first where the machine is small.
- */
+/** Runs a command; what it printed is shown only when it failed. */
 async function step(name, command, count) {
   const started = Date.now()
   const output = []
@@ -45,7 +41,6 @@ async function step(name, command, count) {
       PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport,
     }
     const child = spawn(command, { cwd: root, env, shell: true, stdio: ['ignore', 'pipe', 'pipe'] })
-    if (name !== 'browser tests') setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL)
     child.stdout.on('data', (data) => output.push(data))
     child.stderr.on('data', (data) => output.push(data))
     child.on('exit', resolve)

@@ -7,18 +7,15 @@ import type { Client } from './relayPage'
 declare const client: Client
 
 /** A hub that is reached through a cloud account, and the client set to that. */
-const test = base.extend<object, { away: { hub: RunningHub; cloud: RunningCloud } }>({
-  away: [
-    // eslint-disable-next-line no-empty-pattern
-    async ({}, use) => {
-      const hub = await startHub({ drift: false, config: () => cloud.config() })
-      const cloud = await startCloud(hub)
-      await use({ hub, cloud })
-      await cloud.stop()
-      await hub.stop()
-    },
-    { scope: 'worker' },
-  ],
+const test = base.extend<{ away: { hub: RunningHub; cloud: RunningCloud } }>({
+  // eslint-disable-next-line no-empty-pattern
+  away: async ({}, use) => {
+    const hub = await startHub({ drift: false, config: () => cloud.config() })
+    const cloud = await startCloud(hub)
+    await use({ hub, cloud })
+    await cloud.stop()
+    await hub.stop()
+  },
   baseURL: ({ away }, use) => use(away.hub.url),
 })
 

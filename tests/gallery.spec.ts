@@ -5,7 +5,7 @@ import { expect, signIn, test } from './hub'
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const photo = (page: Page, name: string) =>
   page.getByRole('button', { name: new RegExp(`^${name}`) })
-const viewer = (page: Page, name: string) => page.getByRole('dialog', { name })
+const viewer = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 
 async function openGallery(page: Page, hub: RunningHub) {
   await signIn(page, hub)

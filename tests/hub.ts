@@ -4,27 +4,13 @@ import { startHub, type RunningHub } from '../hub/server'
 export { expect } from '@playwright/test'
 export { signIn } from '../scripts/browser'
 
-/**
- * Every worker has a hub of its own, which serves the built client. Its home lives on from test to
- * test; what it was told and how it was to misbehave does not.
- */
-export const test = base.extend<{ cleanHub: void }, { hub: RunningHub }>({
-  hub: [
-    // eslint-disable-next-line no-empty-pattern
-    async ({}, use) => {
-      const hub = await startHub({ drift: false })
-      await use(hub)
-      await hub.stop()
-    },
-    { scope: 'worker' },
-  ],
+/** Every test has a hub and a home of its own, so that none depends on what another one did. */
+export const test = base.extend<{ hub: RunningHub }>({
+  // eslint-disable-next-line no-empty-pattern
+  hub: async ({}, use) => {
+    const hub = await startHub({ drift: false })
+    await use(hub)
+    await hub.stop()
+  },
   baseURL: ({ hub }, use) => use(hub.url),
-  cleanHub: [
-    async ({ hub }, use) => {
-      await use()
-      hub.faults.clear()
-      hub.journal.clear()
-    },
-    { auto: true },
-  ],
 })

@@ -82,6 +82,7 @@ test('a wrong PIN is told in the dialog, which sends one request a PIN', async (
   await card(page).getByRole('button', { name: 'Night' }).click()
   const dialog = page.getByRole('dialog')
   const submit = dialog.getByRole('button', { name: 'Arm Night' })
+  await expect(dialog.getByRole('group', { name: 'PIN' })).toBeFocused()
   await page.keyboard.type('12345')
   await expect(submit).toBeDisabled()
   hub.faults.delay('POST /security/zones/house/arm', 300)

@@ -1,18 +1,7 @@
-import { test as base, type Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { readFile } from 'node:fs/promises'
-import { startHub, type RunningHub } from '../hub/server'
-import { expect, signIn } from './hub'
+import { expect, signIn, test } from './hub'
 
-/** Here homes are emptied and hubs restarted: each test has one to itself. */
-const test = base.extend<{ hub: RunningHub }>({
-  // eslint-disable-next-line no-empty-pattern
-  hub: async ({}, use) => {
-    const hub = await startHub({ drift: false })
-    await use(hub)
-    await hub.stop()
-  },
-  baseURL: ({ hub }, use) => use(hub.url),
-})
 // Whole homes are emptied, and hubs really restart.
 test.describe.configure({ timeout: 120_000 })
 
