@@ -13,10 +13,11 @@ const unitReport = join(reports, 'unit.json')
 const browserReport = join(reports, 'browser.json')
 const total = { passed: 0, failed: 0 }
 
-// Each takes the whole machine, and pages that wait for each other need it most.
+// The tests have the machine to themselves: pages and hubs wait for each other.
 const [built] = await Promise.all([
   step('build', 'npm run --silent build', one),
   step('types', 'npm run --silent typecheck', one),
+  step('lint', 'npm run --silent lint', one),
 ])
 await step(
   'unit tests',
@@ -24,7 +25,6 @@ await step(
   unitResult,
 )
 if (built) await step('browser tests', 'npx playwright test --reporter=list,json', browserResult)
-await step('lint', 'npm run --silent lint', one)
 
 rmSync(reports, { recursive: true, force: true })
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
