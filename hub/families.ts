@@ -29,6 +29,7 @@ import { routines } from './routines'
 import { scenes } from './scenes'
 import { security } from './security/security'
 import { shopping } from './shopping'
+import { solar } from './solar'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
 import { touchPanels } from './touchPanels'
@@ -71,6 +72,7 @@ export const families: Family[] = [
   routines,
   touchPanels,
   dashboards,
+  solar,
   water,
   weather,
   security,

@@ -86,6 +86,15 @@ export const boards = (): Board[] =>
       ],
       { isDefault: true },
     ),
+    board('family', 'Family', 'family_restroom', 'grid', { columns: 6, rows: 4, gap: 12 }, [
+      ['solar', {}, [1, 1, 2, 2]],
+      ['room', { roomId: 'living-room', maxDevices: 6 }, [3, 1, 2, 2]],
+      ['media-player', {}, [5, 1, 2, 1]],
+      ['scene', { sceneIds: ['good-night', 'movie-night', 'reading', 'dinner'] }, [5, 2, 2, 1]],
+      ['room-list', { areaId: 'upper-floor' }, [1, 3, 2, 2]],
+      ['camera-list', { title: 'Outside' }, [3, 3, 2, 2]],
+      ['device-list', { title: 'Warmth', deviceTypes: ['thermostat'] }, [5, 3, 2, 2]],
+    ]),
     board('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
       button('bedroom-ceiling', 1, 1),
       button('reading-lamp', 2, 1),

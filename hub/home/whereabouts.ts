@@ -4,7 +4,7 @@ import type { PresenceZone } from '@/organiser/map/types'
 
 export type Spot = [latitude: number, longitude: number]
 
-const home: Spot = [46.0569, 14.5058]
+export const home: Spot = [46.0569, 14.5058]
 const school: Spot = [46.0497, 14.4969]
 const office: Spot = [46.0634, 14.5177]
 

@@ -1,5 +1,5 @@
 import { useEventListener, useIntervalFn } from '@vueuse/core'
-import { onScopeDispose, readonly, ref, watch } from 'vue'
+import { onScopeDispose, readonly, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { apiClient } from '@/core/transport'
@@ -32,7 +32,7 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
-  renewMs = RENEW_MS,
+  renewMs: MaybeRefOrGetter<number> = RENEW_MS,
 ) {
   const snapshot = ref<string | null>(null)
   const latest = latestWins()
@@ -66,9 +66,9 @@ export function useCameraSnapshot(
     },
     { immediate: true },
   )
-  if (renewMs) useIntervalFn(refresh, renewMs)
+  if (toValue(renewMs)) useIntervalFn(refresh, renewMs)
   useEventListener(document, 'visibilitychange', () => {
-    if (renewMs || !snapshot.value) void refresh()
+    if (toValue(renewMs) || !snapshot.value) void refresh()
   })
   onScopeDispose(() => {
     latest.drop()

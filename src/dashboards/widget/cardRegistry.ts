@@ -2,6 +2,10 @@ import { defineAsyncComponent, type Component } from 'vue'
 import DeviceButtonCard from '../cards/DeviceButtonCard.vue'
 import DeviceControlCard from '../cards/DeviceControlCard.vue'
 import DeviceIconCard from '../cards/DeviceIconCard.vue'
+import DeviceListCard from '../cards/DeviceListCard.vue'
+import RoomCard from '../cards/rooms/RoomCard.vue'
+import RoomListCard from '../cards/rooms/RoomListCard.vue'
+import SceneCard from '../cards/SceneCard.vue'
 import StatusCard from '../cards/StatusCard.vue'
 import TimeCard from '../cards/TimeCard.vue'
 import WeatherCard from '../weather/WeatherCard.vue'
@@ -11,10 +15,10 @@ const later = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
 
 /**
- * One line a widget type: its card, and the form of its settings, which is loaded when it is first
- * opened. A type without a card is not offered, and shows as a plain card where it is stored.
+ * One line a widget type: its card, and the form of its settings, if it has any, which is loaded when it
+ * is first opened. A type without a card is not offered, and shows as a plain card where it is stored.
  */
-const registry: Record<string, { card: Component; form: Component }> = {
+const registry: Record<string, { card: Component; form?: Component }> = {
   'device-control': {
     card: DeviceControlCard,
     form: later(() => import('../cards/DeviceControlConfig.vue')),
@@ -26,6 +30,30 @@ const registry: Record<string, { card: Component; form: Component }> = {
   'device-icon': {
     card: DeviceIconCard,
     form: later(() => import('../cards/DeviceIconConfig.vue')),
+  },
+  'device-list': {
+    card: DeviceListCard,
+    form: later(() => import('../cards/DeviceListConfig.vue')),
+  },
+  room: { card: RoomCard, form: later(() => import('../cards/rooms/RoomConfig.vue')) },
+  'room-list': {
+    card: RoomListCard,
+    form: later(() => import('../cards/rooms/RoomListCardConfig.vue')),
+  },
+  scene: { card: SceneCard, form: later(() => import('../cards/SceneConfig.vue')) },
+  camera: {
+    card: later(() => import('../cards/cameras/CameraCard.vue')),
+    form: later(() => import('../cards/cameras/CameraConfig.vue')),
+  },
+  'camera-list': {
+    card: later(() => import('../cards/cameras/CameraListCard.vue')),
+    form: later(() => import('../cards/cameras/CameraListConfig.vue')),
+  },
+  'media-player': { card: later(() => import('../cards/MediaPlayerCard.vue')) },
+  solar: { card: later(() => import('../solar/SolarWidget.vue')) },
+  webpage: {
+    card: later(() => import('../cards/webPage/WebPageCard.vue')),
+    form: later(() => import('../cards/webPage/WebPageConfig.vue')),
   },
   weather: { card: WeatherCard, form: later(() => import('../weather/WeatherConfig.vue')) },
   time: { card: TimeCard, form: later(() => import('../cards/TimeConfig.vue')) },

@@ -10,6 +10,9 @@ export function toggleValueOf({ deviceValues = [] }: Device): DeviceValue | unde
   })
 }
 
+export const isSwitchedOn = (device: Device) =>
+  [true, 1, 'on'].includes(toggleValueOf(device)?.currentValue as boolean | number | string)
+
 /** Switches a device over. Its tile changes when the hub says so. */
 export function useQuickToggle() {
   const { setValue } = useDeviceControl()
@@ -19,7 +22,6 @@ export function useQuickToggle() {
       console.warn('No toggleable value found for device:', device.deviceName)
       return
     }
-    const isOn = [true, 1, 'on'].includes(value.currentValue as boolean | number | string)
-    await setValue(device, value, !isOn)
+    await setValue(device, value, !isSwitchedOn(device))
   }
 }

@@ -1,0 +1,37 @@
+import type { SolarSnapshot } from '@/dashboards/solar/types'
+import { moon, moonPhase, passage, positionOf, solarNoon, sun } from './home/sky'
+import { home } from './home/whereabouts'
+import type { Hub } from './hub'
+
+const MINUTE = 60_000
+
+/** Sun and moon over the house. */
+export function solar({ api, drift, emit, every }: Hub) {
+  api.get('/solar/current', (call) => call.json(skyAt(Date.now())))
+  if (drift) every(MINUTE, () => emit('solar:update', skyAt(Date.now())))
+}
+
+const text = (time: number | null) => (time === null ? null : new Date(time).toISOString())
+
+export function skyAt(now: number): SolarSnapshot {
+  const midnight = new Date(now).setHours(0, 0, 0, 0)
+  const day = passage(sun, midnight, home)
+  const { rise, set, alwaysUp, alwaysDown } = passage(moon, midnight, home)
+  const sunPosition = positionOf(sun, now, home)
+  return {
+    calculatedAt: new Date(now).toISOString(),
+    sun: {
+      position: { ...sunPosition, isDay: sunPosition.altitude > -0.833 },
+      times: {
+        sunrise: text(day.rise),
+        sunset: text(day.set),
+        solarNoon: text(solarNoon(new Date(now).setHours(12, 0, 0, 0), home)),
+      },
+    },
+    moon: {
+      illumination: moonPhase(now),
+      position: positionOf(moon, now, home),
+      times: { rise: text(rise), set: text(set), alwaysUp, alwaysDown },
+    },
+  }
+}

@@ -1,0 +1,40 @@
+import { watch } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { eachLimited } from '@/core/async'
+import { hubList } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import type { Room } from '@/devices/model/types'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+
+interface RoomImage {
+  imageType: string
+  imageUrl?: string | null
+}
+
+const AT_ONCE = 4
+
+/** Asks once for the covers of rooms whose records name none, and keeps them on the records. */
+export function useRoomCovers(rooms: () => readonly Room[]) {
+  const entities = useEntitiesStore()
+  const asked = new Set<string>()
+
+  async function readCover(id: string) {
+    try {
+      const answer = await apiJson(apiPath`/rooms/${id}/images`)
+      const images = hubList<RoomImage>(answer ?? [], 'imageType')
+      const cover = images.find(({ imageType, imageUrl }) => imageType === 'cover' && imageUrl)
+      if (cover) entities.updateRoom(id, { coverImageUrl: cover.imageUrl })
+    } catch (error) {
+      console.error(`Error loading images for room ${id}:`, error)
+    }
+  }
+
+  watch(
+    () => rooms().filter(({ id, coverImageUrl }) => !coverImageUrl && !asked.has(id)),
+    (bare) => {
+      for (const { id } of bare) asked.add(id)
+      void eachLimited(bare, AT_ONCE, ({ id }) => readCover(id))
+    },
+    { immediate: true },
+  )
+}

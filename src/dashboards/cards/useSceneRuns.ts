@@ -1,0 +1,31 @@
+import { onScopeDispose, shallowReactive } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { apiJson } from '@/core/transport'
+
+/** How long a scene that was run stays marked: lamps fade, blinds are on their way. */
+const SETTLE_MS = 2000
+
+/** Runs scenes, each one at a time. `running` holds the ids of those that are under way. */
+export function useSceneRuns() {
+  const running = shallowReactive(new Set<string>())
+  const timers = new Set<ReturnType<typeof setTimeout>>()
+  onScopeDispose(() => timers.forEach(clearTimeout))
+
+  async function run(id: string) {
+    if (running.has(id)) return
+    running.add(id)
+    try {
+      await apiJson(apiPath`/scenes/${id}/execute`, { method: 'POST' })
+      const timer = setTimeout(() => {
+        timers.delete(timer)
+        running.delete(id)
+      }, SETTLE_MS)
+      timers.add(timer)
+    } catch (error) {
+      console.error('Error executing scene:', error)
+      running.delete(id)
+    }
+  }
+
+  return { running, run }
+}

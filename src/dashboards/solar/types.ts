@@ -1,0 +1,31 @@
+/** Degrees over the horizon, and from north. */
+interface Position {
+  altitude: number
+  azimuth: number
+}
+
+/** Sun and moon over the home, as the hub has worked them out. Times are ISO 8601. */
+export interface SolarSnapshot {
+  calculatedAt: string
+  sun: {
+    position: Partial<Position> & { isDay: boolean }
+    times: { sunrise?: string | null; sunset?: string | null; solarNoon?: string | null }
+  }
+  moon: {
+    position?: Position
+    illumination: {
+      /** How much of the disc is lit, from 0 to 1. */
+      fraction: number
+      /** Where in its cycle it is: 0 new, 0.25 first quarter, 0.5 full, 0.75 last quarter. */
+      phase: number
+      phaseName: string
+    }
+    times: {
+      rise?: string | null
+      set?: string | null
+      /** Above, or below, the horizon all day. */
+      alwaysUp?: boolean
+      alwaysDown?: boolean
+    }
+  }
+}

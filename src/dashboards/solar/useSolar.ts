@@ -1,0 +1,58 @@
+import { format } from 'date-fns'
+import { computed, ref, shallowRef } from 'vue'
+import { singleFlight } from '@/core/async'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { apiJson } from '@/core/transport'
+import { sunProgress } from './arc'
+import type { SolarSnapshot } from './types'
+
+/** Cards that start at the same moment share one answer. */
+const read = singleFlight(() => apiJson<SolarSnapshot | null>('/solar/current'))
+
+/** Sun and moon over the home; the hub tells when they have moved on. */
+export function useSolar() {
+  const snapshot = shallowRef<SolarSnapshot | null>(null)
+  const loading = ref(true)
+  const error = ref<string | null>(null)
+
+  function take(next: SolarSnapshot | null) {
+    snapshot.value = next?.sun && next.moon ? next : null
+    error.value = null
+  }
+
+  async function fetchSnapshot() {
+    loading.value = true
+    error.value = null
+    try {
+      take(await read())
+    } catch (reason) {
+      console.error('[useSolar] Failed to fetch snapshot:', reason)
+      error.value = (reason as Error).message || 'Failed to load solar data'
+    } finally {
+      loading.value = false
+    }
+  }
+
+  void fetchSnapshot()
+  onHubEvent<SolarSnapshot>('solar:update', take)
+  onHubConnect(() => {
+    if (error.value) void fetchSnapshot()
+  })
+
+  return {
+    snapshot,
+    loading,
+    error,
+    isDay: computed(() => snapshot.value?.sun.position?.isDay ?? false),
+    sunArcProgress: computed(() => (snapshot.value ? sunProgress(snapshot.value, Date.now()) : 0)),
+    moonIlluminationPercent: computed(() =>
+      Math.round((snapshot.value?.moon.illumination?.fraction ?? 0) * 100),
+    ),
+  }
+}
+
+/** The time of day, or a dash for what doesn't happen. */
+export function formatTime(moment?: string | null): string {
+  const time = moment ? new Date(moment) : null
+  return time && !Number.isNaN(time.getTime()) ? format(time, 'HH:mm') : '—'
+}

@@ -1,0 +1,54 @@
+import { useIntervalFn } from '@vueuse/core'
+import { computed, onMounted } from 'vue'
+import { useSetpoint } from '@/devices/model/useSetpoint'
+import { hubPictureUrl } from '@/shell/pictures'
+import type { PlayerCommand } from './types'
+import { useMediaPlayersStore } from './useMediaPlayersStore'
+
+const POLL_MS = 5000
+const VOLUME_REST_MS = 300
+
+/** One of the home's players while it is looked at: what it plays, and what it is told. */
+export function usePlayer(playerId: () => string | null | undefined) {
+  const store = useMediaPlayersStore()
+  const player = computed(() => store.getPlayer(playerId() ?? ''))
+  const state = computed(() => store.playbackStates.get(playerId() ?? ''))
+
+  const picture = computed(() => hubPictureUrl(state.value?.thumbnailUrl))
+  /** In percent, or null for what has no length. */
+  const progress = computed(() => {
+    const { position, duration } = state.value ?? {}
+    return duration && duration > 0 ? Math.min(100, ((position ?? 0) / duration) * 100) : null
+  })
+
+  function read() {
+    const id = playerId()
+    if (id && !document.hidden) void store.fetchPlaybackState(id)
+  }
+  onMounted(async () => {
+    await store.initialize()
+    read()
+  })
+  useIntervalFn(read, POLL_MS)
+
+  /** Answers whether the hub took it. What became of it shows in the state. */
+  async function send(command: PlayerCommand): Promise<boolean> {
+    const id = playerId()
+    if (!id) return false
+    try {
+      await store.sendCommand(id, command)
+      return true
+    } catch (error) {
+      console.error('[MediaPlayer] Command failed:', error)
+      return false
+    }
+  }
+
+  const volume = useSetpoint({
+    reading: () => state.value?.volume ?? 50,
+    send: (value) => send({ command: 'set_volume', value: Math.round(value) }),
+    rest: VOLUME_REST_MS,
+  })
+
+  return { player, state, picture, progress, volume, send }
+}
