@@ -92,8 +92,16 @@ export const boards = (): Board[] =>
       ['media-player', {}, [5, 1, 2, 1]],
       ['scene', { sceneIds: ['good-night', 'movie-night', 'reading', 'dinner'] }, [5, 2, 2, 1]],
       ['room-list', { areaId: 'upper-floor' }, [1, 3, 2, 2]],
-      ['camera-list', { title: 'Outside' }, [3, 3, 2, 2]],
-      ['device-list', { title: 'Warmth', deviceTypes: ['thermostat'] }, [5, 3, 2, 2]],
+      ['camera', { deviceId: 'front-door-camera' }, [3, 3, 2, 1]],
+      ['weather', { compactMode: true }, [3, 4, 2, 1]],
+      [
+        'device-list',
+        {
+          title: 'Warmth',
+          deviceIds: ['living-heating', 'bathroom-floor', 'nursery-heating', 'hot-water'],
+        },
+        [5, 3, 2, 2],
+      ],
     ]),
     board('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
       button('bedroom-ceiling', 1, 1),
@@ -121,6 +129,14 @@ export const boards = (): Board[] =>
       ['weather', { title: 'Outside' }, [1, 6]],
       ['device-icon', { id: 'ceiling-fan', showLabel: true }, [1, 7]],
       button('bathroom-fan', 1, 8),
+    ]),
+    board('doors', 'Doors', 'door_front', 'column', { columns: 3 }, [
+      ['camera-list', { title: 'Cameras' }, [1, 1]],
+      ['device-list', { title: 'Locks', deviceTypes: ['lock'] }, [1, 2]],
+      ['scene', { title: 'Coming and Going', sceneFilter: 'house' }, [1, 3]],
+      ['solar', { title: 'Over the House' }, [1, 4]],
+      ['room-list', { areaId: 'garden' }, [1, 5]],
+      ['media-player', { playerId: 'kitchen-radio-player' }, [1, 6]],
     ]),
     board('garden', 'Garden', 'yard', 'grid', { columns: 6, rows: 2, gap: 12 }, [
       ['weather', { compactMode: true }, [1, 1, 2, 1]],

@@ -7,6 +7,12 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('./screens/Dashboard.vue'),
     meta: { needsDevices: false },
   },
+  {
+    path: '/dashboard2',
+    name: 'Dashboard2',
+    component: () => import('./screens/Dashboard2.vue'),
+    meta: { needsDevices: false },
+  },
   { path: '/dashboards', redirect: '/dashboards/_redirect' },
   {
     path: '/dashboards/:id',

@@ -1,0 +1,71 @@
+import type { Area, Device, Room } from '@/devices/model/types'
+import { indexById } from '@/devices/model/records'
+
+export interface AreaSection {
+  key: string
+  /** Missing for rooms that belong to none, or to one that is gone. */
+  area?: Area
+  rooms: Room[]
+}
+
+const ascending = (one?: Area, other?: Area) =>
+  Number(!one) - Number(!other) || (one?.sortOrder ?? 0) - (other?.sortOrder ?? 0)
+
+/** Rooms under their areas, in the order of the areas; the others follow. */
+export function areaSections(areas: readonly Area[], rooms: readonly Room[]): AreaSection[] {
+  const groups = new Map<string, AreaSection>()
+  for (const area of areas) groups.set(area.id, { key: area.id, area, rooms: [] })
+  groups.set('', { key: '', rooms: [] })
+  for (const room of rooms) {
+    const key = room.areaId ?? ''
+    const group = groups.get(key) ?? { key, rooms: [] }
+    groups.set(key, group)
+    group.rooms.push(room)
+  }
+  return [...groups.values()]
+    .filter((group) => group.rooms.length > 0)
+    .toSorted((one, other) => ascending(one.area, other.area))
+}
+
+const kinds = {
+  light: { label: 'deviceTypeLights', icon: 'lightbulb' },
+  switch: { label: 'deviceTypeSwitches', icon: 'power_settings_new' },
+  thermostat: { label: 'deviceTypeThermostats', icon: 'thermostat' },
+  cover: { label: 'deviceTypeCovers', icon: 'blinds' },
+  lock: { label: 'deviceTypeLocks', icon: 'lock' },
+  camera: { label: 'deviceTypeSensors', icon: 'videocam' },
+  sensor: { label: 'deviceTypeSensors', icon: 'sensors' },
+  other: { label: 'deviceTypeOther', icon: 'device_hub' },
+} as const
+type Kind = keyof typeof kinds
+
+const order = Object.keys(kinds)
+const kindOf = (type: string): Kind => (Object.hasOwn(kinds, type) ? (type as Kind) : 'other')
+
+/** The area that a device stands in. */
+export function areaFinder(areas: readonly Area[], rooms: readonly Room[]) {
+  const roomOf = indexById(rooms)
+  const areaOf = indexById(areas)
+  return (device: Device) => areaOf.get(roomOf.get(device.roomId ?? '')?.areaId ?? '')
+}
+
+/** Devices by their types, each from the first area to the last. Cameras have a section of their own. */
+export function typeSections(
+  devices: readonly Device[],
+  areaOf: (device: Device) => Area | undefined,
+) {
+  const groups = new Map<string, Device[]>()
+  for (const device of devices) {
+    if (device.deviceType === 'camera') continue
+    const type = device.deviceType?.toLowerCase() || 'other'
+    groups.set(type, [...(groups.get(type) ?? []), device])
+  }
+  return [...groups]
+    .map(([type, list]) => ({
+      key: type,
+      ...kinds[kindOf(type)],
+      place: order.indexOf(kindOf(type)),
+      devices: list.toSorted((one, other) => ascending(areaOf(one), areaOf(other))),
+    }))
+    .toSorted((one, other) => one.place - other.place)
+}
