@@ -89,7 +89,7 @@ export const boards = (): Board[] =>
     board('family', 'Family', 'family_restroom', 'grid', { columns: 6, rows: 4, gap: 12 }, [
       ['solar', {}, [1, 1, 2, 2]],
       ['room', { roomId: 'living-room', maxDevices: 6 }, [3, 1, 2, 2]],
-      ['media-player', {}, [5, 1, 2, 1]],
+      ['media-player', { playerId: 'kitchen-radio-player' }, [5, 1, 2, 1]],
       ['scene', { sceneIds: ['good-night', 'movie-night', 'reading', 'dinner'] }, [5, 2, 2, 1]],
       ['room-list', { areaId: 'upper-floor' }, [1, 3, 2, 2]],
       ['camera', { deviceId: 'front-door-camera' }, [3, 3, 2, 1]],
@@ -136,7 +136,6 @@ export const boards = (): Board[] =>
       ['scene', { title: 'Coming and Going', sceneFilter: 'house' }, [1, 3]],
       ['solar', { title: 'Over the House' }, [1, 4]],
       ['room-list', { areaId: 'garden' }, [1, 5]],
-      ['media-player', { playerId: 'kitchen-radio-player' }, [1, 6]],
     ]),
     board('garden', 'Garden', 'yard', 'grid', { columns: 6, rows: 2, gap: 12 }, [
       ['weather', { compactMode: true }, [1, 1, 2, 1]],

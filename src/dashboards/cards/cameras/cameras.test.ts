@@ -1,0 +1,74 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Component } from 'vue'
+import CameraWidget from '@/cameras/CameraWidget.vue'
+import type { Camera } from '@/cameras/types'
+import { useCamerasStore } from '@/cameras/useCamerasStore'
+import { apiClient, apiJson } from '@/core/transport'
+import type { WidgetConfig } from '../../types'
+import CameraCard from './CameraCard.vue'
+import CameraListCard from './CameraListCard.vue'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiClient: { get: vi.fn() } }))
+
+const camera = (cameraId: string, more: Partial<Camera> = {}): Camera => ({
+  cameraId,
+  cameraName: cameraId.toUpperCase(),
+  connected: true,
+  ...more,
+})
+const pictures = () => vi.mocked(apiClient.get).mock.calls.map(([path]) => path)
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  URL.createObjectURL = () => 'blob:picture'
+  URL.revokeObjectURL = () => {}
+  vi.mocked(apiClient.get)
+    .mockReset()
+    .mockImplementation(async () => ({ data: new Blob(['x'], { type: 'image/png' }) }))
+  vi.mocked(apiJson).mockResolvedValue([
+    camera('gate'),
+    camera('shed', { connected: false }),
+    camera('crib', { secret: true }),
+    camera('17'),
+  ])
+})
+
+async function show(card: Component, config: WidgetConfig) {
+  const shown = mount(card, { props: { widget: {}, config } })
+  await flushPromises()
+  return shown
+}
+const shownBy = (card: Awaited<ReturnType<typeof show>>) =>
+  card.findAllComponents(CameraWidget).map((tile) => tile.props('cameraId'))
+
+test.each([
+  ['gate', 'GATE', ['/cameras/gate/snapshot']],
+  ['shed', 'SHED', []],
+  [17, '17', ['/cameras/17/snapshot']],
+])('a card for camera %j asks only for a picture that there is', async (id, name, asked) => {
+  const card = await show(CameraCard, { deviceId: id })
+  expect(card.getComponent(CameraWidget).props('cameraName')).toBe(name)
+  expect(pictures()).toEqual(asked)
+})
+
+test('a secret camera is not there until the PIN was given', async () => {
+  const one = await show(CameraCard, { id: 'crib' })
+  const list = await show(CameraListCard, {})
+  expect(one.text()).toContain('Camera not found')
+  expect(shownBy(list)).toEqual(['gate', 'shed', '17'])
+  expect(pictures()).not.toContain('/cameras/crib/snapshot')
+
+  useCamerasStore().secretUnlocked = true
+  await flushPromises()
+  expect(shownBy(one)).toEqual(['crib'])
+  expect(shownBy(list)).toContain('crib')
+  expect(pictures()).toContain('/cameras/crib/snapshot')
+})
+
+test('chosen cameras stand in their order, up to the limit', async () => {
+  const config = { cameraIds: ['shed', 'gone', 'gate', '17'], maxCameras: 2 }
+  expect(shownBy(await show(CameraListCard, config))).toEqual(['shed', 'gate'])
+  expect((await show(CameraListCard, { cameraIds: ['gone'] })).text()).toContain('No cameras found')
+})

@@ -1,0 +1,60 @@
+import { expect, signIn, test } from './hub'
+
+test('a card of devices is set up, and its tiles switch and open them', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/garden')
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add widget' }).click()
+  await page.getByRole('button', { name: 'Devices Card' }).click()
+  await page.getByRole('button', { name: 'Add Widget', exact: true }).click()
+
+  const editor = page.getByRole('dialog', { name: 'Devices Card' })
+  await editor.getByRole('combobox', { name: 'Filter by' }).click()
+  await page.getByRole('option', { name: 'Specific devices' }).click()
+  await editor.getByRole('button', { name: 'Worktop Lights' }).click()
+  await editor.getByRole('button', { name: 'Front Door', exact: true }).click()
+  await editor.getByRole('button', { name: /^Move Front Door with/ }).press('ArrowUp')
+  await editor.getByRole('button', { name: 'Save' }).click()
+  await expect(editor).toBeHidden()
+  const saved = hub.journal.entries.filter(({ method }) => method === 'PUT').at(-1)
+  expect(saved?.body).toMatchObject({ widgetConfig: { deviceIds: ['front-door', 'worktop'] } })
+
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Toggle edit mode' }).click()
+  const card = page.locator('[data-widget]').last()
+  await card.getByRole('button', { name: 'Device controls' }).last().click()
+  const controls = page.getByRole('dialog', { name: 'Worktop Lights' })
+  await expect(controls).toBeVisible()
+  await controls.getByRole('button', { name: 'Close' }).click()
+  await expect(controls).toBeHidden()
+  const lamp = card.locator('[data-press]').last()
+  const wasOn = await lamp.getByText('On', { exact: true }).isVisible()
+  await lamp.click()
+  await expect(lamp.getByText(wasOn ? 'Off' : 'On', { exact: true })).toBeVisible()
+})
+
+test('a scene runs once, however often it is pressed', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/family')
+  await page.getByRole('button', { name: 'Movie Night' }).dblclick()
+  await expect(page.getByRole('button', { name: 'Movie Night' })).toBeDisabled()
+  await expect(page.getByRole('button', { name: 'Movie Night' })).toBeEnabled()
+  expect(hub.journal.of('POST /scenes/movie-night/execute')).toHaveLength(1)
+})
+
+test('the whole home stands on one page, and is read again when that failed', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  hub.faults.fail('GET /areas', 500, { error: 'Just starting' }, 9)
+  await page.goto('/dashboard2')
+  const main = page.getByRole('main')
+  await expect(main.getByText('Just starting')).toBeVisible()
+  hub.faults.clear()
+  await main.getByRole('button', { name: 'Retry' }).click()
+  await expect(main.getByRole('heading', { name: hub.home.name })).toBeVisible()
+  await expect(main.getByRole('heading', { name: 'Upper Floor' })).toBeVisible()
+  await main.getByRole('button', { name: 'Good Night' }).click()
+  await expect.poll(() => hub.journal.of('POST /scenes/good-night/execute')).toHaveLength(1)
+})
