@@ -17,12 +17,12 @@ import UiSelect from '@/ui/UiSelect.vue'
 import type { WidgetConfig } from '../types'
 import DeviceListCard from './DeviceListCard.vue'
 import DeviceListConfig from './DeviceListConfig.vue'
-import { columnsFor } from './listing'
+import { columnsFor } from './lists/listing'
 import RoomCard from './rooms/RoomCard.vue'
 import RoomListCard from './rooms/RoomListCard.vue'
 import RoomListCardConfig from './rooms/RoomListCardConfig.vue'
-import SceneCard from './SceneCard.vue'
-import SceneConfig from './SceneConfig.vue'
+import SceneCard from './scenes/SceneCard.vue'
+import SceneConfig from './scenes/SceneConfig.vue'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []) }))
 vi.mock('@/shell/pictures', () => ({ hubPictureUrl: (address?: string) => address ?? null }))

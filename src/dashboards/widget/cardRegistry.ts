@@ -5,7 +5,7 @@ import DeviceIconCard from '../cards/DeviceIconCard.vue'
 import DeviceListCard from '../cards/DeviceListCard.vue'
 import RoomCard from '../cards/rooms/RoomCard.vue'
 import RoomListCard from '../cards/rooms/RoomListCard.vue'
-import SceneCard from '../cards/SceneCard.vue'
+import SceneCard from '../cards/scenes/SceneCard.vue'
 import StatusCard from '../cards/StatusCard.vue'
 import TimeCard from '../cards/TimeCard.vue'
 import WeatherCard from '../weather/WeatherCard.vue'
@@ -40,7 +40,7 @@ const registry: Record<string, { card: Component; form?: Component }> = {
     card: RoomListCard,
     form: later(() => import('../cards/rooms/RoomListCardConfig.vue')),
   },
-  scene: { card: SceneCard, form: later(() => import('../cards/SceneConfig.vue')) },
+  scene: { card: SceneCard, form: later(() => import('../cards/scenes/SceneConfig.vue')) },
   camera: {
     card: later(() => import('../cards/cameras/CameraCard.vue')),
     form: later(() => import('../cards/cameras/CameraConfig.vue')),

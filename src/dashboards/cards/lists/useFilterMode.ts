@@ -1,5 +1,5 @@
 import { ref, watch, type Ref } from 'vue'
-import type { WidgetConfig } from '../types'
+import type { WidgetConfig } from '../../types'
 
 const isSet = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
 
