@@ -1,0 +1,10 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+export const routes: RouteRecordRaw[] = [
+  {
+    path: '/integrations/:id/knx',
+    name: 'IntegrationSettings',
+    component: () => import('./knx/IntegrationKNX.vue'),
+    props: true,
+  },
+]
