@@ -15,8 +15,9 @@ const later = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
 
 /**
- * One line a widget type: its card, and the form of its settings, if it has any, which is loaded when it
- * is first opened. A type without a card is not offered, and shows as a plain card where it is stored.
+ * One line a widget type: its card, and the form of its settings, if it has any, which is loaded when
+ * it is first opened. A type without a card is not offered, and shows as a plain card where it is
+ * stored.
  */
 const registry: Record<string, { card: Component; form?: Component }> = {
   'device-control': {
