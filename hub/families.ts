@@ -18,7 +18,10 @@ import { gallery } from './gallery'
 import { history } from './history'
 import type { Family } from './hub'
 import { images } from './images'
+import { homeAssistant } from './integrations/homeAssistant'
 import { integrations } from './integrations/integrations'
+import { zigbee } from './integrations/zigbee/zigbee'
+import { zwave } from './integrations/zwave/zwave'
 import { media } from './media/media'
 import { notes } from './notes'
 import { notifications } from './notifications'
@@ -51,6 +54,9 @@ export const families: Family[] = [
   backups,
   updates,
   integrations,
+  homeAssistant,
+  zigbee,
+  zwave,
   deviceClasses,
   devicePictures,
   devices,

@@ -1,3 +1,4 @@
+import { devicesOf } from '../devices'
 import type { SentIntegration } from '../home/home'
 import type { Hub } from '../hub'
 import { allow, find, HubError, type Call } from '../http'
@@ -49,6 +50,10 @@ export function integrations(hub: Hub) {
     log(integration.id, ['info', 'connection', 'Connected'])
     return call.json({ success: true })
   })
+
+  api.get('/integrations/:id/devices', (call) =>
+    call.json({ devices: devicesOf(home, integrationOf(call).id) }),
+  )
 
   api.delete('/integrations/:id/devices', (call) => {
     const { id } = integrationOf(call)

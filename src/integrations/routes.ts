@@ -2,9 +2,27 @@ import type { RouteRecordRaw } from 'vue-router'
 
 export const routes: RouteRecordRaw[] = [
   {
+    path: '/integrations/:id/homeassistant',
+    name: 'IntegrationHomeAssistant',
+    component: () => import('./homeassistant/IntegrationHomeAssistant.vue'),
+    props: true,
+  },
+  {
     path: '/integrations/:id/knx',
     name: 'IntegrationSettings',
     component: () => import('./knx/IntegrationKNX.vue'),
+    props: true,
+  },
+  {
+    path: '/integrations/:id/zigbee',
+    name: 'IntegrationZigbee',
+    component: () => import('./zigbee/IntegrationZigbee.vue'),
+    props: true,
+  },
+  {
+    path: '/integrations/:id/zwave',
+    name: 'IntegrationZWave',
+    component: () => import('./zwave/IntegrationZWave.vue'),
     props: true,
   },
 ]
