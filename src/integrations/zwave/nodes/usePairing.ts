@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive } from 'vue'
+import { singleFlight } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { reasonOf } from '@/ui/useActions'
 import {
@@ -54,10 +55,10 @@ export function usePairing(integrationId: string, over: () => void) {
       }
     },
 
-    async stop(mode: Mode) {
+    stop: singleFlight(async (mode: Mode) => {
       await answer(commands[mode].stop)
       end(mode)
-    },
+    }),
 
     grant(securityClasses: number[]) {
       pairing.isGranting = false
