@@ -1,6 +1,7 @@
 import type { RouteRecordRaw } from 'vue-router'
 
 export const routes: RouteRecordRaw[] = [
+  { path: '/integrations', redirect: '/settings/integrations' },
   {
     path: '/integrations/:id/homeassistant',
     name: 'IntegrationHomeAssistant',
@@ -24,5 +25,13 @@ export const routes: RouteRecordRaw[] = [
     name: 'IntegrationZWave',
     component: () => import('./zwave/IntegrationZWave.vue'),
     props: true,
+  },
+]
+
+export const settingsPages: RouteRecordRaw[] = [
+  {
+    path: 'integrations',
+    name: 'SettingsIntegrations',
+    component: () => import('./overview/Integrations.vue'),
   },
 ]
