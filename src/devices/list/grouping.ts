@@ -97,14 +97,15 @@ export interface TypeGroup {
   devices: Device[]
 }
 
-const typeOf = ({ deviceControl }: Device) =>
-  !deviceControl || ['other', 'none'].includes(deviceControl) ? NO_TYPE : deviceControl
+/** The group of a kind of control. */
+export const typeOf = (control: string | undefined) =>
+  !control || ['other', 'none'].includes(control) ? NO_TYPE : control
 
 /** By kind; within a kind the devices follow their areas and rooms. */
 export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
   const roomOf = ({ roomId }: Device) => places.rooms.get(roomId ?? '')
   const areaIdOf = (device: Device) => roomOf(device)?.areaId
-  return [...groupRecords(devices, typeOf)]
+  return [...groupRecords(devices, ({ deviceControl }) => typeOf(deviceControl))]
     .map(([type, ofType]) => ({
       type,
       devices: [...groupRecords(ofType, areaIdOf)]
