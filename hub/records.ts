@@ -43,8 +43,8 @@ export function records({ api, home, emit }: Hub) {
         updatedAt: now,
       }
       list.push(record)
-      emit(`${kind}:created`, record)
-      return call.json(record, 201)
+      emit(`${kind}:created`, told(record))
+      return call.json(told(record), 201)
     })
 
     api.put(`/${name}/:id`, async (call) => {
@@ -54,8 +54,8 @@ export function records({ api, home, emit }: Hub) {
       delete changes.id
       if (nameField in changes) textOf(changes, nameField)
       Object.assign(record, changes, { updatedAt: new Date().toISOString() })
-      emit(`${kind}:updated`, record)
-      return call.json(record)
+      emit(`${kind}:updated`, told(record))
+      return call.json(told(record))
     })
 
     api.delete(`/${name}/:id`, (call) => {
