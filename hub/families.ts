@@ -21,6 +21,7 @@ import { images } from './images'
 import { media } from './media/media'
 import { notes } from './notes'
 import { notifications } from './notifications'
+import { order } from './order'
 import { people } from './people'
 import { pictures } from './pictures'
 import { presence } from './presence'
@@ -67,6 +68,7 @@ export const families: Family[] = [
   notes,
   shopping,
   notifications,
+  order,
   timekeeping,
   routines,
   touchPanels,

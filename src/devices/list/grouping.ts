@@ -55,11 +55,18 @@ export interface AreaGroup {
   rooms: RoomGroup[]
 }
 
-export function groupByRooms(devices: readonly Device[], places: Places): AreaGroup[] {
-  const sorted = devices.toSorted((one, other) => (one.sortOrder || 0) - (other.sortOrder || 0))
-  const byRoom = groupRecords(sorted, ({ roomId }) => roomId)
+export const inTheirOrder = (devices: readonly Device[]): Device[] =>
+  devices.toSorted((one, other) => (one.sortOrder || 0) - (other.sortOrder || 0))
+
+/** With `empty` also the rooms and areas in which nothing stands, and always a last group. */
+export function groupByRooms(
+  devices: readonly Device[],
+  places: Places,
+  { empty = false } = {},
+): AreaGroup[] {
+  const byRoom = groupRecords(inTheirOrder(devices), ({ roomId }) => roomId)
   const rooms = [...places.rooms.values()]
-    .filter(({ id }) => byRoom.has(id))
+    .filter(({ id }) => empty || byRoom.has(id))
     .sort(
       (one, other) => one.sortOrder - other.sortOrder || one.roomName.localeCompare(other.roomName),
     )
@@ -73,11 +80,12 @@ export function groupByRooms(devices: readonly Device[], places: Places): AreaGr
     }
     return group
   }
+  if (empty) for (const id of places.areas.keys()) groupOf(id)
   for (const room of rooms) {
-    groupOf(room.areaId || NO_AREA).rooms.push({ room, devices: byRoom.get(room.id)! })
+    groupOf(room.areaId || NO_AREA).rooms.push({ room, devices: byRoom.get(room.id) ?? [] })
   }
   const unassigned = byRoom.get(UNASSIGNED)
-  if (unassigned) groupOf(NO_AREA).unassigned = unassigned
+  if (unassigned || empty) groupOf(NO_AREA).unassigned = unassigned ?? []
 
   return [...groups.values()].sort(
     (one, other) =>
