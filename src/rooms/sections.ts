@@ -18,16 +18,18 @@ export function sectionsOf(rooms: readonly Room[], areas: readonly Area[]) {
   const byArea = groupRecords(rooms.toSorted(byOrder), ({ areaId }) =>
     known.has(areaId ?? '') ? areaId : null,
   )
-  const isInner = ({ parentAreaId }: Area) => known.has(parentAreaId ?? '')
   const ordered = areas.toSorted(byOrder)
-  const roomsOf = ({ id }: Area) => byArea.get(id) ?? []
+  const within = (area: Area): Area[] => [
+    area,
+    ...ordered.filter(({ parentAreaId }) => parentAreaId === area.id).flatMap(within),
+  ]
   return {
     unassigned: byArea.get(UNASSIGNED) ?? [],
     sections: ordered
-      .filter((area) => !isInner(area))
-      .map((area): RoomSection => {
-        const inner = ordered.filter(({ parentAreaId }) => parentAreaId === area.id)
-        return { area, rooms: [area, ...inner].flatMap(roomsOf) }
-      }),
+      .filter(({ parentAreaId }) => !known.has(parentAreaId ?? ''))
+      .map((area): RoomSection => ({
+        area,
+        rooms: within(area).flatMap(({ id }) => byArea.get(id) ?? []),
+      })),
   }
 }
