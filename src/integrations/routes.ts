@@ -7,4 +7,10 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('./knx/IntegrationKNX.vue'),
     props: true,
   },
+  {
+    path: '/integrations/:id/matter',
+    name: 'IntegrationMatter',
+    component: () => import('./matter/IntegrationMatter.vue'),
+    props: true,
+  },
 ]

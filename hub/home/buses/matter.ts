@@ -50,6 +50,12 @@ function typeOf({ deviceType, values }: SentDevice): number | undefined {
   return has('color_temp') ? 268 : has('brightness') ? 257 : 256
 }
 
+const typeName = ({ deviceType }: SentDevice) =>
+  (deviceType ?? '').replace(
+    /(^|_)([a-z])/g,
+    (_, gap: string, letter: string) => (gap && ' ') + letter.toUpperCase(),
+  )
+
 export const commission = (devices: SentDevice[]): SentNode[] => devices.map(nodeOf)
 
 /** Every device is a node: what it is stands at endpoint 0, what it does at endpoint 1. */
@@ -64,7 +70,7 @@ export function nodeOf(device: SentDevice, index: number): SentNode {
   const maker = index % makers.length
   const about = {
     vendor_name: makers[maker]!,
-    product_name: `${device.deviceType?.replace('_', ' ')} M${index + 2}`,
+    product_name: `${typeName(device)} M${index + 2}`,
   }
   return {
     node_id: String(FIRST_NODE + BigInt(index + 1)),
@@ -81,13 +87,7 @@ export function nodeOf(device: SentDevice, index: number): SentNode {
     },
     endpoints: [
       endpoint(`${device.id}/0`, 0, 'Root Node', 22, information(device, about)),
-      endpoint(
-        endpointId,
-        1,
-        device.deviceType?.replace('_', ' ') ?? '',
-        typeOf(device),
-        propertiesOf(device),
-      ),
+      endpoint(endpointId, 1, typeName(device), typeOf(device), propertiesOf(device)),
     ],
   }
 }

@@ -1,6 +1,7 @@
 import { apiPath } from '@/core/apiPath'
 import { isRecord } from '@/core/hubList'
-import { ApiError, apiSend } from '@/core/transport'
+import { apiSend } from '@/core/transport'
+import { refusalText } from '../../frame/refusalText'
 
 /**
  * Lets the hub take in a device that another controller shares. Answers the names of the devices,
@@ -21,13 +22,6 @@ export async function commissionByCode(integrationId: string, typed: string): Pr
     const names = isRecord(answer) ? answer.deviceNames : undefined
     return Array.isArray(names) ? names.map(String) : []
   } catch (error) {
-    throw new Error(refusalOf(error), { cause: error })
+    throw new Error(refusalText(error, 'Commissioning failed'), { cause: error })
   }
-}
-
-/** Of the reasons that the hub may give, `message` is the one for people. */
-function refusalOf(error: unknown): string {
-  const data = error instanceof ApiError && isRecord(error.data) ? error.data : undefined
-  if (!data) return (error as Error).message
-  return String(data.message || data.error || 'Commissioning failed')
 }
