@@ -20,6 +20,7 @@ import type { Family } from './hub'
 import { images } from './images'
 import { integrations } from './integrations/integrations'
 import { matter } from './integrations/matter/matter'
+import { matterBridge } from './integrations/matterBridge/matterBridge'
 import { media } from './media/media'
 import { notes } from './notes'
 import { notifications } from './notifications'
@@ -53,6 +54,7 @@ export const families: Family[] = [
   updates,
   integrations,
   matter,
+  matterBridge,
   deviceClasses,
   devicePictures,
   devices,
