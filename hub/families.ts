@@ -19,6 +19,8 @@ import { history } from './history'
 import type { Family } from './hub'
 import { images } from './images'
 import { integrations } from './integrations/integrations'
+import { matter } from './integrations/matter/matter'
+import { matterBridge } from './integrations/matterBridge/matterBridge'
 import { media } from './media/media'
 import { notes } from './notes'
 import { notifications } from './notifications'
@@ -52,6 +54,8 @@ export const families: Family[] = [
   backups,
   updates,
   integrations,
+  matter,
+  matterBridge,
   deviceClasses,
   devicePictures,
   devices,

@@ -9,6 +9,8 @@ export interface ApiOptions extends RequestInit {
   credential?: 'session' | 'none'
   /** The answer is a file, not text: only plain HTTP can carry it. */
   bytes?: boolean
+  /** The hub works on this for minutes: its answer is waited for, and nothing is sent twice. */
+  slow?: boolean
   /** Hears how much of the body has been sent, from 0 to 1. */
   onUploadProgress?: (fraction: number) => void
 }
@@ -61,7 +63,8 @@ export const apiSend = <T = unknown>(
   method: ChangeMethod,
   path: string,
   record?: object | null,
-): Promise<T> => apiJson<T>(path, { method, body: record && JSON.stringify(record) })
+  options?: Pick<ApiOptions, 'slow'>,
+): Promise<T> => apiJson<T>(path, { ...options, method, body: record && JSON.stringify(record) })
 
 /** Null for an empty body. */
 export async function parseJsonResponse(response: Response): Promise<unknown> {
