@@ -22,6 +22,7 @@ import { integrations } from './integrations/integrations'
 import { matter } from './integrations/matter/matter'
 import { matterBridge } from './integrations/matterBridge/matterBridge'
 import { media } from './media/media'
+import { newCameras } from './newCameras'
 import { notes } from './notes'
 import { notifications } from './notifications'
 import { order } from './order'
@@ -71,6 +72,7 @@ export const families: Family[] = [
   presence,
   agent,
   calendar,
+  newCameras,
   notes,
   shopping,
   notifications,

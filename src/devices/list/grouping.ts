@@ -8,7 +8,8 @@ import { usualIcons } from '@/devices/model/usualIcons'
 export interface Places {
   rooms: ReadonlyMap<string, Room>
   areas: ReadonlyMap<string, Area>
-  integrations: ReadonlyMap<string, Integration>
+  /** Left out where all devices are of one: a search for its name would find every one of them. */
+  integrations?: ReadonlyMap<string, Integration>
 }
 
 export const NO_AREA = 'no-area'
@@ -20,11 +21,15 @@ const byId = <T extends { id: string }>(records: readonly T[]) =>
 export const placesOf = (
   rooms: readonly Room[],
   areas: readonly Area[],
-  integrations: readonly Integration[],
-): Places => ({ rooms: byId(rooms), areas: byId(areas), integrations: byId(integrations) })
+  integrations?: readonly Integration[],
+): Places => ({
+  rooms: byId(rooms),
+  areas: byId(areas),
+  integrations: integrations && byId(integrations),
+})
 
 export const integrationNameOf = (device: Device, { integrations }: Places) =>
-  integrations.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
+  integrations?.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
 
 /** The devices in whose name, kind, room or integration the text occurs. */
 export function searchDevices(
@@ -37,7 +42,8 @@ export function searchDevices(
   return devices.filter((device) => {
     const { deviceName, deviceControl, deviceType, roomId } = device
     const room = roomId ? (places.rooms.get(roomId)?.roomName ?? 'Unknown Room') : 'No Room'
-    const texts = [deviceName, deviceControl, deviceType, room, integrationNameOf(device, places)]
+    const integration = places.integrations && integrationNameOf(device, places)
+    const texts = [deviceName, deviceControl, deviceType, room, integration]
     return texts.some((item) => item?.toLowerCase().includes(text))
   })
 }

@@ -2,12 +2,13 @@ import type { Integration } from '@/devices/model/types'
 
 /** The integrations through which people add devices: what the wizard asks for them. */
 interface Source {
-  step: 'device' | 'camera'
+  step: 'device' | 'matter' | 'camera'
   symbol: string
 }
 
 const sources: Record<string, Source> = {
   knx: { step: 'device', symbol: '🔌' },
+  matter: { step: 'matter', symbol: '♾️' },
   camera: { step: 'camera', symbol: '📹' },
   cameras: { step: 'camera', symbol: '📹' },
 }
