@@ -141,14 +141,31 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
     downloadThroughput: -1,
     uploadThroughput: 20 * 1024 ** 2,
   })
+  const steps = await page.evaluateHandle(() => {
+    const seen = new Set<string>()
+    new MutationObserver(() => {
+      const value = document.querySelector('[role=progressbar]')?.getAttribute('aria-valuenow')
+      if (value) seen.add(value)
+    }).observe(document.body, { attributes: true, childList: true, subtree: true })
+    return seen
+  })
   await choose(await photo('plan.png', LIMIT))
-  const bar = plans.getByRole('progressbar')
-  await expect(bar).toHaveAttribute('aria-valuenow', /^[1-9]\d?$/)
   await expect(plans.getByRole('listitem')).toContainText('plan.png')
   await expect(plans.getByRole('listitem')).toContainText('50.0 MB')
-  await expect(bar).toBeHidden()
+  expect(await steps.evaluate(({ size }) => size)).toBeGreaterThan(2)
+  await expect(plans.getByRole('progressbar')).toBeHidden()
 
   await editor(page).getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByRole('img', { name: 'Studio layout' })).toBeAttached()
   await rm(folder, { recursive: true })
+})
+
+test('a device that is added from a room begins in it', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/studio')
+  await page.getByRole('button', { name: 'Add Device' }).click()
+  const wizard = page.getByRole('dialog', { name: 'Add New Device' })
+  await wizard.getByText('House Wiring').click()
+  await wizard.getByRole('button', { name: 'Next' }).click()
+  await expect(wizard.getByRole('combobox', { name: 'Room' })).toHaveText('Studio')
 })

@@ -27,7 +27,3 @@ export const ownRoom = (name: string, icon: string, floorNumber: number | null):
   icon,
   floorNumber,
 })
-
-/** Whether a name is among others, whatever their letter case. */
-export const isAmong = (name: string, others: Iterable<string>) =>
-  [...others].some((other) => other.toLowerCase() === name.toLowerCase())
