@@ -102,3 +102,30 @@ test('what radio networks ask for is handed over and not shown again', async ({ 
   await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(page.getByRole('button', { name: 'Update: Thread Dataset Set' })).toBeVisible()
 })
+
+test('name and switch save themselves, and a failure puts the switch back', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto(home)
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  const name = page.getByLabel('Integration Name')
+  await name.fill('')
+  await name.blur()
+  await expect(page.getByText('Failed to save name: integrationName is required')).toBeVisible()
+  await name.fill('Small Things')
+  await name.blur()
+  await expect(page.getByRole('heading', { name: 'Small Things' })).toBeVisible()
+
+  const enabled = page.getByRole('switch', { name: 'Enabled' })
+  hub.faults.fail('PUT /integrations/matter', 500, { error: 'Not now' })
+  await enabled.click()
+  await expect(page.getByText('Failed to toggle integration: Not now')).toBeVisible()
+  await expect(enabled).toBeChecked()
+  await enabled.click()
+  await expect(page.getByText('Enable or disable this integration (Disabled)')).toBeVisible()
+  await enabled.click()
+  await expect(page.getByText('Enable or disable this integration (Connected)')).toBeVisible()
+  expect(hub.journal.of('POST /integrations/matter/connection/reconnect')).toHaveLength(1)
+})

@@ -18,6 +18,7 @@ export function useBridgeDeviceForm(
   const edited = shallowRef<BridgeDevice>()
   const eligible = shallowRef<EligibleDevice[]>([])
   const loading = ref(false)
+  const failed = ref(false)
   const form = reactive({
     deviceId: '',
     matterDeviceType: '',
@@ -34,11 +35,13 @@ export function useBridgeDeviceForm(
     edited.value = undefined
     Object.assign(form, { deviceId: '', matterDeviceType: '', enabled: true, valueMappings: [] })
     loading.value = true
+    failed.value = false
     try {
       const found = await requests.readEligible()
       if (isLatest()) eligible.value = found
     } catch (error) {
       console.error('Failed to load eligible devices:', error)
+      if (isLatest()) failed.value = true
     } finally {
       if (isLatest()) loading.value = false
     }
@@ -74,6 +77,7 @@ export function useBridgeDeviceForm(
     edited,
     eligible,
     loading,
+    failed,
     device,
     ready,
     add,

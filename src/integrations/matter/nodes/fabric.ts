@@ -52,6 +52,7 @@ export async function showDiagnostics(integrationId: string): Promise<void> {
     const found = await apiJson<MatterDiagnostics | null>(
       apiPath`/integrations/${integrationId}/matter/diagnostics`,
     )
+    console.log('Full diagnostics:', found)
     void noticeDialog('🔐 Matter Fabric Information', diagnosticLines(found ?? {}).join('\n'))
   } catch (error) {
     const reason = refusalText(error, 'Failed to get network diagnostics')

@@ -31,9 +31,9 @@ export function useNodeBrowser(nodes: Ref<readonly MatterNode[]>) {
   )
 
   function navigateTo(next: NodeView, nodeId?: string, endpointId?: string, clusterId?: number) {
-    void router.push({
-      query: { view: next, node: nodeId, endpoint: endpointId, cluster: clusterId },
-    })
+    const query = { view: next, node: nodeId, endpoint: endpointId, cluster: clusterId }
+    console.log('[MatterNodesTab] navigateTo:', query)
+    void router.push({ query })
   }
 
   return { view, node, endpoint, cluster, isLost, navigateTo }
