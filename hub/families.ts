@@ -20,11 +20,15 @@ import type { Family } from './hub'
 import { images } from './images'
 import { homeAssistant } from './integrations/homeAssistant'
 import { integrations } from './integrations/integrations'
+import { matter } from './integrations/matter/matter'
+import { matterBridge } from './integrations/matterBridge/matterBridge'
 import { zigbee } from './integrations/zigbee/zigbee'
 import { zwave } from './integrations/zwave/zwave'
 import { media } from './media/media'
+import { newCameras } from './newCameras'
 import { notes } from './notes'
 import { notifications } from './notifications'
+import { order } from './order'
 import { people } from './people'
 import { pictures } from './pictures'
 import { presence } from './presence'
@@ -55,6 +59,8 @@ export const families: Family[] = [
   updates,
   integrations,
   homeAssistant,
+  matter,
+  matterBridge,
   zigbee,
   zwave,
   deviceClasses,
@@ -72,9 +78,11 @@ export const families: Family[] = [
   presence,
   agent,
   calendar,
+  newCameras,
   notes,
   shopping,
   notifications,
+  order,
   timekeeping,
   routines,
   touchPanels,

@@ -27,6 +27,15 @@ export class ApiError extends Error {
   }
 }
 
+/** What the hub itself says against a request, where it says anything. */
+export const hubReason = (error: unknown): string | undefined =>
+  error instanceof ApiError ? reasonIn(error.data) : undefined
+
+function reasonIn(answer: unknown): string | undefined {
+  const error = (answer as { error?: unknown } | null)?.error
+  return typeof error === 'string' && error ? error : undefined
+}
+
 const HTML_ANSWER =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
@@ -130,10 +139,8 @@ function send(url: string, options: ApiOptions, token: string | undefined): Prom
 async function refusal(response: Response): Promise<ApiError> {
   try {
     const data = await parseJsonResponse(response)
-    const error = (data as { error?: unknown } | null)?.error
-    const text = typeof error === 'string' ? error : ''
     return new ApiError(
-      text || `API error: ${response.status} ${response.statusText}`,
+      reasonIn(data) ?? `API error: ${response.status} ${response.statusText}`,
       response.status,
       data,
     )

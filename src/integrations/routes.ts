@@ -15,6 +15,18 @@ export const routes: RouteRecordRaw[] = [
     props: true,
   },
   {
+    path: '/integrations/:id/matter',
+    name: 'IntegrationMatter',
+    component: () => import('./matter/IntegrationMatter.vue'),
+    props: true,
+  },
+  {
+    path: '/integrations/:id/matter-bridge',
+    name: 'IntegrationMatterBridge',
+    component: () => import('./matter-bridge/IntegrationMatterBridge.vue'),
+    props: true,
+  },
+  {
     path: '/integrations/:id/zigbee',
     name: 'IntegrationZigbee',
     component: () => import('./zigbee/IntegrationZigbee.vue'),
@@ -33,5 +45,10 @@ export const settingsPages: RouteRecordRaw[] = [
     path: 'integrations',
     name: 'SettingsIntegrations',
     component: () => import('./overview/Integrations.vue'),
+  },
+  {
+    path: 'matter-bridge',
+    name: 'SettingsMatterBridge',
+    component: () => import('./matter-bridge/SettingsMatterBridge.vue'),
   },
 ]

@@ -2,13 +2,13 @@ import type { DatapointSet } from '@/devices/editor/references/datapoints'
 import type { SentDevice, SentIntegration, SentRoom } from '../home'
 import { discover } from './homeAssistant'
 import { wire } from './knx'
-import { commission, type MatterNode } from './matter'
+import { commission, type SentNode } from './matter'
 import { includeZwave, pairZigbee } from './radio'
 
 /** What the integrations of the home reach, by integration id. */
 export interface Buses {
   datapoints: Map<string, Partial<DatapointSet>>
-  matterNodes: Map<string, MatterNode[]>
+  matterNodes: Map<string, SentNode[]>
 }
 
 /** Finds what each integration has, and links the values of its devices to it. */
