@@ -19,6 +19,7 @@ import { history } from './history'
 import type { Family } from './hub'
 import { images } from './images'
 import { integrations } from './integrations/integrations'
+import { knx } from './integrations/knx/knx'
 import { media } from './media/media'
 import { notes } from './notes'
 import { notifications } from './notifications'
@@ -51,6 +52,7 @@ export const families: Family[] = [
   backups,
   updates,
   integrations,
+  knx,
   deviceClasses,
   devicePictures,
   devices,

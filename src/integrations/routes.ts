@@ -7,4 +7,10 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('./knx/IntegrationKNX.vue'),
     props: true,
   },
+  {
+    path: '/integrations/:id/datapoints',
+    name: 'IntegrationDatapoints',
+    component: () => import('./datapoints/IntegrationDatapoints.vue'),
+    props: true,
+  },
 ]
