@@ -99,11 +99,12 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
       const addresses = addressesOf(integration.id)
       for (let told = 0; told < count && addresses.length > 0; told++) {
         const address = addresses[(turn += 7) % addresses.length]!
-        if (address.currentValue === undefined) {
-          const value = turn % 2 === 0
-          send({ integration, source: sourceOf(), address, apci: 'Write', value })
-        } else if (turn % 3 === 0) read(integration, address)
-        else answer(integration, address)
+        const isDevices = address.is_read_only !== undefined
+        if (!isDevices || turn % 3 > 0) {
+          const value = isDevices ? address.currentValue : turn % 2 === 0
+          const source = sourceOf(linkOf(integration.id, address.groupAddress)?.device)
+          send({ integration, source, address, apci: 'Write', value })
+        } else read(integration, address)
       }
     }
   }
