@@ -1,6 +1,7 @@
 import type { RouteRecordRaw } from 'vue-router'
 
 export const routes: RouteRecordRaw[] = [
+  { path: '/integrations', redirect: '/settings/integrations' },
   {
     path: '/integrations/:id/knx',
     name: 'IntegrationSettings',
@@ -12,5 +13,13 @@ export const routes: RouteRecordRaw[] = [
     name: 'IntegrationDatapoints',
     component: () => import('./datapoints/IntegrationDatapoints.vue'),
     props: true,
+  },
+]
+
+export const settingsPages: RouteRecordRaw[] = [
+  {
+    path: 'integrations',
+    name: 'SettingsIntegrations',
+    component: () => import('./overview/Integrations.vue'),
   },
 ]

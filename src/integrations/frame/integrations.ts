@@ -37,14 +37,9 @@ export const blankIntegration: IntegrationRecord = {
   config: {},
 }
 
-export const asIntegration = (answer: object): IntegrationRecord => {
-  const record = withDefaults(answer as IntegrationRecord, blankIntegration)
-  return isRecord(record.config) ? record : { ...record, config: {} }
-}
-
 export async function readIntegration(id: string): Promise<IntegrationRecord> {
   const answer = await apiJson(apiPath`/integrations/${id}`)
-  return asIntegration(isRecord(answer) ? answer : {})
+  return withDefaults((isRecord(answer) ? answer : {}) as IntegrationRecord, blankIntegration)
 }
 
 /** Changes the named fields. `config` is replaced whole: see `overlaid`. */
