@@ -4,9 +4,10 @@ type Emit = (event: 'update', told?: string) => void
 
 /**
  * Tells the page that the integration changed, which makes the tab anew. That waits for whoever is
- * typing in another field, and for the tab's other requests: nothing on its way is thrown away.
+ * typing in another field, for the tab's other requests, and as long as `isHeld`, where a request was
+ * refused: neither what is on its way nor what somebody typed is thrown away.
  */
-export function useTabUpdate(emit: Emit) {
+export function useTabUpdate(emit: Emit, isHeld = () => false) {
   const instance = getCurrentInstance()
   let requests = 0
   let due: { told?: string } | undefined
@@ -22,7 +23,7 @@ export function useTabUpdate(emit: Emit) {
   }
 
   function settle() {
-    if (!due || requests > 0) return
+    if (!due || requests > 0 || isHeld()) return
     if (isTyping()) {
       document.activeElement!.addEventListener('blur', () => setTimeout(settle), { once: true })
       return
