@@ -55,7 +55,12 @@ test('a group address is read in either spelling, and a value that says no is on
 })
 
 test('types and clusters are named as people know them', () => {
-  const types = [{ dptType: 9 }, { dptType: 'DPST-1-1' }, { dpt: '5.001' }, {}]
-  expect(types.map(dptLabel)).toEqual(['DPT9', 'DPST-1-1', '5.001', '-'])
+  const types = [[9], ['DPST-1-1'], [null, '5.001'], []]
+  expect(types.map(([dptType, dpt]) => dptLabel(dptType, dpt))).toEqual([
+    'DPT9',
+    'DPST-1-1',
+    '5.001',
+    '-',
+  ])
   expect([6, 0x101].map(matterClusterName)).toEqual(['On/Off', 'Cluster 0x101'])
 })

@@ -47,14 +47,7 @@ export const hex = (number: unknown) =>
 export const matterClusterName = (id: number) => clusterNames.get(id) ?? `Cluster ${hex(id)}`
 
 /** "DPT9"; projects also name types as "DPST-9-1", which stands as it is. */
-export function dptLabel({
-  dptType,
-  dpt,
-}: {
-  dptType?: unknown
-  dpt?: unknown
-  [field: string]: unknown
-}): string {
+export function dptLabel(dptType: unknown, dpt: unknown): string {
   if (dptType) return /^dp/i.test(String(dptType)) ? String(dptType) : `DPT${String(dptType)}`
   return dpt ? String(dpt) : '-'
 }
