@@ -20,9 +20,13 @@ import type { Family } from './hub'
 import { images } from './images'
 import { integrations } from './integrations/integrations'
 import { knx } from './integrations/knx/knx'
+import { matter } from './integrations/matter/matter'
+import { matterBridge } from './integrations/matterBridge/matterBridge'
 import { media } from './media/media'
+import { newCameras } from './newCameras'
 import { notes } from './notes'
 import { notifications } from './notifications'
+import { order } from './order'
 import { people } from './people'
 import { pictures } from './pictures'
 import { presence } from './presence'
@@ -53,6 +57,8 @@ export const families: Family[] = [
   updates,
   integrations,
   knx,
+  matter,
+  matterBridge,
   deviceClasses,
   devicePictures,
   devices,
@@ -68,9 +74,11 @@ export const families: Family[] = [
   presence,
   agent,
   calendar,
+  newCameras,
   notes,
   shopping,
   notifications,
+  order,
   timekeeping,
   routines,
   touchPanels,

@@ -101,10 +101,17 @@ export function images({ api, files, home, emit }: Hub) {
   api.get('/rooms/:id/images', async (call) => {
     const { id } = find(home.rooms, call.req.param('id'), 'Room')
     const { origin } = new URL(call.req.url)
-    const ofRoom = [...everything()].filter(([, { subject }]) => isOfRoom(subject, id))
+    const { type } = call.req.query()
+    const ofRoom = [...everything()].filter(
+      ([, { subject }]) => isOfRoom(subject, id) && (!type || subject.imageType === type),
+    )
     const list = await Promise.all(ofRoom.map(told))
     return call.json(
-      list.map((image) => ({ ...image, imageUrl: `${origin}/api${image.filePath}` })),
+      list.map((image) => ({
+        ...image,
+        imageId: image.id,
+        imageUrl: `${origin}/api${image.filePath}`,
+      })),
     )
   })
   api.post('/rooms/:id/images', async (call) => {
@@ -130,7 +137,8 @@ export function images({ api, files, home, emit }: Hub) {
     const image = { id: randomUUID(), subject, picture: file }
     own.unshift(image)
     showInRoom(subject.entityId)
-    return call.json(await told([image.id, everything().get(image.id)!]), 201)
+    const kept = await told([image.id, everything().get(image.id)!])
+    return call.json({ ...kept, imageId: kept.id }, 201)
   }
 
   function drop(image: Own) {

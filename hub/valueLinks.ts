@@ -22,12 +22,6 @@ export function valueLinks({ api, home, emit }: Hub) {
     return call.json({ ...datapoints.get(id), ...matter })
   })
 
-  api.get('/integrations/:id/matter-nodes', (call) => {
-    allow(call, 'installer')
-    const { id } = find(home.integrations, call.req.param('id'), 'Integration')
-    return call.json(home.buses.matterNodes.get(id) ?? [])
-  })
-
   api.post('/devices/:id/values', async (call) => {
     allow(call, 'installer')
     const device = find(home.devices, call.req.param('id'), 'Device')

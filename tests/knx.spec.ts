@@ -188,7 +188,10 @@ test('every type shows its own datapoints', async ({ page, hub }) => {
   const table = page.getByRole('region', { name: 'Modbus Datapoints' })
   await expect(table.getByRole('row', { name: '1:110 Burner' })).toContainText('ON')
   await page.goto('/integrations/matter/datapoints')
-  await page.getByRole('button', { name: 'Node 1 ' }).click()
+  await page
+    .getByRole('button', { name: /^Node \d/ })
+    .first()
+    .click()
   await page.getByRole('button', { name: 'Endpoint 1' }).click()
   await expect(page.getByRole('row', { name: 'On/Off' })).toContainText('RW')
   await page.goto('/integrations/modbus/knx')

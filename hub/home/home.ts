@@ -120,9 +120,6 @@ export function createHome({
     const plan = deviceClasses.find(({ about }) => about.classId === device.deviceType)
     if (plan) device.settings = settingsOf(device, plan)
   }
-  for (const place of places) {
-    place.deviceCount = devices.filter(({ roomId }) => roomId === place.id).length
-  }
 
   const home: Home = {
     name: 'Linden House',

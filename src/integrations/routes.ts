@@ -14,6 +14,18 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('./datapoints/IntegrationDatapoints.vue'),
     props: true,
   },
+  {
+    path: '/integrations/:id/matter',
+    name: 'IntegrationMatter',
+    component: () => import('./matter/IntegrationMatter.vue'),
+    props: true,
+  },
+  {
+    path: '/integrations/:id/matter-bridge',
+    name: 'IntegrationMatterBridge',
+    component: () => import('./matter-bridge/IntegrationMatterBridge.vue'),
+    props: true,
+  },
 ]
 
 export const settingsPages: RouteRecordRaw[] = [
@@ -21,5 +33,10 @@ export const settingsPages: RouteRecordRaw[] = [
     path: 'integrations',
     name: 'SettingsIntegrations',
     component: () => import('./overview/Integrations.vue'),
+  },
+  {
+    path: 'matter-bridge',
+    name: 'SettingsMatterBridge',
+    component: () => import('./matter-bridge/SettingsMatterBridge.vue'),
   },
 ]

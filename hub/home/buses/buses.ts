@@ -3,7 +3,7 @@ import type { DatapointSet as Listed } from '@/integrations/datapoints/datapoint
 import type { SentDevice, SentIntegration, SentRoom } from '../home'
 import { discover } from './homeAssistant'
 import { wire, type WiredAddress } from './knx'
-import { commission, type MatterNode } from './matter'
+import { commission, type SentNode } from './matter'
 import { includeZwave, pairZigbee } from './radio'
 import { boilerRegisters, ventilationObjects } from './registers'
 
@@ -15,7 +15,7 @@ export type Datapoints = Partial<
 /** What the integrations of the home reach, by integration id. */
 export interface Buses {
   datapoints: Map<string, Datapoints>
-  matterNodes: Map<string, MatterNode[]>
+  matterNodes: Map<string, SentNode[]>
 }
 
 /** Finds what each integration has, and links the values of its devices to it. */

@@ -1,23 +1,23 @@
 import type { MatterNodeTree } from '@/integrations/datapoints/datapoints'
 import type { SentDevice, SentValue } from '../home'
-import type { MatterNode } from './matter'
+import type { SentNode } from './matter'
 
 /** The nodes with what each of their properties stands at. */
-export function matterTree(nodes: MatterNode[], devices: SentDevice[]): MatterNodeTree[] {
+export function matterTree(nodes: SentNode[], devices: SentDevice[]): MatterNodeTree[] {
   const values = new Map(
     devices.flatMap(({ id, values }) =>
       values.map((value): [string, SentValue] => [`${id}/${value.valueKey}`, value]),
     ),
   )
-  return nodes.map(({ nodeId, endpoints }, index) => ({
-    node_id: Number(nodeId),
-    vendor_id: 0x1200 + index,
-    product_id: 0x10 + index,
-    available: true,
-    endpoints: endpoints.map(({ endpointId, endpointNumber, properties }) => ({
+  return nodes.map(({ node_id, vendorId, productId, available = false, endpoints }) => ({
+    node_id,
+    vendor_id: vendorId,
+    product_id: productId,
+    available,
+    endpoints: endpoints.map(({ endpointId, endpointNumber, clusterIds, properties }) => ({
       endpoint_id: endpointId,
       endpoint_number: endpointNumber,
-      cluster_ids: [...new Set(properties.map(({ clusterId }) => clusterId))],
+      cluster_ids: clusterIds,
       properties: properties.map((property) => {
         const value = values.get(property.propertyId)
         return {
@@ -25,8 +25,8 @@ export function matterTree(nodes: MatterNode[], devices: SentDevice[]): MatterNo
           propertyName: property.propertyName,
           clusterId: property.clusterId,
           attributeId: property.attributeId,
-          currentValue: value?.currentValue ?? null,
-          last_updated: value?.lastUpdated,
+          currentValue: value?.currentValue ?? property.currentValue ?? null,
+          last_updated: value?.lastUpdated ?? property.lastUpdated,
           is_writable: property.isWritable,
         }
       }),

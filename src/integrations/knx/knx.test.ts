@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ApiError } from '@/core/transport'
+import { refusalText } from '../frame/refusalText'
 import {
   anyTelegram,
   dptText,
@@ -9,7 +10,7 @@ import {
   type BusTelegram,
 } from './monitor/telegrams'
 import { remainingLabel } from './remote/useRemoteTokens'
-import { fileSize, reasonAgainst } from './settings/etsImport'
+import { fileSize } from './settings/etsImport'
 
 test.each([
   [false, 'OFF'],
@@ -47,11 +48,12 @@ test('telegrams are filtered, and counted whatever the filter', () => {
 })
 
 test('a project that was refused says why', () => {
-  const refusal = (data: unknown) => reasonAgainst(new ApiError('API error: 422', 422, data))
+  const refusal = (data: unknown) =>
+    refusalText(new ApiError('API error: 422', 422, data), 'Failed')
   expect(refusal({ message: 'Locked', error: 'Failure' })).toBe('Locked')
   expect(refusal({ error: 'Failure' })).toBe('Failure')
   expect(refusal('The project has a password')).toBe('The project has a password')
-  expect(refusal({})).toBe('Failed to import ETS project')
+  expect(refusal({})).toBe('Failed')
   expect([0, 1536, 1_048_576, 5e9].map(fileSize)).toEqual([
     '0 Bytes',
     '1.5 KB',

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
-import { ApiError, apiJson } from '@/core/transport'
+import { apiJson } from '@/core/transport'
 
 export interface ImportedDevice {
   id?: string
@@ -13,8 +13,6 @@ export interface EtsImportResult {
   devices: ImportedDevice[]
   createdDeviceIds: string[]
 }
-
-const FAILED = 'Failed to import ETS project'
 
 export async function importProject(
   integrationId: string,
@@ -33,16 +31,6 @@ export async function importProject(
       : [],
     createdDeviceIds: Array.isArray(createdDeviceIds) ? createdDeviceIds : [],
   }
-}
-
-/** Why a project was not taken, in the hub's own words where it has any. */
-export function reasonAgainst(error: unknown): string {
-  if (!(error instanceof ApiError)) return (error as Error).message || FAILED
-  const { data, message } = error
-  if (typeof data === 'string') return data || FAILED
-  if (!isRecord(data)) return message
-  const isText = (text: unknown): text is string => typeof text === 'string' && text !== ''
-  return [data.message, data.error].find(isText) ?? FAILED
 }
 
 /** "1.5 KB": at most two decimals, and none that says nothing. */

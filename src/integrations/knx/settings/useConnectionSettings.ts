@@ -2,72 +2,37 @@ import { reactive, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
-import { reasonOf } from '@/ui/useActions'
 import { overlaid, saveIntegration, type IntegrationRecord } from '../../frame/integrations'
+import { refusalText } from '../../frame/refusalText'
 import type { useTabUpdate } from '../../frame/useTabUpdate'
 import { connectionOf } from './connection'
 
-/** The hub needs a moment to know how a new connection stands, and less to close one. */
-const SETTLES_MS = { on: 2000, off: 1000 }
-
-/** Name, switch and connection of an integration: every field saves itself. */
+/** How an integration is reached: every field saves itself, and the hub connects anew. */
 export function useConnectionSettings(
   integration: IntegrationRecord,
-  { during, changed }: ReturnType<typeof useTabUpdate>,
+  tab: ReturnType<typeof useTabUpdate>,
 ) {
   const toast = useToast()
   const { id } = integration
-  const name = ref(integration.integrationName)
-  const enabled = ref(integration.enabled)
   const connection = reactive(connectionOf(integration))
-  const toggling = ref(false)
   const saving = ref(false)
-  /** What went wrong, beside the field or button that it belongs to. */
-  const failures = reactive({ name: '', connection: '' })
+  const failure = ref('')
+  tab.holdWhile(() => failure.value !== '')
 
-  const save = (changes: Parameters<typeof saveIntegration>[1]) =>
-    during(saveIntegration(id, changes))
-  const config = () => overlaid(integration, { ...connection, port: connection.port ?? '' })
+  const save = () =>
+    tab.during(
+      saveIntegration(id, {
+        config: overlaid(integration, { ...connection, port: connection.port ?? '' }),
+      }),
+    )
 
+  /** The settings are saved, whether or not this succeeds. */
   async function reconnect() {
     try {
-      await during(apiSend('POST', apiPath`/integrations/${id}/connection/reconnect`))
-      changed(undefined, SETTLES_MS.on)
+      await tab.during(apiSend('POST', apiPath`/integrations/${id}/connection/reconnect`))
     } catch (error) {
       console.error('Error reconnecting:', error)
-      toast.error(`Failed to reconnect: ${reasonOf(error)}`)
-    }
-  }
-
-  let savedName = integration.integrationName
-  async function saveName() {
-    const integrationName = name.value
-    if (integrationName === savedName) return
-    failures.name = ''
-    try {
-      await save({ integrationName })
-      savedName = integrationName
-      changed()
-    } catch (error) {
-      console.error('Error saving name:', error)
-      failures.name = `Failed to save name: ${reasonOf(error)}`
-    }
-  }
-
-  async function toggle(on: boolean) {
-    if (toggling.value) return
-    toggling.value = true
-    enabled.value = on
-    try {
-      await save({ enabled: on })
-      if (on) await reconnect()
-      changed(undefined, on ? SETTLES_MS.on : SETTLES_MS.off)
-    } catch (error) {
-      console.error('Error toggling integration:', error)
-      toast.error(`Failed to toggle integration: ${reasonOf(error)}`)
-      enabled.value = !on
-    } finally {
-      toggling.value = false
+      toast.error(`Failed to reconnect: ${refusalText(error, 'Failed to reconnect')}`)
     }
   }
 
@@ -77,17 +42,18 @@ export function useConnectionSettings(
     isOutdated = true
     if (saving.value) return
     saving.value = true
-    failures.connection = ''
+    failure.value = ''
     try {
       while (isOutdated) {
         isOutdated = false
-        await save({ config: config() })
+        await save()
         if (integration.enabled) await reconnect()
       }
-      changed('Connection settings saved')
+      tab.changed('Connection settings saved')
     } catch (error) {
       console.error('Error saving settings:', error)
-      failures.connection = `Failed to save settings: ${reasonOf(error)}`
+      const reason = refusalText(error, 'Failed to update integration')
+      failure.value = `Failed to save settings: ${reason}`
     } finally {
       saving.value = false
     }
@@ -95,24 +61,14 @@ export function useConnectionSettings(
 
   async function saveLogLevel() {
     try {
-      await save({ config: config() })
-      changed()
+      await save()
+      tab.changed()
     } catch (error) {
       console.error('Error saving config:', error)
-      toast.error(`Failed to save config: ${reasonOf(error)}`)
+      const reason = refusalText(error, 'Failed to update integration')
+      toast.error(`Failed to save config: ${reason}`)
     }
   }
 
-  return {
-    name,
-    enabled,
-    connection,
-    toggling,
-    saving,
-    failures,
-    saveName,
-    toggle,
-    saveConnection,
-    saveLogLevel,
-  }
+  return { connection, saving, failure, saveConnection, saveLogLevel }
 }
