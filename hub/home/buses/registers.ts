@@ -24,7 +24,7 @@ export const boilerRegisters = (): ModbusRegister[] => [
   register(102, 'Return Temperature', 'float32', 41.25),
   register(110, 'Burner', 'bool', true),
   register(200, 'Wanted Flow Temperature', 'int16', 55, false),
-  register(900, 'Operating Hours', 'uint32', { type: 'Buffer', data: [0, 0, 95, 12] }),
+  register(900, 'Operating Hours', 'uint32', 24_332),
 ]
 
 const object = (
