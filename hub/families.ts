@@ -20,6 +20,7 @@ import type { Family } from './hub'
 import { images } from './images'
 import { homeAssistant } from './integrations/homeAssistant'
 import { integrations } from './integrations/integrations'
+import { knx } from './integrations/knx/knx'
 import { matter } from './integrations/matter/matter'
 import { matterBridge } from './integrations/matterBridge/matterBridge'
 import { zigbee } from './integrations/zigbee/zigbee'
@@ -59,6 +60,7 @@ export const families: Family[] = [
   updates,
   integrations,
   homeAssistant,
+  knx,
   matter,
   matterBridge,
   zigbee,

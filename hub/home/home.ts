@@ -162,8 +162,10 @@ export function createHome({
       hub?.inside.emit('value', value, before)
     },
 
-    command: (deviceId, valueKey, wish, source = 'user') =>
-      behaviour.command(deviceId, valueKey, wish, source),
+    command(deviceId, valueKey, wish, source = 'user') {
+      hub?.inside.emit('command', deviceId, valueKey, wish)
+      behaviour.command(deviceId, valueKey, wish, source)
+    },
 
     runScene(scene, triggerType) {
       const success = perform(home, scene, triggerType).executionStatus === 'success'

@@ -131,7 +131,15 @@ const integration = (
 })
 
 export const integrations = (): SentIntegration[] => [
-  integration('knx', 'House Wiring', 'knx'),
+  integration('knx', 'House Wiring', 'knx', {
+    address: '192.168.1.20',
+    port: 3671,
+    physicalAddress: '1.1.1',
+    forceTunneling: true,
+    loglevel: 'info',
+    proxyHost: 'linden-house.example',
+    proxyPort: 3672,
+  }),
   integration('matter', 'Matter', 'matter'),
   integration('zigbee', 'Zigbee', 'zigbee', {
     serialPort: '/dev/ttyUSB0',
@@ -154,7 +162,8 @@ export const integrations = (): SentIntegration[] => [
     accessToken: secret(),
     verifySsl: true,
   }),
-  integration('modbus', 'Old Boiler', 'modbus', {}, false),
+  integration('modbus', 'Old Boiler', 'modbus', { address: '192.168.1.31', port: 502 }, false),
+  integration('bacnet', 'Ventilation', 'bacnet', { address: '192.168.1.32', port: 47808 }),
   integration('cameras', 'Cameras', 'cameras'),
   integration('media', 'Media', 'media_player', { spotifyClientId: 'linden-house' }),
   integration('matter-bridge', 'Matter Bridge', 'matter_bridge'),

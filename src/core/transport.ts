@@ -15,7 +15,7 @@ export interface ApiOptions extends RequestInit {
   onUploadProgress?: (fraction: number) => void
 }
 
-/** The refusal of a request. `status` is the hub's, `data` its parsed answer. */
+/** The refusal of a request. `status` is the hub's, `data` its parsed answer, or plain text. */
 export class ApiError extends Error {
   constructor(
     message: string,
@@ -74,12 +74,10 @@ export async function parseJsonResponse(response: Response): Promise<unknown> {
     return JSON.parse(text)
   } catch {
     const start = text.trim().slice(0, 80).toLowerCase()
-    throw new ApiError(
-      start.startsWith('<!doctype') || start.startsWith('<html')
-        ? HTML_ANSWER
-        : 'Received invalid JSON from API response.',
-      response.status,
-    )
+    if (start.startsWith('<!doctype') || start.startsWith('<html')) {
+      throw new ApiError(HTML_ANSWER, response.status)
+    }
+    throw new ApiError('Received invalid JSON from API response.', response.status, text)
   }
 }
 

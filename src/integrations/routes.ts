@@ -15,6 +15,12 @@ export const routes: RouteRecordRaw[] = [
     props: true,
   },
   {
+    path: '/integrations/:id/datapoints',
+    name: 'IntegrationDatapoints',
+    component: () => import('./datapoints/IntegrationDatapoints.vue'),
+    props: true,
+  },
+  {
     path: '/integrations/:id/matter',
     name: 'IntegrationMatter',
     component: () => import('./matter/IntegrationMatter.vue'),

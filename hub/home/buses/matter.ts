@@ -12,7 +12,7 @@ type Property = MatterAttribute & Omit<MatterProperty, 'nodeLabel' | 'endpointId
 
 /** A node as this hub sends it: whoever links a device looks for the names of its properties. */
 export interface SentNode extends MatterNode {
-  endpoints: (MatterEndpoint & { properties: Property[] })[]
+  endpoints: (Omit<MatterEndpoint, 'properties'> & { properties: Property[] })[]
 }
 
 const clusterNames: Record<number, string> = {
