@@ -105,6 +105,14 @@ test('pins are arranged together, and go back when the hub refuses', async ({ pa
   await page.getByLabel('Width (px)').fill('200')
   await page.getByRole('button', { name: 'Apply' }).click()
   await expect.poll(() => saved('w2').at(-1)).toEqual([1020, 300, 200])
+  await page.getByRole('button', { name: 'Configure widget' }).click()
+  await page.getByLabel('Y (px)').fill('455')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(hub.journal.of('PUT /dashboards/widgets/w2').at(-1)!.body).toMatchObject({
+    widgetConfig: { id: 'bookshelf', x: 1020, y: 455, w: 200, h: 100 },
+  })
+
   await pin(page, 'w2').click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Duplicate' }).click()
   await expect(page.locator('[data-widget]')).toHaveCount(4)

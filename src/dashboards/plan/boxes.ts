@@ -1,6 +1,6 @@
 import type { WidgetConfig } from '../types'
 import type { Canvas } from './canvas'
-import { isPercentPlacement, toPixels } from './placementForms'
+import { isPercentPlacement, toPixels } from './olderPlans'
 
 export interface Box {
   x: number

@@ -11,7 +11,7 @@ import {
   migrateWidgetToPercent,
   migrateWidgetToPixels,
   type WidgetPatch,
-} from './placementForms'
+} from './olderPlans'
 
 /** A plan may hold a hundred widgets; the hub has other things to do. */
 const AT_ONCE = 4
