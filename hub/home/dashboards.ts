@@ -56,6 +56,12 @@ const board = (
 const button = (id: string, ...place: Place): Draft => ['device-button', { id }, place]
 const control = (id: string, ...place: Place): Draft => ['device-control', { id }, place]
 
+const chart = (valueId: string, title: string, period: string, ...place: Place): Draft => [
+  'chart',
+  { valueId, title, period },
+  place,
+]
+
 export const boards = (): Board[] =>
   [
     board(
@@ -134,6 +140,13 @@ export const boards = (): Board[] =>
       button('driveway-motion', 4, 2),
       button('car-charger', 5, 2),
       ['status', { showIntegrations: false }, [6, 2]],
+    ]),
+    board('charts', 'Trends', 'monitoring', 'grid', { columns: 6, rows: 4, gap: 12 }, [
+      chart('living-heating.current_temperature', 'Living Room', '24h', 1, 1, 3, 2),
+      chart('solar-roof.energy', 'From the Roof', '24h', 4, 1, 3, 2),
+      chart('living-ceiling.brightness', 'Ceiling Light', '24h', 1, 3, 2, 2),
+      chart('hall-motion.occupancy', 'Somebody in the Hall', '6h', 3, 3, 2, 2),
+      chart('living-air.co2', 'Air', '7d', 5, 3, 2, 2),
     ]),
   ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
 
