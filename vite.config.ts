@@ -33,7 +33,7 @@ export default defineConfig({
             { name: 'texts', test: /src\/locales\/(..\/|supplement)/, priority: 1 },
             { name: 'logs', test: /src\/devices\/history\/value/i },
             { name: 'tiles', test: /src\/devices\/widgets\/(?!.*(Control|Modal|Dialog))/ },
-            { name: 'dashboards', test: /src\/dashboards\/(?!dialogs|.*Config)/ },
+            { name: 'dashboards', test: /src\/dashboards\/(?!dialogs|plan|.*Config)/ },
           ],
         },
       },

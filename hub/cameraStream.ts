@@ -11,6 +11,7 @@ import {
   useVP8,
 } from 'werift'
 import type { Camera } from '@/cameras/types'
+import { viewOf } from './home/drawings/cameras'
 import type { Hub } from './hub'
 import { HubError } from './http'
 import { withoutLocalNames } from './sdp'
@@ -97,7 +98,7 @@ function playTo(sender: RTCRtpSender, track: MediaStreamTrack, camera: Camera): 
   return () => {
     const isPrivate = camera.privacyBlurActive === true
     if (isPrivate !== wasPrivate || next === film.length) {
-      film = readFilm(camera.cameraId + (isPrivate ? '-private' : ''))
+      film = readFilm(viewOf(camera.cameraId) + (isPrivate ? '-private' : ''))
       wasPrivate = isPrivate
       next = 0
     }

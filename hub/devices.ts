@@ -1,6 +1,6 @@
 import { withoutLinks } from './home/buses/links'
 import { fitValues } from './home/deviceClasses'
-import type { SentValue } from './home/home'
+import type { Home, SentValue } from './home/home'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
 
@@ -22,7 +22,9 @@ export function devices({ api, home, emit, onSocket }: Hub) {
   const deviceOf = (id: string) => find(home.devices, id, 'Device')
 
   api.get('/devices', (call) => {
-    const fields = call.req.query('select')?.split(',')
+    const { select, integrationId } = call.req.query()
+    if (integrationId) return call.json(devicesOf(home, integrationId))
+    const fields = select?.split(',')
     return call.json(
       home.devices.map((device) => {
         if (!fields) return { ...device, values: device.values.map(withoutLinks) }
@@ -98,6 +100,23 @@ export function devices({ api, home, emit, onSocket }: Hub) {
   onSocket<{ type?: string; id?: string }>('unsubscribe', (wish, socket) => {
     if (wish?.type === 'device' && wish.id) void socket.leave(`device:${wish.id}`)
   })
+}
+
+/** The devices of one integration, with where they are and how they are reached. */
+export function devicesOf({ devices, rooms, integrations, buses }: Home, integrationId: string) {
+  const integration = integrations.find(({ id }) => id === integrationId)
+  const endpoints = buses.datapoints.get(integrationId)?.zwave?.endpoints ?? []
+  return devices
+    .filter((device) => device.integrationId === integrationId)
+    .map((device) => ({
+      ...device,
+      values: device.values.map(withoutLinks),
+      deviceClass: device.deviceType,
+      deviceClassId: device.deviceType,
+      room: rooms.find(({ id }) => id === device.roomId) ?? null,
+      available: Boolean(device.enabled && integration?.connected),
+      zwaveNodeId: endpoints.find(({ id }) => id === `zwave-${device.id}`)?.nodeId,
+    }))
 }
 
 /** The value as the device takes it, or a refusal that says what is wrong. */

@@ -18,10 +18,18 @@ import { gallery } from './gallery'
 import { history } from './history'
 import type { Family } from './hub'
 import { images } from './images'
+import { homeAssistant } from './integrations/homeAssistant'
 import { integrations } from './integrations/integrations'
+import { knx } from './integrations/knx/knx'
+import { matter } from './integrations/matter/matter'
+import { matterBridge } from './integrations/matterBridge/matterBridge'
+import { zigbee } from './integrations/zigbee/zigbee'
+import { zwave } from './integrations/zwave/zwave'
 import { media } from './media/media'
+import { newCameras } from './newCameras'
 import { notes } from './notes'
 import { notifications } from './notifications'
+import { order } from './order'
 import { people } from './people'
 import { pictures } from './pictures'
 import { presence } from './presence'
@@ -52,6 +60,12 @@ export const families: Family[] = [
   backups,
   updates,
   integrations,
+  homeAssistant,
+  knx,
+  matter,
+  matterBridge,
+  zigbee,
+  zwave,
   deviceClasses,
   devicePictures,
   devices,
@@ -67,9 +81,11 @@ export const families: Family[] = [
   presence,
   agent,
   calendar,
+  newCameras,
   notes,
   shopping,
   notifications,
+  order,
   timekeeping,
   routines,
   touchPanels,

@@ -21,6 +21,8 @@ export type SocketHandler<P = never> = (
 export interface Inside {
   /** A value of a device has been set; it was `before`. */
   value: [value: SentValue, before: unknown]
+  /** Something is asked of a device. */
+  command: [deviceId: string, valueKey: string, wish: unknown]
   /** One person is to be told something, or everybody. */
   tell: [userId: string | undefined, title: string, message: string]
   /** A scene is to be run. */
@@ -42,6 +44,8 @@ export interface Hub {
   faults: Faults
   /** Things happen by themselves, as in a real home. False in tests that watch the wire. */
   drift: boolean
+  /** Telegrams a second on the KNX wiring, beside what the home itself has to say. */
+  busLoad: number
   /** Reports to everyone who is connected. */
   emit: (event: string, payload: unknown) => void
   /** Reports to a room: `device:{id}`, `user:{id}` or one that a family made. */

@@ -5,7 +5,7 @@ import { drawPlan } from './home/drawings/plan'
 import { drawRoom } from './home/drawings/rooms'
 import { drawDevice, drawPerson } from './home/drawings/things'
 import type { Home } from './home/home'
-import { allow, find, HubError, type Call } from './http'
+import { allow, find, HubError } from './http'
 import type { Hub } from './hub'
 import { pictureSize } from './pictureSize'
 
@@ -17,6 +17,8 @@ type Picture = string | File
 
 interface Own {
   id: string
+  /** What people called it. */
+  name?: string
   subject: Subject
   picture: Picture
 }
@@ -101,10 +103,17 @@ export function images({ api, files, home, emit }: Hub) {
   api.get('/rooms/:id/images', async (call) => {
     const { id } = find(home.rooms, call.req.param('id'), 'Room')
     const { origin } = new URL(call.req.url)
-    const ofRoom = [...everything()].filter(([, { subject }]) => isOfRoom(subject, id))
+    const { type } = call.req.query()
+    const ofRoom = [...everything()].filter(
+      ([, { subject }]) => isOfRoom(subject, id) && (!type || subject.imageType === type),
+    )
     const list = await Promise.all(ofRoom.map(told))
     return call.json(
-      list.map((image) => ({ ...image, imageUrl: `${origin}/api${image.filePath}` })),
+      list.map((image) => ({
+        ...image,
+        imageId: image.id,
+        imageUrl: `${origin}/api${image.filePath}`,
+      })),
     )
   })
   api.post('/rooms/:id/images', async (call) => {
@@ -113,24 +122,35 @@ export function images({ api, files, home, emit }: Hub) {
     const { image, type } = await call.req.parseBody()
     const imageType = ROOM_IMAGES.find((name) => name === type)
     if (!imageType) throw new HubError(400, `type must be one of ${ROOM_IMAGES.join(', ')}`)
-    return add(call, of('room', id, roomName, imageType), image)
+    const added = add(of('room', id, roomName, imageType), image)
+    const kept = await told([added.id, everything().get(added.id)!])
+    return call.json({ ...kept, imageId: kept.id }, 201)
+  })
+  api.get('/dashboards/:id/floor-plans', (call) => {
+    const { id } = find(home.dashboards, call.req.param('id'), 'Dashboard')
+    const isPlan = ({ subject }: Own) =>
+      subject.entityType === 'dashboard' &&
+      subject.entityId === id &&
+      subject.imageType === 'layout'
+    return call.json(own.filter(isPlan).map(planOf))
   })
   api.post('/dashboards/:id/floor-plans', async (call) => {
     allow(call, 'resident', 'installer')
     const { id, name } = find(home.dashboards, call.req.param('id'), 'Dashboard')
     const { floor_plan: plan, floor_plan_name: planName } = await call.req.parseBody()
     if (!planName) throw new HubError(400, 'floor_plan_name is required')
-    return add(call, of('dashboard', id, name ?? '', 'layout'), plan)
+    const image = add(of('dashboard', id, name ?? '', 'layout'), plan, String(planName))
+    return call.json(planOf(image), 201)
   })
 
-  async function add(call: Call, subject: Subject, file: unknown) {
+  function add(subject: Subject, file: unknown, name?: string): Own {
     if (!(file instanceof File)) throw new HubError(400, 'A picture is required')
     if (!file.type.startsWith('image/')) throw new HubError(415, 'This is not a picture')
     if (file.size > IMAGE_BYTES) throw new HubError(413, 'This picture is too large')
-    const image = { id: randomUUID(), subject, picture: file }
+    const image = { id: randomUUID(), name, subject, picture: file }
     own.unshift(image)
     showInRoom(subject.entityId)
-    return call.json(await told([image.id, everything().get(image.id)!]), 201)
+    return image
   }
 
   function drop(image: Own) {
@@ -167,13 +187,20 @@ const of = (
   imageType: string,
 ): Subject => ({ entityType, entityId, entityName, imageType })
 
+const planOf = ({ id, name, subject }: Own) => ({
+  id,
+  name: name ?? subject.entityName,
+  imageUrl: null,
+  imagePath: `/api/pictures/kept/${id}`,
+})
+
 const isOfRoom = ({ entityType, entityId }: Subject, id: string) =>
   entityType === 'room' && entityId === id
 
 function picturesOfHome({ rooms, dashboards }: Home) {
   const pictures: [Subject, string | null][] = [
     ...dashboards
-      .slice(0, 1)
+      .filter(({ layoutType }) => layoutType === 'floorplan')
       .map(({ id, name }): [Subject, string] => [
         of('dashboard', id, name ?? '', 'layout'),
         drawPlan(),

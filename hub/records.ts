@@ -10,7 +10,10 @@ interface HomeRecord {
 
 /** Rooms, areas, scenes and integrations: lists, single records and the basic writes. */
 export function records({ api, home, emit }: Hub) {
-  serve('room', 'rooms', 'roomName')
+  serve('room', 'rooms', 'roomName', (room) => ({
+    ...room,
+    deviceCount: home.devices.filter(({ roomId }) => roomId === room.id).length,
+  }))
   serve('area', 'areas', 'areaName')
   serve('scene', 'scenes', 'sceneName')
   serve('integration', 'integrations', 'integrationName')
@@ -19,12 +22,13 @@ export function records({ api, home, emit }: Hub) {
     kind: string,
     name: 'rooms' | 'areas' | 'scenes' | 'integrations',
     nameField: string,
+    told: (record: HomeRecord) => object = (record) => record,
   ) {
     const list = home[name] as HomeRecord[]
     const title = kind[0]!.toUpperCase() + kind.slice(1)
 
-    api.get(`/${name}`, (call) => call.json(list))
-    api.get(`/${name}/:id`, (call) => call.json(find(list, call.req.param('id'), title)))
+    api.get(`/${name}`, (call) => call.json(list.map(told)))
+    api.get(`/${name}/:id`, (call) => call.json(told(find(list, call.req.param('id'), title))))
 
     api.post(`/${name}`, async (call) => {
       allow(call, 'installer')
@@ -39,8 +43,8 @@ export function records({ api, home, emit }: Hub) {
         updatedAt: now,
       }
       list.push(record)
-      emit(`${kind}:created`, record)
-      return call.json(record, 201)
+      emit(`${kind}:created`, told(record))
+      return call.json(told(record), 201)
     })
 
     api.put(`/${name}/:id`, async (call) => {
@@ -50,8 +54,8 @@ export function records({ api, home, emit }: Hub) {
       delete changes.id
       if (nameField in changes) textOf(changes, nameField)
       Object.assign(record, changes, { updatedAt: new Date().toISOString() })
-      emit(`${kind}:updated`, record)
-      return call.json(record)
+      emit(`${kind}:updated`, told(record))
+      return call.json(told(record))
     })
 
     api.delete(`/${name}/:id`, (call) => {

@@ -21,6 +21,8 @@ export interface HubOptions extends HomeOptions {
   port?: number
   /** Values wander by themselves, as in a real home. Off in tests that watch the wire. */
   drift?: boolean
+  /** A loud KNX bus, for measuring: so many telegrams a second. */
+  busLoad?: number
   /** What `/config.json` says; the hub puts in its own port. */
   config?: (port: number) => object
 }
@@ -67,6 +69,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     journal,
     faults,
     drift: options.drift ?? true,
+    busLoad: options.busLoad ?? 0,
     emit: (event, payload) => io.emit(event, payload),
     emitTo: (room, event, payload) => io.to(room).emit(event, payload),
     inside: new EventEmitter(),

@@ -3,6 +3,7 @@ import { isRecord } from '@/core/hubList'
 import type { ValueReference } from '@/devices/editor/references/references'
 import { reaches } from './home/buses/buses'
 import { datapointOf, isLinkType, setLink } from './home/buses/links'
+import { matterTree } from './home/buses/matterTree'
 import type { Home, SentDevice } from './home/home'
 import { withValues } from './home/make'
 import type { Hub } from './hub'
@@ -15,13 +16,10 @@ export function valueLinks({ api, home, emit }: Hub) {
   api.get('/integrations/:id/datapoints', (call) => {
     allow(call, 'installer')
     const { id } = find(home.integrations, call.req.param('id'), 'Integration')
-    return call.json(home.buses.datapoints.get(id) ?? {})
-  })
-
-  api.get('/integrations/:id/matter-nodes', (call) => {
-    allow(call, 'installer')
-    const { id } = find(home.integrations, call.req.param('id'), 'Integration')
-    return call.json(home.buses.matterNodes.get(id) ?? [])
+    const { datapoints, matterNodes } = home.buses
+    const nodes = matterNodes.get(id)
+    const matter = nodes && { matter: matterTree(nodes, home.devices) }
+    return call.json({ ...datapoints.get(id), ...matter })
   })
 
   api.post('/devices/:id/values', async (call) => {

@@ -75,6 +75,14 @@ test('on an upright tablet the menu makes room for a pinned drawer', async ({ pa
     .toBe(800 - 56 - 380)
 })
 
+test('on an upright tablet the menu makes room for the list of rooms', async ({ page, hub }) => {
+  await page.setViewportSize({ width: 800, height: 1280 })
+  await signIn(page, hub)
+  await page.goto('/rooms')
+  await expect(page.getByRole('navigation', { name: 'Rooms' })).toBeVisible()
+  await expect.poll(async () => (await page.getByRole('main').boundingBox())!.width).toBe(800 - 56)
+})
+
 test('Escape and "back" lead out of a drawer, whatever was pressed in it', async ({
   page,
   hub,

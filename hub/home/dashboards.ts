@@ -1,4 +1,5 @@
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { planPins } from './floorPlan'
 import { dated } from './make'
 
 /** A record as it travels: dates as text. */
@@ -9,7 +10,7 @@ export type Sent<T> = {
 export type Board = Sent<DashboardRecord> & { widgets: Sent<DashboardWidgetRecord>[] }
 
 type Place = [col: number, row: number, colSpan?: number, rowSpan?: number]
-type Draft = [type: string, config: Record<string, unknown>, place: Place]
+export type Draft = [type: string, config: Record<string, unknown>, place: Place]
 
 const board = (
   id: string,
@@ -39,9 +40,9 @@ const board = (
       dashboardId: id,
       widgetType,
       widgetConfig:
-        layoutType === 'grid'
-          ? { ...config, col, row, colSpan, rowSpan }
-          : { ...config, order: index },
+        { grid: { ...config, col, row, colSpan, rowSpan }, column: { ...config, order: index } }[
+          layoutType
+        ] ?? config,
       positionX: col,
       positionY: row,
       colSpan,
@@ -109,6 +110,14 @@ export const boards = (): Board[] =>
         [5, 3, 2, 2],
       ],
     ]),
+    board(
+      'floor-plan',
+      'Floor Plan',
+      'home_pin',
+      'floorplan',
+      { aspectRatioPresetId: 'widescreen-16-9' },
+      planPins(),
+    ),
     board('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
       button('bedroom-ceiling', 1, 1),
       button('reading-lamp', 2, 1),

@@ -236,7 +236,8 @@ const dptByUnit: Record<string, string> = {
 }
 const dptByType: Record<string, string> = { boolean: '1.001', enum: '20.102', string: '16.001' }
 
-const clusters: Record<string, [cluster: number, attribute: number]> = {
+/** Where Matter keeps what a value means. */
+export const matterPlaces: Record<string, [cluster: number, attribute: number]> = {
   on_off: [6, 0],
   brightness: [8, 0],
   color_temp: [768, 7],
@@ -257,7 +258,7 @@ export function mappingsOf({
   unit,
   modeSettable,
 }: SentValue): IntegrationMapping[] {
-  const [matterClusterId, matterAttributeId] = clusters[valueKey] ?? []
+  const [matterClusterId, matterAttributeId] = matterPlaces[valueKey] ?? []
   const link = (referenceType: IntegrationMapping['referenceType'], role: string) => ({
     valueKey,
     referenceType,

@@ -120,9 +120,6 @@ export function createHome({
     const plan = deviceClasses.find(({ about }) => about.classId === device.deviceType)
     if (plan) device.settings = settingsOf(device, plan)
   }
-  for (const place of places) {
-    place.deviceCount = devices.filter(({ roomId }) => roomId === place.id).length
-  }
 
   const home: Home = {
     name: 'Linden House',
@@ -165,8 +162,10 @@ export function createHome({
       hub?.inside.emit('value', value, before)
     },
 
-    command: (deviceId, valueKey, wish, source = 'user') =>
-      behaviour.command(deviceId, valueKey, wish, source),
+    command(deviceId, valueKey, wish, source = 'user') {
+      hub?.inside.emit('command', deviceId, valueKey, wish)
+      behaviour.command(deviceId, valueKey, wish, source)
+    },
 
     runScene(scene, triggerType) {
       const success = perform(home, scene, triggerType).executionStatus === 'success'

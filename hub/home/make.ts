@@ -159,5 +159,5 @@ export const inRoom = (roomId: string | null, integrationId: string, devices: Se
     ...item,
     roomId,
     integrationId: item.integrationId ?? integrationId,
-    sortOrder: index + 1,
+    sortOrder: index,
   }))

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import type { TouchPanel } from '@/panel/types'
 import type { Account, SentArea, SentIntegration, SentRoom, SentScene } from './home'
 import { dated } from './make'
@@ -109,6 +110,9 @@ export const scenes = (): SentScene[] => [
   scene('garden-party', 'Garden Party', 'terrace', 'celebration', 'Garden', null),
 ]
 
+/** Another one at each start: nothing is protected by what stands in a file. */
+const secret = () => randomBytes(16).toString('hex')
+
 const integration = (
   id: string,
   integrationName: string,
@@ -127,12 +131,39 @@ const integration = (
 })
 
 export const integrations = (): SentIntegration[] => [
-  integration('knx', 'House Wiring', 'knx'),
+  integration('knx', 'House Wiring', 'knx', {
+    address: '192.168.1.20',
+    port: 3671,
+    physicalAddress: '1.1.1',
+    forceTunneling: true,
+    loglevel: 'info',
+    proxyHost: 'linden-house.example',
+    proxyPort: 3672,
+  }),
   integration('matter', 'Matter', 'matter'),
-  integration('zigbee', 'Zigbee', 'zigbee'),
-  integration('zwave', 'Z-Wave', 'zwave'),
-  integration('homeassistant', 'Workshop Server', 'homeassistant'),
-  integration('modbus', 'Old Boiler', 'modbus', {}, false),
+  integration('zigbee', 'Zigbee', 'zigbee', {
+    serialPort: '/dev/ttyUSB0',
+    adapter: 'ezsp',
+    panId: 6754,
+    channel: 15,
+    networkKey: secret(),
+  }),
+  integration('zwave', 'Z-Wave', 'zwave', {
+    serialPort: '/dev/ttyACM0',
+    rfRegion: 'Europe',
+    s0LegacyKey: secret(),
+    s2UnauthenticatedKey: secret(),
+    s2AuthenticatedKey: secret(),
+    s2AccessControlKey: secret(),
+  }),
+  integration('homeassistant', 'Workshop Server', 'homeassistant', {
+    installType: 'network',
+    url: 'http://workshop.home.arpa:8123',
+    accessToken: secret(),
+    verifySsl: true,
+  }),
+  integration('modbus', 'Old Boiler', 'modbus', { address: '192.168.1.31', port: 502 }, false),
+  integration('bacnet', 'Ventilation', 'bacnet', { address: '192.168.1.32', port: 47808 }),
   integration('cameras', 'Cameras', 'cameras'),
   integration('media', 'Media', 'media_player', { spotifyClientId: 'linden-house' }),
   integration('matter-bridge', 'Matter Bridge', 'matter_bridge'),

@@ -1,6 +1,7 @@
+import { devicesOf } from '../devices'
 import type { SentIntegration } from '../home/home'
 import type { Hub } from '../hub'
-import { allow, find, HubError, type Call } from '../http'
+import { allow, bodyOf, find, HubError, type Call } from '../http'
 
 const messages = [
   ['info', 'connection', 'Connection is alive'],
@@ -48,6 +49,17 @@ export function integrations(hub: Hub) {
     emit('integration:updated', integration)
     log(integration.id, ['info', 'connection', 'Connected'])
     return call.json({ success: true })
+  })
+
+  api.get('/integrations/:id/devices', (call) =>
+    call.json({ devices: devicesOf(home, integrationOf(call).id) }),
+  )
+
+  api.put('/integrations/:id', async (call, next) => {
+    const integration = integrationOf(call)
+    const { enabled } = await bodyOf(call)
+    if (enabled === false) integration.connected = false
+    await next()
   })
 
   api.delete('/integrations/:id/devices', (call) => {

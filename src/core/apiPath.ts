@@ -4,14 +4,15 @@
  */
 export function apiPath(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return parts.reduce((path, part, index) => {
-    const value = String(values[index - 1])
-    // "." and ".." survive encoding and would climb out of the path.
-    return (
-      path +
-      (/^\.{1,2}$/.test(value) ? value.replaceAll('.', '%2E') : encodeURIComponent(value)) +
-      part
-    )
+    return path + segment(String(values[index - 1])) + part
   })
+}
+
+function segment(value: string) {
+  // "." and ".." survive encoding and would climb out of the path.
+  if (/^\.{1,2}$/.test(value)) return value.replaceAll('.', '%2E')
+  // Hardware addresses are full of colons, which may stand in a path as they are.
+  return encodeURIComponent(value).replaceAll('%3A', ':')
 }
 
 type QueryValue = string | number | boolean | null | undefined

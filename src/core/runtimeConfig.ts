@@ -10,6 +10,8 @@ export interface RuntimeConfig {
   apiUrl: string
   wsUrl: string
   cloudApiUrl: string
+  /** With it the form of a new camera begins; empty where nobody has set one. */
+  cameraPassword?: string
 }
 
 interface Addresses {
@@ -21,6 +23,7 @@ interface ConfigFile {
   mode?: string
   local?: Addresses
   cloud?: Addresses
+  cameraPassword?: unknown
 }
 
 export const DEFAULT_HUB_PORT = 16161
@@ -40,7 +43,9 @@ export async function loadRuntimeConfig(): Promise<RuntimeConfig> {
   try {
     const signal = AbortSignal.timeout(CONFIG_TIMEOUT)
     const response = await fetch('/config.json', { cache: 'no-cache', signal })
-    loaded = fromFile((await response.json()) as ConfigFile)
+    const file = (await response.json()) as ConfigFile
+    loaded = fromFile(file)
+    if (typeof file.cameraPassword === 'string') loaded.cameraPassword = file.cameraPassword
     applyStoredHub(loaded)
     console.log(`[RuntimeConfig] Mode: ${loaded.mode}`)
     console.log(`[RuntimeConfig] API URL: ${loaded.apiUrl}`)

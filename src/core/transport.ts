@@ -9,11 +9,13 @@ export interface ApiOptions extends RequestInit {
   credential?: 'session' | 'none'
   /** The answer is a file, not text: only plain HTTP can carry it. */
   bytes?: boolean
+  /** The hub works on this for minutes: its answer is waited for, and nothing is sent twice. */
+  slow?: boolean
   /** Hears how much of the body has been sent, from 0 to 1. */
   onUploadProgress?: (fraction: number) => void
 }
 
-/** The refusal of a request. `status` is the hub's, `data` its parsed answer. */
+/** The refusal of a request. `status` is the hub's, `data` its parsed answer, or plain text. */
 export class ApiError extends Error {
   constructor(
     message: string,
@@ -23,6 +25,15 @@ export class ApiError extends Error {
     super(message)
     this.name = 'ApiError'
   }
+}
+
+/** What the hub itself says against a request, where it says anything. */
+export const hubReason = (error: unknown): string | undefined =>
+  error instanceof ApiError ? reasonIn(error.data) : undefined
+
+function reasonIn(answer: unknown): string | undefined {
+  const error = (answer as { error?: unknown } | null)?.error
+  return typeof error === 'string' && error ? error : undefined
 }
 
 const HTML_ANSWER =
@@ -52,7 +63,8 @@ export const apiSend = <T = unknown>(
   method: ChangeMethod,
   path: string,
   record?: object | null,
-): Promise<T> => apiJson<T>(path, { method, body: record && JSON.stringify(record) })
+  options?: Pick<ApiOptions, 'slow'>,
+): Promise<T> => apiJson<T>(path, { ...options, method, body: record && JSON.stringify(record) })
 
 /** Null for an empty body. */
 export async function parseJsonResponse(response: Response): Promise<unknown> {
@@ -62,12 +74,10 @@ export async function parseJsonResponse(response: Response): Promise<unknown> {
     return JSON.parse(text)
   } catch {
     const start = text.trim().slice(0, 80).toLowerCase()
-    throw new ApiError(
-      start.startsWith('<!doctype') || start.startsWith('<html')
-        ? HTML_ANSWER
-        : 'Received invalid JSON from API response.',
-      response.status,
-    )
+    if (start.startsWith('<!doctype') || start.startsWith('<html')) {
+      throw new ApiError(HTML_ANSWER, response.status)
+    }
+    throw new ApiError('Received invalid JSON from API response.', response.status, text)
   }
 }
 
@@ -127,10 +137,8 @@ function send(url: string, options: ApiOptions, token: string | undefined): Prom
 async function refusal(response: Response): Promise<ApiError> {
   try {
     const data = await parseJsonResponse(response)
-    const error = (data as { error?: unknown } | null)?.error
-    const text = typeof error === 'string' ? error : ''
     return new ApiError(
-      text || `API error: ${response.status} ${response.statusText}`,
+      reasonIn(data) ?? `API error: ${response.status} ${response.statusText}`,
       response.status,
       data,
     )

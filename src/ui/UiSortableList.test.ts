@@ -1,4 +1,4 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it } from 'vitest'
 import { h, nextTick, ref, type Component } from 'vue'
 import UiSortableList from './UiSortableList.vue'
@@ -45,7 +45,7 @@ it('moves an item by the keys, which stay with it', async () => {
   expect(wrapper.get('[role=status]').text()).toBe('Kitchen: 3 of 3')
   expect(list.emitted('moved')).toHaveLength(4)
   expect(list.emitted('moved')![0]).toEqual([
-    { item: { id: 'Kitchen', name: 'Kitchen' }, from: 0, to: 1 },
+    { item: { id: 'Kitchen', name: 'Kitchen' }, from: 0, to: 1, byKey: true },
   ])
   wrapper.unmount()
 })
@@ -60,5 +60,41 @@ it('has buttons for screen readers, and holds still while disabled', async () =>
   await nextTick()
   await handle('Attic').trigger('keydown.down')
   expect(names()).toBe('Kitchen,Attic,Hall')
+  wrapper.unmount()
+})
+
+it('gives an item to the next list of its group when it is moved past the end', async () => {
+  const rooms = ref({ Hall: ['Lamp', 'Bell'], Attic: [] as string[] })
+  const told: unknown[] = []
+  const wrapper = mount(
+    () =>
+      Object.entries(rooms.value).map(([name, names]) =>
+        h(UiSortableList as Component, {
+          name,
+          group: 'devices',
+          label: 'id',
+          modelValue: names.map((id) => ({ id })),
+          'onUpdate:modelValue': (next: { id: string }[]) =>
+            Object.assign(rooms.value, { [name]: next.map(({ id }) => id) }),
+          onMoved: ({ item, ...change }: { item: { id: string } }) =>
+            told.push([name, item.id, change]),
+        }),
+      ),
+    { attachTo: document.body },
+  )
+  const handle = (name: string) => wrapper.get(`[data-handle][aria-label*="${name}"]`)
+  await handle('Bell').trigger('keydown.down')
+  await flushPromises()
+  expect(rooms.value).toEqual({ Hall: ['Lamp'], Attic: ['Bell'] })
+  expect(document.activeElement).toBe(handle('Bell').element)
+  await handle('Bell').trigger('keydown.down')
+  await handle('Bell').trigger('keydown.up')
+  await flushPromises()
+  expect(rooms.value).toEqual({ Hall: ['Lamp', 'Bell'], Attic: [] })
+  expect(document.activeElement).toBe(handle('Bell').element)
+  expect(told).toEqual([
+    ['Attic', 'Bell', { from: -1, to: 0, byKey: true }],
+    ['Hall', 'Bell', { from: -1, to: 1, byKey: true }],
+  ])
   wrapper.unmount()
 })

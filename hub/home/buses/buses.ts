@@ -1,14 +1,21 @@
-import type { DatapointSet } from '@/devices/editor/references/datapoints'
+import type { DatapointSet as Linkable } from '@/devices/editor/references/datapoints'
+import type { DatapointSet as Listed } from '@/integrations/datapoints/datapoints'
 import type { SentDevice, SentIntegration, SentRoom } from '../home'
 import { discover } from './homeAssistant'
-import { wire } from './knx'
-import { commission, type MatterNode } from './matter'
+import { wire, type WiredAddress } from './knx'
+import { commission, type SentNode } from './matter'
 import { includeZwave, pairZigbee } from './radio'
+import { boilerRegisters, ventilationObjects } from './registers'
+
+/** The answer to who asks for an integration's datapoints. */
+export type Datapoints = Partial<
+  Omit<Linkable, 'knx'> & Omit<Listed, 'knx'> & { knx: WiredAddress[] }
+>
 
 /** What the integrations of the home reach, by integration id. */
 export interface Buses {
-  datapoints: Map<string, Partial<DatapointSet>>
-  matterNodes: Map<string, MatterNode[]>
+  datapoints: Map<string, Datapoints>
+  matterNodes: Map<string, SentNode[]>
 }
 
 /** Finds what each integration has, and links the values of its devices to it. */
@@ -36,6 +43,12 @@ export function createBuses(
         break
       case 'zigbee':
         buses.datapoints.set(id, { zigbee: pairZigbee(own) })
+        break
+      case 'modbus':
+        buses.datapoints.set(id, { modbus: boilerRegisters() })
+        break
+      case 'bacnet':
+        buses.datapoints.set(id, { bacnet: ventilationObjects() })
         break
     }
   }

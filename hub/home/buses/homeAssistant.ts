@@ -73,7 +73,7 @@ export function discover(devices: SentDevice[], rooms: SentRoom[]): HaEntity[] {
 const stateOf = ({ currentValue }: SentValue) =>
   typeof currentValue === 'boolean' ? (currentValue ? 'on' : 'off') : currentValue
 
-function linkTo(value: SentValue, { id, entityId, domain }: HaEntity, haField: string) {
+export function linkTo(value: SentValue, { id, entityId, domain }: HaEntity, haField: string) {
   const link = { propertyType: 'homeassistant', haEntityId: id, entityId } as const
   const about = { entityId, domain }
   setLink(value, 'status', { ...link, transformerConfig: { ...about, haField } })

@@ -1,7 +1,11 @@
 import type { KnxGroupAddress } from '@/devices/editor/references/datapoints'
+import type { KnxDatapoint } from '@/integrations/datapoints/datapoints'
 import { mappingsOf } from '../deviceClasses'
 import type { SentDevice, SentRoom } from '../home'
 import { setLink } from './links'
+
+/** A group address with what was last heard on it. */
+export type WiredAddress = KnxDatapoint & Pick<KnxGroupAddress, 'groupAddress' | 'knx_address_id'>
 
 /** The main groups of the wiring, by what the devices do. */
 const mains: Record<string, number> = {
@@ -19,28 +23,58 @@ const OTHERS = 6
 const WALL_SWITCHES = 7
 const EXTRA = 8
 
-/** The wiring as its planner handed it over: an address to set each value, and one to read it. */
-export function wire(devices: SentDevice[], rooms: SentRoom[], extra: number): KnxGroupAddress[] {
-  const addresses: KnxGroupAddress[] = []
-  const taken = new Map<string, number>()
+const formats: Record<string, string> = {
+  '1.001': 'Switch',
+  '3.007': 'Dimming control',
+  '5.001': 'Percentage (0..100 %)',
+  '7.600': 'Colour temperature (K)',
+  '9.001': 'Temperature (°C)',
+  '9.004': 'Brightness (lx)',
+  '9.008': 'Air quality (ppm)',
+  '13.013': 'Active energy (kWh)',
+  '14.056': 'Power (W)',
+}
+const CYCLE_SECONDS = 300
 
-  function add(main: number, middle: number, about: Omit<KnxGroupAddress, 'groupAddress'>) {
+/**
+ * The wiring as its planner handed it over: an address to set each value, and one to read it.
+ * `addresses` are those that there are already; the new ones are put behind them.
+ */
+export function wire(
+  devices: SentDevice[],
+  rooms: SentRoom[],
+  extra: number,
+  addresses: WiredAddress[] = [],
+): WiredAddress[] {
+  const taken = new Map<string, number>()
+  const lineOf = (groupAddress: string) => groupAddress.replace(/\/\d+$/, '')
+  const take = (line: string) => taken.set(line, (taken.get(line) ?? 0) + 1)
+  for (const { groupAddress } of addresses) take(lineOf(groupAddress))
+
+  function add(main: number, middle: number, about: Omit<WiredAddress, 'groupAddress'>) {
     const line = `${main}/${middle}`
-    const next = taken.get(line) ?? 0
-    taken.set(line, next + 1)
-    const address = { groupAddress: `${line}/${next}`, ...about }
-    addresses.push({ ...address, knx_address_id: `ga-${address.groupAddress}` })
-    return address
+    const groupAddress = `${line}/${taken.get(line) ?? 0}`
+    take(line)
+    const dptFormat = formats[String(about.dpt)]
+    addresses.push({ groupAddress, ...about, dptFormat, knx_address_id: `ga-${groupAddress}` })
+    return groupAddress
   }
 
   for (const device of devices) {
-    const floor = rooms.find(({ id }) => id === device.roomId)?.floorNumber ?? 0
+    const room = rooms.find(({ id }) => id === device.roomId)
     for (const value of device.values) {
       for (const { referenceType, knxDpt } of mappingsOf(value)) {
         if (referenceType === 'attribute') continue
-        const { groupAddress } = add(mains[device.deviceType ?? ''] ?? OTHERS, floor, {
-          addressName: `${device.deviceName} ${value.name}${referenceType === 'status' ? ' Status' : ''}`,
+        const isStatus = referenceType === 'status'
+        const groupAddress = add(mains[device.deviceType ?? ''] ?? OTHERS, room?.floorNumber ?? 0, {
+          addressName: `${device.deviceName} ${value.name}${isStatus ? ' Status' : ''}`,
           dpt: String(knxDpt),
+          description: room?.roomName,
+          is_read_only: isStatus,
+          read_on_start: isStatus,
+          cyclical_read: isStatus && value.loggingType === 'Analog' ? CYCLE_SECONDS : null,
+          currentValue: value.currentValue,
+          last_updated: value.lastUpdated,
         })
         const dpt = parseInt(String(knxDpt))
         setLink(value, referenceType, { propertyType: 'knx', groupAddress, dpt })

@@ -1,20 +1,26 @@
 import type { MatterProperty } from '@/devices/editor/references/matterNodes'
+import type {
+  MatterAttribute,
+  MatterEndpoint,
+  MatterNode,
+} from '@/integrations/matter/nodes/matterNodes'
 import { mappingsOf } from '../deviceClasses'
 import type { SentDevice } from '../home'
 import { setLink } from './links'
 
-type Property = Omit<MatterProperty, 'nodeLabel' | 'endpointId' | 'endpointNumber'>
+type Property = MatterAttribute & Omit<MatterProperty, 'nodeLabel' | 'endpointId'>
 
-export interface MatterNode {
-  nodeId: string
-  nodeLabel: string
-  endpoints: { endpointId: string; endpointNumber: number; properties: Property[] }[]
+/** A node as this hub sends it: whoever links a device looks for the names of its properties. */
+export interface SentNode extends MatterNode {
+  endpoints: (Omit<MatterEndpoint, 'properties'> & { properties: Property[] })[]
 }
 
 const clusterNames: Record<number, string> = {
   6: 'On/Off',
   8: 'Level Control',
+  29: 'Descriptor',
   40: 'Basic Information',
+  51: 'General Diagnostics',
   258: 'Window Covering',
   513: 'Thermostat',
   768: 'Color Control',
@@ -24,39 +30,115 @@ const clusterNames: Record<number, string> = {
 }
 /** Where makers put what the standard has no place for. */
 const OWN_CLUSTER = 0xfff1fc00
+/** Ids have more digits than a number of JavaScript holds. */
+const FIRST_NODE = 0x5f3a_91c2_0000_0000n
+
+const makers = ['Lindgrove', 'Fernhall', 'Quiet Oak']
+
+const typeIds: Record<string, number> = {
+  switch: 266,
+  climate: 113,
+  thermostat: 769,
+  sensor: 770,
+  binary_sensor: 21,
+}
+
+function typeOf({ deviceType, values }: SentDevice): number | undefined {
+  const has = (key: string) => values.some(({ valueKey }) => valueKey === key)
+  if (deviceType !== 'light') return typeIds[deviceType ?? '']
+  if (has('color')) return 269
+  return has('color_temp') ? 268 : has('brightness') ? 257 : 256
+}
+
+const typeName = ({ deviceType }: SentDevice) =>
+  (deviceType ?? '').replace(
+    /(^|_)([a-z])/g,
+    (_, gap: string, letter: string) => (gap && ' ') + letter.toUpperCase(),
+  )
+
+export const commission = (devices: SentDevice[]): SentNode[] => devices.map(nodeOf)
 
 /** Every device is a node: what it is stands at endpoint 0, what it does at endpoint 1. */
-export const commission = (devices: SentDevice[]): MatterNode[] =>
-  devices.map((device, index) => {
-    const endpointId = `${device.id}/1`
-    device.endpoint = {
-      endpointType: 'matter',
-      endpointLabel: device.deviceName,
-      available: true,
-      protocolEndpointId: endpointId,
-    }
-    return {
-      nodeId: String(index + 1),
-      nodeLabel: device.deviceName,
-      endpoints: [
-        {
-          endpointId: `${device.id}/0`,
-          endpointNumber: 0,
-          properties: ['Vendor Name', 'Product Name', 'Serial Number'].map((propertyName, at) => ({
-            propertyId: `${device.id}/information/${at}`,
-            clusterId: 40,
-            clusterName: clusterNames[40],
-            attributeId: 2 * at + 1,
-            attributeName: propertyName.replace(' ', ''),
-            propertyName,
-            dataType: 'string',
-            isWritable: false,
-          })),
-        },
-        { endpointId, endpointNumber: 1, properties: propertiesOf(device) },
-      ],
-    }
-  })
+export function nodeOf(device: SentDevice, index: number): SentNode {
+  const endpointId = `${device.id}/1`
+  device.endpoint = {
+    endpointType: 'matter',
+    endpointLabel: device.deviceName,
+    available: true,
+    protocolEndpointId: endpointId,
+  }
+  const maker = index % makers.length
+  const about = {
+    vendor_name: makers[maker]!,
+    product_name: `${typeName(device)} M${index + 2}`,
+  }
+  return {
+    node_id: String(FIRST_NODE + BigInt(index + 1)),
+    nodeLabel: device.deviceName,
+    vendorId: 0xfff1 + maker,
+    productId: 0x8000 + index,
+    available: true,
+    commissionedAt: device.createdAt,
+    metadata: {
+      ...about,
+      interview_status: 'complete',
+      endpoints_interviewed: 2,
+      total_endpoints: 2,
+    },
+    endpoints: [
+      endpoint(`${device.id}/0`, 0, 'Root Node', 22, information(device, about)),
+      endpoint(endpointId, 1, typeName(device), typeOf(device), propertiesOf(device)),
+    ],
+  }
+}
+
+function endpoint(
+  endpointId: string,
+  endpointNumber: number,
+  deviceType: string,
+  device_type_id: number | undefined,
+  properties: Property[],
+): SentNode['endpoints'][number] {
+  const clusterIds = [...new Set(properties.map(({ clusterId }) => clusterId))]
+  return {
+    endpointId,
+    endpointNumber,
+    deviceType,
+    metadata: { device_type_id },
+    clusterIds,
+    clusters: Object.fromEntries(
+      clusterIds.flatMap((id) => (clusterNames[id] ? [[id, { name: clusterNames[id] }]] : [])),
+    ),
+    properties,
+  }
+}
+
+function information(
+  { id, createdAt }: SentDevice,
+  { vendor_name, product_name }: { vendor_name: string; product_name: string },
+): Property[] {
+  const facts = [
+    [40, 1, 'Vendor Name', 'string', vendor_name],
+    [40, 3, 'Product Name', 'string', product_name],
+    [40, 15, 'Serial Number', 'string', `LH-${id.length}${id.charCodeAt(0)}-0417`],
+    [29, 0, 'Device Type List', 'list', [{ deviceType: 22, revision: 1 }]],
+    [29, 3, 'Parts List', 'list', [1]],
+    [51, 2, 'Up Time', 'uint64', 1_209_600],
+    [51, 8, 'Test Event Triggers Enabled', 'bool', false],
+  ] as const
+  return facts.map(([clusterId, attributeId, propertyName, dataType, currentValue], at) => ({
+    propertyId: `${id}/information/${at}`,
+    clusterId,
+    clusterName: clusterNames[clusterId],
+    attributeId,
+    attributeName: propertyName.replaceAll(' ', ''),
+    propertyName,
+    dataType,
+    isWritable: false,
+    currentValue,
+    lastUpdated: createdAt,
+  }))
+}
 
 function propertiesOf(device: SentDevice): Property[] {
   return device.values.flatMap((value, index) => {
@@ -78,6 +160,13 @@ function propertiesOf(device: SentDevice): Property[] {
       propertyName: value.name,
       dataType: value.valueType,
       isWritable: value.modeSettable !== false,
+      // What the device says now, whenever the node is read.
+      get currentValue() {
+        return value.currentValue
+      },
+      get lastUpdated() {
+        return value.lastUpdated
+      },
     }
   })
 }

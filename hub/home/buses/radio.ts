@@ -22,10 +22,11 @@ function commandClass({ valueKey, valueType, modeSettable }: SentValue): [number
   return [112, 'Configuration']
 }
 
-export function includeZwave(devices: SentDevice[]): DatapointSet['zwave'] {
+/** The controller itself is node 1. */
+export function includeZwave(devices: SentDevice[], firstNode = 2): DatapointSet['zwave'] {
   const endpoints = devices.map(({ id, deviceName }, index) => ({
     id: `zwave-${id}`,
-    nodeId: index + 2,
+    nodeId: firstNode + index,
     endpointIndex: 0,
     label: deviceName,
   }))
@@ -74,9 +75,9 @@ const clusters: Record<string, [number, string]> = {
   battery: [1, 'Power Configuration'],
 }
 
-export function pairZigbee(devices: SentDevice[]): DatapointSet['zigbee'] {
+export function pairZigbee(devices: SentDevice[], first = 0): DatapointSet['zigbee'] {
   const nodes = devices.map(({ id, deviceName }, index) => ({
-    ieeeAddress: `0x00158d00045f${(0x1a20 + 37 * index).toString(16)}`,
+    ieeeAddress: `0x00158d00045f${(0x1a20 + 37 * (first + index)).toString(16)}`,
     label: deviceName,
     endpoints: [{ id: `zigbee-${id}-1`, endpointNumber: 1 }],
   }))

@@ -180,10 +180,14 @@ const scenes: Record<string, Scene> = {
   },
 }
 
+/** Cameras that people have added see the garden, too. */
+export const viewOf = (cameraId: string) =>
+  Object.hasOwn(scenes, cameraId) ? cameraId : 'garden-camera'
+
 /** What a camera sees at a moment; when it is private, only that there is something. */
 export function drawView(cameraId: string, turn: number, isPrivate = false): Raster {
   const picture = new Raster(VIEW.width, VIEW.height)
-  scenes[cameraId]?.(picture, turn)
+  scenes[viewOf(cameraId)]?.(picture, turn)
   if (isPrivate) picture.coarsen(40)
   return picture
 }

@@ -9,9 +9,10 @@ import { MESSAGE_LIMIT } from '../../../hub/cloud/relay'
 import { startHub, type RunningHub } from '../../../hub/server'
 import { hubOnline } from '../hubEvents'
 import { getRuntimeConfig, loadRuntimeConfig, type RuntimeConfig } from '../runtimeConfig'
-import { apiJson, apiRequest } from '../transport'
+import { apiJson, apiRequest, apiSend } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import { openCloudHub } from './openCloudHub'
+import { createExchange } from './relayFrames'
 import { useWebrtcStore } from './useWebrtcStore'
 
 /* The relay over real data channels: the cloud service, a hub and this client in one process. */
@@ -114,6 +115,29 @@ test('the answer of a large home arrives in one piece', async () => {
   const rooms = 'x'.repeat(MESSAGE_LIMIT / 4)
   hub.faults.fail('GET /rooms', 200, { rooms })
   expect(await apiJson('/rooms')).toEqual({ rooms })
+})
+
+test('what takes the hub minutes is waited for, and never sent a second time', async () => {
+  vi.useFakeTimers()
+  let id = ''
+  const exchange = createExchange((request) => (id = request.id))
+  const patient = exchange.ask({ method: 'POST', path: '/', headers: {} }, true)
+  vi.advanceTimersByTime(600_000)
+  vi.useRealTimers()
+  exchange.hear({ id, body: 'done' })
+  expect(await patient).toMatchObject({ status: 200, body: 'done' })
+
+  await openCloudHub(hub.home.hubId)
+  const path = '/integrations/matter/connection/reconnect'
+  const release = hub.faults.hold(`POST ${path}`)
+  const lost = apiSend('POST', path, null, { slow: true })
+  lost.catch(() => {})
+  // The relay keeps the order: by now the hub has the other one, too.
+  await apiJson('/areas')
+  await cloud.dropRelays()
+  await expect(lost).rejects.toThrow('The connection broke off')
+  release()
+  expect(cloud.journal.of(`POST ${path}`)).toEqual([])
 })
 
 test('a relay that closes is told, and opens anew by itself', async () => {

@@ -26,7 +26,7 @@ const TIMEOUT_MS = 30_000
 interface Waiting {
   resolve: (answer: RelayAnswer) => void
   reject: (error: Error) => void
-  timer: ReturnType<typeof setTimeout>
+  timer?: ReturnType<typeof setTimeout>
 }
 
 /** Matches answers to requests by their id: they come back in any order. */
@@ -40,10 +40,12 @@ export function createExchange(send: (request: RelayRequest) => void) {
     return entry
   }
 
-  function ask(request: Omit<RelayRequest, 'id'>): Promise<RelayAnswer> {
+  /** A slow one has no time limit: it ends with its answer, or with the relay. */
+  function ask(request: Omit<RelayRequest, 'id'>, slow = false): Promise<RelayAnswer> {
     const id = `req_${Date.now()}_${Math.random().toString(36).slice(2, 10)}`
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => take(id)?.reject(new Error('Request timeout')), TIMEOUT_MS)
+      const giveUp = () => take(id)?.reject(new Error('Request timeout'))
+      const timer = slow ? undefined : setTimeout(giveUp, TIMEOUT_MS)
       waiting.set(id, { resolve, reject, timer })
       try {
         send({ id, ...request })

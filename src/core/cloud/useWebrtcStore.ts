@@ -167,9 +167,9 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     else console.warn(`[WebRTC] Unknown channel: ${channel}`)
   }
 
-  async function sendRequest(request: Omit<RelayRequest, 'id'>) {
+  async function sendRequest(request: Omit<RelayRequest, 'id'>, slow?: boolean) {
     if (!peer?.isOpen('request')) throw new Error('Request channel not available')
-    return exchange.ask(request)
+    return exchange.ask(request, slow)
   }
 
   async function sendChunk(channel: RelayChannel, chunk: object): Promise<void> {

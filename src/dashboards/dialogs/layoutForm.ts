@@ -1,6 +1,7 @@
 /** The layouts that this client draws, in the order in which they are offered. */
 export const layoutTypes = [
   { value: 'column', label: 'Column' },
+  { value: 'floorplan', label: 'Floor Plan' },
   { value: 'grid', label: 'Grid' },
 ]
 
@@ -12,13 +13,22 @@ export interface LayoutForm {
   gridColumns: number | null
   gridRows: number | null
   columns: number | null
+  /** The shape of a floor plan: a preset's id, `CUSTOM_RATIO`, or nothing yet. */
+  aspectRatio: string
+  customRatioX: number | null
+  customRatioY: number | null
 }
+
+export const CUSTOM_RATIO = 'custom'
 
 export const emptyLayout = (layoutType: string): LayoutForm => ({
   layoutType,
   gridColumns: 12,
   gridRows: 4,
   columns: 2,
+  aspectRatio: '',
+  customRatioX: 16,
+  customRatioY: 9,
 })
 
 /** The settings of the chosen layout, as the hub stores them. */
@@ -26,5 +36,11 @@ export function layoutConfigOf(form: LayoutForm, maxColumns: number): Record<str
   if (form.layoutType === 'grid') {
     return { columns: limited(form.gridColumns, 12, 12), rows: limited(form.gridRows, 4, 12) }
   }
-  return form.layoutType === 'column' ? { columns: limited(form.columns, 2, maxColumns) } : {}
+  if (form.layoutType === 'column') return { columns: limited(form.columns, 2, maxColumns) }
+  return form.layoutType === 'floorplan' ? ratioOf(form) : {}
+}
+
+function ratioOf({ aspectRatio, customRatioX, customRatioY }: LayoutForm): Record<string, unknown> {
+  if (aspectRatio !== CUSTOM_RATIO) return aspectRatio ? { aspectRatioPresetId: aspectRatio } : {}
+  return { customRatioX: limited(customRatioX, 16, 32), customRatioY: limited(customRatioY, 9, 32) }
 }

@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiJson, apiSend, hubReason } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue, normalizeList } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
@@ -34,6 +34,17 @@ export const updateDevice = async (
   changes: Partial<DeviceForm>,
 ): Promise<Device> =>
   normalizeDevice(await apiSend<object>('PATCH', apiPath`/devices/${deviceId}`, changes))
+
+/** Creates what an editor in mode `add` holds. Answers the device as far as the hub describes it. */
+export async function createDevice(data: DeviceForm): Promise<object> {
+  try {
+    return (await apiSend<object | null>('POST', '/devices', data)) ?? data
+  } catch (error) {
+    const isCreated = error instanceof ApiError && error.status < 300
+    if (isCreated) return data
+    throw new Error(hubReason(error) ?? 'Failed to save device', { cause: error })
+  }
+}
 
 export const deleteDevice = (deviceId: string) => apiSend('DELETE', apiPath`/devices/${deviceId}`)
 

@@ -24,9 +24,14 @@ async function readIntegrationType(id: string): Promise<string> {
 }
 
 /** A device while it is filled in: its form, its class, and its values with their links. */
-export function useDeviceEditor(device: Device | null | undefined, integrationId?: string) {
+export function useDeviceEditor(
+  device: Device | null | undefined,
+  integrationId?: string,
+  roomId?: string,
+) {
   const store = useDeviceClassesStore()
   const form = ref(deviceFormOf(device, integrationId))
+  if (!device) form.value.roomId = roomId || null
   const classId = () => form.value.deviceType
   const settings = () => form.value.settings
   /** What the choice shows while the hub is asked for it. */

@@ -56,6 +56,18 @@ test('rooms stand in their areas; what has none comes last', () => {
   ])
 })
 
+test('where a home is put in order, empty rooms and areas stand there, too', () => {
+  const cellar = normalizeArea({ id: 'cellar', name: 'Cellar', sortOrder: 0 })
+  const home = placesOf([...places.rooms.values()], [...places.areas.values(), cellar])
+  const groups = groupByRooms([], home, { empty: true })
+  expect(groups.map(({ id, rooms }) => [id, rooms.map(({ room }) => room.id)])).toEqual([
+    ['cellar', []],
+    ['ground', ['hall', 'kitchen']],
+    ['gone', ['attic']],
+    ['no-area', ['shed']],
+  ])
+})
+
 test('kinds have an order, and a device without one stands under the last', () => {
   const groups = groupByTypes(devices, places)
   expect(groups.map(({ type }) => type)).toEqual(['light', 'switch', 'strike_lock', 'no-type'])

@@ -8,7 +8,8 @@ import { usualIcons } from '@/devices/model/usualIcons'
 export interface Places {
   rooms: ReadonlyMap<string, Room>
   areas: ReadonlyMap<string, Area>
-  integrations: ReadonlyMap<string, Integration>
+  /** Left out where all devices are of one: a search for its name would find every one of them. */
+  integrations?: ReadonlyMap<string, Integration>
 }
 
 export const NO_AREA = 'no-area'
@@ -20,11 +21,15 @@ const byId = <T extends { id: string }>(records: readonly T[]) =>
 export const placesOf = (
   rooms: readonly Room[],
   areas: readonly Area[],
-  integrations: readonly Integration[],
-): Places => ({ rooms: byId(rooms), areas: byId(areas), integrations: byId(integrations) })
+  integrations?: readonly Integration[],
+): Places => ({
+  rooms: byId(rooms),
+  areas: byId(areas),
+  integrations: integrations && byId(integrations),
+})
 
 export const integrationNameOf = (device: Device, { integrations }: Places) =>
-  integrations.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
+  integrations?.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
 
 /** The devices in whose name, kind, room or integration the text occurs. */
 export function searchDevices(
@@ -37,7 +42,8 @@ export function searchDevices(
   return devices.filter((device) => {
     const { deviceName, deviceControl, deviceType, roomId } = device
     const room = roomId ? (places.rooms.get(roomId)?.roomName ?? 'Unknown Room') : 'No Room'
-    const texts = [deviceName, deviceControl, deviceType, room, integrationNameOf(device, places)]
+    const integration = places.integrations && integrationNameOf(device, places)
+    const texts = [deviceName, deviceControl, deviceType, room, integration]
     return texts.some((item) => item?.toLowerCase().includes(text))
   })
 }
@@ -55,11 +61,18 @@ export interface AreaGroup {
   rooms: RoomGroup[]
 }
 
-export function groupByRooms(devices: readonly Device[], places: Places): AreaGroup[] {
-  const sorted = devices.toSorted((one, other) => (one.sortOrder || 0) - (other.sortOrder || 0))
-  const byRoom = groupRecords(sorted, ({ roomId }) => roomId)
+export const inTheirOrder = (devices: readonly Device[]): Device[] =>
+  devices.toSorted((one, other) => (one.sortOrder || 0) - (other.sortOrder || 0))
+
+/** With `empty` also the rooms and areas in which nothing stands, and always a last group. */
+export function groupByRooms(
+  devices: readonly Device[],
+  places: Places,
+  { empty = false } = {},
+): AreaGroup[] {
+  const byRoom = groupRecords(inTheirOrder(devices), ({ roomId }) => roomId)
   const rooms = [...places.rooms.values()]
-    .filter(({ id }) => byRoom.has(id))
+    .filter(({ id }) => empty || byRoom.has(id))
     .sort(
       (one, other) => one.sortOrder - other.sortOrder || one.roomName.localeCompare(other.roomName),
     )
@@ -73,11 +86,12 @@ export function groupByRooms(devices: readonly Device[], places: Places): AreaGr
     }
     return group
   }
+  if (empty) for (const id of places.areas.keys()) groupOf(id)
   for (const room of rooms) {
-    groupOf(room.areaId || NO_AREA).rooms.push({ room, devices: byRoom.get(room.id)! })
+    groupOf(room.areaId || NO_AREA).rooms.push({ room, devices: byRoom.get(room.id) ?? [] })
   }
   const unassigned = byRoom.get(UNASSIGNED)
-  if (unassigned) groupOf(NO_AREA).unassigned = unassigned
+  if (unassigned || empty) groupOf(NO_AREA).unassigned = unassigned ?? []
 
   return [...groups.values()].sort(
     (one, other) =>
@@ -97,14 +111,15 @@ export interface TypeGroup {
   devices: Device[]
 }
 
-const typeOf = ({ deviceControl }: Device) =>
-  !deviceControl || ['other', 'none'].includes(deviceControl) ? NO_TYPE : deviceControl
+/** The group of a kind of control. */
+export const typeOf = (control: string | undefined) =>
+  !control || ['other', 'none'].includes(control) ? NO_TYPE : control
 
 /** By kind; within a kind the devices follow their areas and rooms. */
 export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
   const roomOf = ({ roomId }: Device) => places.rooms.get(roomId ?? '')
   const areaIdOf = (device: Device) => roomOf(device)?.areaId
-  return [...groupRecords(devices, typeOf)]
+  return [...groupRecords(devices, ({ deviceControl }) => typeOf(deviceControl))]
     .map(([type, ofType]) => ({
       type,
       devices: [...groupRecords(ofType, areaIdOf)]

@@ -4,11 +4,13 @@ type Emit = (event: 'update', told?: string) => void
 
 /**
  * Tells the page that the integration changed, which makes the tab anew. That waits for whoever is
- * typing in another field, and for the tab's other requests: nothing on its way is thrown away.
+ * typing in another field, for the tab's other requests, and where one was refused: neither what is on
+ * its way nor what somebody typed is thrown away.
  */
 export function useTabUpdate(emit: Emit) {
   const instance = getCurrentInstance()
   let requests = 0
+  const holds: (() => boolean)[] = []
   let due: { told?: string } | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -22,7 +24,7 @@ export function useTabUpdate(emit: Emit) {
   }
 
   function settle() {
-    if (!due || requests > 0) return
+    if (!due || requests > 0 || holds.some((isHeld) => isHeld())) return
     if (isTyping()) {
       document.activeElement!.addEventListener('blur', () => setTimeout(settle), { once: true })
       return
@@ -38,6 +40,8 @@ export function useTabUpdate(emit: Emit) {
   })
 
   return {
+    /** For fields that keep what the hub refused. */
+    holdWhile: (isHeld: () => boolean) => holds.push(isHeld),
     /** Runs a request that the tab must live to see the end of. */
     async during<T>(request: Promise<T>): Promise<T> {
       requests++

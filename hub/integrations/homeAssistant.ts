@@ -1,0 +1,136 @@
+import type { HaEntity } from '@/devices/editor/references/datapoints'
+import { isRecord } from '@/core/hubList'
+import { linkTo } from '../home/buses/homeAssistant'
+import { detector, light, socket } from '../home/classes'
+import type { SentDevice } from '../home/home'
+import { device, reading } from '../home/make'
+import type { Hub } from '../hub'
+import { bodyOf, find, HubError, textOf, type Call } from '../http'
+import { addDevice } from './newDevices'
+
+/** How long it takes to ask for everything, and to fetch an image. */
+const DISCOVERY_MS = 1200
+const PULL_MS = 3000
+
+const areaId = (name: string) => name.toLowerCase().replaceAll(/\W+/g, '_')
+
+/** The Home Assistant that an integration is connected to, and the container that could run one. */
+export function homeAssistant(hub: Hub) {
+  const { api, home, emit, after } = hub
+  const container = { exists: true, running: false, status: 'Exited (0) 3 days ago' }
+  const pause = (ms: number) => new Promise<void>((resolve) => after(ms, resolve))
+
+  const integrationOf = (call: Call) =>
+    find(home.integrations, call.req.param('id') ?? '', 'Integration')
+
+  const entitiesOf = (call: Call): HaEntity[] =>
+    home.buses.datapoints.get(integrationOf(call).id)?.homeassistant ?? []
+
+  const sent = (entities: HaEntity[]) =>
+    entities.map((entity) => ({
+      ...entity,
+      haAreaId: entity.haAreaName && areaId(entity.haAreaName),
+    }))
+
+  api.get('/integrations/:id/ha/info', (call) => {
+    if (!integrationOf(call).connected) throw new HubError(503, 'Home Assistant does not answer')
+    return call.json({ location_name: 'Workshop', version: '2026.11.3' })
+  })
+
+  api.post('/integrations/:id/ha/test-connection', async (call) => {
+    const body = await bodyOf(call)
+    const url = textOf(body, 'url')
+    if (!/^https?:\/\/[^/\s]+/.test(url)) throw new HubError(400, 'This is no address of a server')
+    if (textOf(body, 'accessToken').length < 20) {
+      throw new HubError(502, 'Home Assistant refused the token')
+    }
+    return call.json({ message: 'Connected to Workshop (2026.11.3)' })
+  })
+
+  api.post('/integrations/:id/ha/reconnect', (call) => {
+    const integration = integrationOf(call)
+    if (!integration.enabled) throw new HubError(409, 'This integration is switched off')
+    integration.connected = true
+    emit('integration:updated', integration)
+    return call.json({ success: true })
+  })
+
+  api.get('/integrations/:id/ha/entities', (call) => call.json(sent(entitiesOf(call))))
+  api.post('/integrations/:id/ha/discover', async (call) => {
+    const entities = sent(entitiesOf(call))
+    await pause(DISCOVERY_MS)
+    return call.json({ entities })
+  })
+
+  api.post('/integrations/:id/ha/create-devices', async (call) => {
+    const { id: integrationId } = integrationOf(call)
+    const known = entitiesOf(call)
+    const { entityIds, roomMapping } = await bodyOf(call)
+    if (!Array.isArray(entityIds)) throw new HubError(400, 'entityIds must be a list')
+    const answer = { created: [] as string[], skipped: [] as string[], errors: [] as object[] }
+    for (const entityId of entityIds.map(String)) {
+      const entity = known.find((item) => item.entityId === entityId)
+      const made = entity && deviceOf(entity)
+      if (!entity || !made) {
+        answer.errors.push({ entityId, error: 'Nothing can be made of this entity' })
+      } else if (home.devices.some((own) => isLinked(own, entity))) answer.skipped.push(entityId)
+      else {
+        const rooms = isRecord(roomMapping) ? roomMapping : {}
+        const roomId = rooms[areaId(entity.haAreaName ?? '')]
+        for (const value of made.values) linkTo(value, entity, 'state')
+        const room = roomId ? find(home.rooms, String(roomId), 'Room') : null
+        addDevice(hub, { ...made, integrationId, roomId: room?.id ?? null })
+        answer.created.push(made.id)
+      }
+    }
+    return call.json(answer)
+  })
+
+  api.get('/integrations/:id/ha/docker/status', (call) => {
+    integrationOf(call)
+    return call.json({ ...container, image: 'home-assistant/home-assistant:stable' })
+  })
+  api.post('/integrations/:id/ha/docker/:action', async (call) => {
+    integrationOf(call)
+    switch (call.req.param('action')) {
+      case 'start':
+        Object.assign(container, { exists: true, running: true, status: 'Up 1 second' })
+        return call.json({ message: 'Container started' })
+      case 'stop':
+        Object.assign(container, { running: false, status: 'Exited (0) 1 second ago' })
+        return call.json({ message: 'Container stopped' })
+      case 'update':
+        await pause(PULL_MS)
+        return call.json({ message: 'The image is up to date' })
+      default:
+        throw new HubError(404, 'There is no such call')
+    }
+  })
+}
+
+const isLinked = ({ values }: SentDevice, { id }: HaEntity) =>
+  values.some(
+    ({ statusReference }) => isRecord(statusReference) && statusReference.propertyId === id,
+  )
+
+/** The device that an entity makes; nothing for what isn't one. */
+function deviceOf({ entityId, domain, friendlyName, state }: HaEntity): SentDevice | undefined {
+  const id = `ha-${entityId.replaceAll(/\W+/g, '-')}`
+  const name = friendlyName ?? entityId
+  const on = state === 'on'
+  switch (domain) {
+    case 'light':
+      return light(id, name, on)
+    case 'switch':
+    case 'input_boolean':
+      return socket(id, name, 'power', on)
+    case 'binary_sensor':
+      return detector(id, name, null, on)
+    case 'sensor':
+      return Number.isNaN(Number(state))
+        ? undefined
+        : device('sensor', id, name, {}, reading('value', 'Value', Number(state), null, 1))
+    default:
+      return undefined
+  }
+}

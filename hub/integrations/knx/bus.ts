@@ -1,0 +1,130 @@
+import type { WiredAddress } from '../../home/buses/knx'
+import type { SentDevice, SentIntegration, SentValue } from '../../home/home'
+import type { Hub } from '../../hub'
+import { encode } from './encoding'
+
+export interface Telegram {
+  integration: SentIntegration
+  /** The individual address of who sends. */
+  source: string
+  address: WiredAddress
+  apci: 'Write' | 'Read' | 'Response'
+  value?: unknown
+}
+
+export type KnxBus = ReturnType<typeof knxBus>
+
+const LOAD_STEP_MS = 50
+const ROUTINE_MS = 3000
+
+/** Who speaks on the wires: the hub, the devices as their values change, and the wall switches. */
+export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
+  const { home } = hub
+  const buses = () => home.integrations.filter(({ integrationType }) => integrationType === 'knx')
+  const addressesOf = (id: string) => home.buses.datapoints.get(id)?.knx ?? []
+
+  const own = ({ config }: SentIntegration) => String(config?.physicalAddress ?? '1.1.1')
+  const sourceOf = (device?: SentDevice) =>
+    device ? `1.1.${10 + (home.devices.indexOf(device) % 240)}` : '1.1.250'
+
+  /** An address that no plan names can be spoken to as well. */
+  const find = (id: string, groupAddress: string): WiredAddress =>
+    addressesOf(id).find((address) => address.groupAddress === groupAddress) ?? { groupAddress }
+
+  function send(telegram: Telegram) {
+    if (!telegram.integration.connected || !telegram.integration.enabled) return
+    const { address, apci, value } = telegram
+    if (apci !== 'Read') {
+      address.currentValue = value
+      address.last_updated = new Date().toISOString()
+    }
+    hear(telegram)
+  }
+
+  /** Which value of a device is set, or told, by an address. */
+  function linkOf(id: string, groupAddress: string) {
+    for (const device of home.devices) {
+      if (device.integrationId !== id) continue
+      for (const value of device.values) {
+        for (const side of ['control', 'status'] as const) {
+          if (addressIn(value, side) === groupAddress) return { device, value, side }
+        }
+      }
+    }
+  }
+
+  function answer(integration: SentIntegration, address: WiredAddress) {
+    if (address.currentValue === undefined || address.currentValue === null) return
+    const source = sourceOf(linkOf(integration.id, address.groupAddress)?.device)
+    send({ integration, source, address, apci: 'Response', value: address.currentValue })
+  }
+
+  function read(integration: SentIntegration, address: WiredAddress) {
+    send({ integration, source: own(integration), address, apci: 'Read' })
+    answer(integration, address)
+  }
+
+  function speak(
+    deviceId: string | undefined,
+    say: (device: SentDevice, on: SentIntegration) => void,
+  ) {
+    const device = home.devices.find(({ id }) => id === deviceId)
+    const integration = buses().find(({ id }) => id === device?.integrationId)
+    if (device && integration) say(device, integration)
+  }
+
+  hub.inside.on('command', (deviceId, valueKey, wish) =>
+    speak(deviceId, (device, integration) => {
+      const value = device.values.find((item) => item.valueKey === valueKey)
+      const wanted = value && addressIn(value, 'control')
+      if (!wanted) return
+      const address = find(integration.id, wanted)
+      send({ integration, source: own(integration), address, apci: 'Write', value: wish })
+    }),
+  )
+  hub.inside.on('value', (value) => {
+    const told = addressIn(value, 'status')
+    if (!told) return
+    speak(value.deviceId, (device, integration) => {
+      const address = find(integration.id, told)
+      const source = sourceOf(device)
+      send({ integration, source, address, apci: 'Write', value: value.currentValue })
+    })
+  })
+
+  /** Somebody asks for a value, somebody presses a switch that moves nothing here. */
+  let turn = 0
+  function chatter(count: number) {
+    for (const integration of buses()) {
+      const addresses = addressesOf(integration.id)
+      for (let told = 0; told < count && addresses.length > 0; told++) {
+        const address = addresses[(turn += 7) % addresses.length]!
+        const isDevices = address.is_read_only !== undefined
+        if (!isDevices || turn % 3 > 0) {
+          const value = isDevices ? address.currentValue : turn % 2 === 0
+          const source = sourceOf(linkOf(integration.id, address.groupAddress)?.device)
+          send({ integration, source, address, apci: 'Write', value })
+        } else read(integration, address)
+      }
+    }
+  }
+  if (hub.drift) hub.every(ROUTINE_MS, () => chatter(1))
+  if (hub.busLoad) {
+    let owed = 0
+    hub.every(LOAD_STEP_MS, () => {
+      owed += (hub.busLoad * LOAD_STEP_MS) / 1000
+      chatter(Math.floor(owed))
+      owed %= 1
+    })
+  }
+
+  return { find, linkOf, send, read, own }
+}
+
+function addressIn(value: SentValue, side: 'control' | 'status'): string | undefined {
+  const link = value[`${side}Knx`] as { groupAddress?: string } | undefined
+  return link?.groupAddress
+}
+
+export const payloadOf = ({ apci, address, value }: Telegram) =>
+  apci === 'Read' ? '' : encode(address.dpt ?? address.dptType ?? undefined, value).toString('hex')

@@ -1,0 +1,94 @@
+import { randomBytes } from 'node:crypto'
+import type { Hub } from '../../hub'
+import { allow, bodyOf, find, HubError, textOf, type Call } from '../../http'
+import { accepted } from '../../devices'
+import { knxBus } from './bus'
+import { valueFrom } from './encoding'
+import { knxMonitors } from './monitors'
+import { importProject } from './project'
+
+const SEARCH_MS = 1200
+const TOKEN_MINUTES = 15
+const scopes = ['knx:remote', 'knx:read-only', 'knx:full-access']
+
+/** What only a KNX installation answers: its bus, its project, its access from outside. */
+export function knx(hub: Hub) {
+  const { api, home } = hub
+  const bus = knxBus(hub, knxMonitors(hub))
+
+  function wiringOf(call: Call) {
+    const integration = find(home.integrations, call.req.param('id') ?? '', 'Integration')
+    if (integration.integrationType !== 'knx') {
+      throw new HubError(400, `${integration.integrationName} is no KNX installation`)
+    }
+    return integration
+  }
+
+  async function addressed(call: Call) {
+    const integration = wiringOf(call)
+    if (!integration.enabled || !integration.connected) {
+      throw new HubError(409, `${integration.integrationName} is not connected`)
+    }
+    const body = await bodyOf(call)
+    const groupAddress = textOf(body, 'groupAddress').trim()
+    const [main, middle, sub] = /^\d+\/\d+\/\d+$/.test(groupAddress)
+      ? groupAddress.split('/').map(Number)
+      : []
+    if (main === undefined || main > 31 || middle! > 7 || sub! > 255) {
+      throw new HubError(400, 'A group address looks like 1/2/3')
+    }
+    return { integration, body, address: bus.find(integration.id, groupAddress) }
+  }
+
+  api.post('/integrations/:id/write', async (call) => {
+    const { integration, body, address } = await addressed(call)
+    const dpt = body.dpt ? textOf(body, 'dpt') : (address.dpt ?? address.dptType ?? undefined)
+    const typed = valueFrom(textOf(body, 'value'), dpt)
+    const link = bus.linkOf(integration.id, address.groupAddress)
+    if (link?.side === 'control') {
+      home.command(link.device.id, link.value.valueKey, accepted(link.value, typed))
+    } else if (link) home.setValue(link.device.id, link.value.valueKey, typed)
+    else
+      bus.send({ integration, source: bus.own(integration), address, apci: 'Write', value: typed })
+    return call.json({ success: true })
+  })
+
+  api.post('/integrations/:id/read', async (call) => {
+    const { integration, address } = await addressed(call)
+    bus.read(integration, address)
+    return call.json({ success: true })
+  })
+
+  api.get('/system/network-interfaces', (call) => {
+    allow(call, 'installer')
+    return call.json([
+      { value: '', label: 'Auto (let driver choose)' },
+      { value: 'eth0', label: 'eth0 (192.168.1.10)' },
+      { value: 'wlan0', label: 'wlan0 (192.168.1.11)' },
+    ])
+  })
+
+  api.post('/integrations/:id/knx/discover', async (call) => {
+    wiringOf(call)
+    if (hub.drift) await new Promise<void>((resolve) => hub.after(SEARCH_MS, resolve))
+    return call.json({
+      interfaces: [
+        { name: 'Distribution Board', ip: '192.168.1.20', port: 3671, mac: '00:24:6D:01:4A:7C' },
+        { name: 'Garage', ip: '192.168.1.21', port: 3671 },
+      ],
+    })
+  })
+
+  api.post('/integrations/:id/ets-import', async (call) => {
+    const { id } = wiringOf(call)
+    return call.json(await importProject(hub, id, (await call.req.parseBody()).file))
+  })
+
+  api.post('/integrations/:id/remote-access/token', async (call) => {
+    wiringOf(call)
+    const scope = textOf(await bodyOf(call), 'scope')
+    if (!scopes.includes(scope)) throw new HubError(400, `There is no scope "${scope}"`)
+    const expiresAt = new Date(Date.now() + TOKEN_MINUTES * 60_000).toISOString()
+    return call.json({ token: randomBytes(32).toString('base64url'), expiresAt })
+  })
+}

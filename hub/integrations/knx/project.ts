@@ -1,0 +1,57 @@
+import type { EtsImportResult } from '@/integrations/knx/settings/etsImport'
+import { wire } from '../../home/buses/knx'
+import { cover, light } from '../../home/classes'
+import { settingsOf } from '../../home/deviceClasses'
+import type { SentDevice } from '../../home/home'
+import type { Hub } from '../../hub'
+import { HubError } from '../../http'
+
+const MOST_BYTES = 100 * 1024 ** 2
+/** A project is an archive, and begins as all of them do. */
+const ARCHIVE = 'PK'
+
+/** What the planner added since the house was wired. */
+const planned = (integrationId: string): SentDevice[] =>
+  [
+    light('attic-light', 'Attic Light', false, { brightness: 80 }),
+    light('cellar-light', 'Cellar Light', false),
+    cover('attic-blind', 'Attic Blind', 0),
+  ].map((device) => ({ ...device, integrationId }))
+
+/** Takes a project over: what it has beyond the home is added, the rest stays as it is. */
+export async function importProject(
+  { home, emit }: Hub,
+  integrationId: string,
+  file: unknown,
+): Promise<EtsImportResult> {
+  if (!(file instanceof File)) throw new HubError(400, 'file is required')
+  if (file.size > MOST_BYTES) throw new HubError(413, 'This project is too large')
+  if ((await file.slice(0, 2).text()) !== ARCHIVE) {
+    throw new HubError(422, `${file.name} is not an ETS project`)
+  }
+  const known = home.devices.filter((device) => device.integrationId === integrationId)
+  const added = planned(integrationId).filter(
+    ({ id }) => !home.devices.some((device) => device.id === id),
+  )
+  const addresses = wire(added, [], 0, home.buses.datapoints.get(integrationId)?.knx)
+  home.buses.datapoints.set(integrationId, { knx: addresses })
+  for (const device of added) {
+    const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    if (plan) device.settings = settingsOf(device, plan)
+    home.devices.push(device)
+    emit('device:created', device)
+  }
+  return {
+    stats: {
+      totalGroupAddresses: addresses.length,
+      devicesCreated: added.length,
+      devicesUpdated: known.length,
+    },
+    devices: [...added, ...known].map(({ id, deviceName, deviceType }) => ({
+      id,
+      deviceName,
+      category: String(deviceType).replace('_', ' '),
+    })),
+    createdDeviceIds: added.map(({ id }) => id),
+  }
+}

@@ -1,0 +1,114 @@
+import { randomInt } from 'node:crypto'
+import { nodeOf, type SentNode } from '../../home/buses/matter'
+import { air, detector, light, socket } from '../../home/classes'
+import { settingsOf } from '../../home/deviceClasses'
+import type { SentDevice } from '../../home/home'
+import type { Hub } from '../../hub'
+import { HubError } from '../../http'
+
+/** What can still be taken in: each code brings the next of these. */
+const newcomers: (() => SentDevice)[] = [
+  () => detector('terrace-door-contact', 'Terrace Door Contact', 'sensor_door'),
+  () => light('guest-lamp', 'Guest Lamp', false, { brightness: 60, kelvin: 2700 }),
+  () => socket('coffee-machine', 'Coffee Machine', 'coffee_maker', false),
+]
+
+/** The nodes of one controller, and the devices of the home that follow from them. */
+export function createNetwork({ home, emit }: Hub, integrationId: string) {
+  const nodes = home.buses.matterNodes.get(integrationId) ?? []
+  home.buses.matterNodes.set(integrationId, nodes)
+  /** What a node turns out to be, by the id of its endpoint: also after its device was deleted. */
+  const known = new Map<string, SentDevice>()
+  for (const device of home.devices) {
+    if (device.integrationId === integrationId) known.set(`${device.id}/1`, device)
+  }
+  /** Endpoints that have not been read yet, by node. */
+  const unread = new Map<string, SentNode['endpoints']>()
+  let taken = 0
+
+  const devicesOf = (node: SentNode) => {
+    const ids = new Set(node.endpoints.map(({ endpointId }) => endpointId))
+    return home.devices.filter(({ id }) => ids.has(`${id}/1`))
+  }
+
+  function add(device: SentDevice): SentNode {
+    device.integrationId = integrationId
+    device.createdAt = device.updatedAt = new Date().toISOString()
+    const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
+    if (plan) device.settings = settingsOf(device, plan)
+    const node = nodeOf(device, nodes.length)
+    known.set(`${device.id}/1`, device)
+    nodes.push(node)
+    return node
+  }
+
+  function removeDevices(node: SentNode): number {
+    const gone = devicesOf(node)
+    for (const device of gone) {
+      home.devices.splice(home.devices.indexOf(device), 1)
+      emit('device:deleted', { id: device.id })
+    }
+    return gone.length
+  }
+
+  function createDevices(node: SentNode): SentDevice[] {
+    const made = node.endpoints.flatMap(({ endpointId }) => {
+      const device = known.get(endpointId)
+      return device && !home.devices.includes(device) ? [device] : []
+    })
+    for (const device of made) {
+      home.devices.push(device)
+      emit('device:created', device)
+    }
+    return made
+  }
+
+  return {
+    nodes,
+    createDevices,
+
+    /** Two nodes that need somebody: one has not been read yet, one is out of reach. */
+    addTroubled() {
+      const sensor = add(air('attic-climate', 'Attic Climate'))
+      unread.set(sensor.node_id, sensor.endpoints)
+      sensor.endpoints = []
+      sensor.metadata = { ...sensor.metadata, interview_status: 'failed', endpoints_interviewed: 0 }
+      const plug = add(socket('shed-pump', 'Shed Pump', 'water_pump', false))
+      Object.assign(plug, {
+        endpoints: [],
+        available: false,
+        metadata: { interview_status: 'failed' },
+      })
+    },
+
+    takeIn(): SentDevice[] {
+      const make = newcomers[taken++]
+      if (!make) throw new HubError(504, 'No device answers to this code')
+      return createDevices(add(make()))
+    },
+
+    interview(node: SentNode) {
+      if (!node.available) throw new HubError(504, 'The node does not answer')
+      const previousDeviceCount = removeDevices(node)
+      node.endpoints = unread.get(node.node_id) ?? node.endpoints
+      unread.delete(node.node_id)
+      node.metadata = { ...node.metadata, interview_status: 'complete', endpoints_interviewed: 2 }
+      return { previousDeviceCount, made: createDevices(node) }
+    },
+
+    remove(node: SentNode) {
+      removeDevices(node)
+      nodes.splice(nodes.indexOf(node), 1)
+    },
+  }
+}
+
+export type MatterNetwork = ReturnType<typeof createNetwork>
+
+const hexOf = (digits: number) =>
+  Array.from({ length: digits }, () => randomInt(16).toString(16))
+    .join('')
+    .toUpperCase()
+
+/** A fabric of its own, as each controller makes one. */
+export const newFabric = () => ({ fabricId: hexOf(16), compressedFabricId: hexOf(16) })

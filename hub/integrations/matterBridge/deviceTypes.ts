@@ -1,0 +1,65 @@
+import type {
+  BridgeDeviceType,
+  ValueMapping,
+} from '@/integrations/matter-bridge/devices/bridgeDevices'
+import { matterPlaces } from '../../home/deviceClasses'
+import type { SentDevice } from '../../home/home'
+
+const types: [type: string, label: string, category: string, ...valueKeys: string[]][] = [
+  ['OnOffLight', 'On/Off Light', 'Lighting', 'on_off'],
+  ['DimmableLight', 'Dimmable Light', 'Lighting', 'on_off', 'brightness'],
+  [
+    'ColorTemperatureLight',
+    'Color Temperature Light',
+    'Lighting',
+    'on_off',
+    'brightness',
+    'color_temp',
+  ],
+  ['OnOffPlugInUnit', 'Plug-in Unit', 'Power', 'on_off'],
+  ['WindowCovering', 'Window Covering', 'Shading', 'position', 'tilt'],
+  ['Thermostat', 'Thermostat', 'Climate', 'current_temperature', 'target_temperature'],
+  ['TemperatureSensor', 'Temperature Sensor', 'Sensors', 'temperature'],
+  ['HumiditySensor', 'Humidity Sensor', 'Sensors', 'humidity'],
+  ['OccupancySensor', 'Occupancy Sensor', 'Sensors', 'occupancy'],
+]
+const measured = /temperature$|humidity|occupancy/
+
+/** What the bridge can pass a device off as. */
+export const deviceTypes: BridgeDeviceType[] = types.map(
+  ([type, label, category, ...valueKeys]) => ({
+    type,
+    label,
+    category,
+    defaultMappings: valueKeys.map((valueKey) => {
+      const [matterClusterId, matterAttributeId] = matterPlaces[valueKey]!
+      const isMeasured = measured.test(valueKey) && valueKey !== 'target_temperature'
+      const direction = isMeasured ? 'to_matter' : 'bidirectional'
+      return { valueKey, matterClusterId, matterAttributeId, direction }
+    }),
+  }),
+)
+
+const byClass: Record<string, string> = {
+  switch: 'OnOffPlugInUnit',
+  cover: 'WindowCovering',
+  shade_tilt: 'WindowCovering',
+  climate: 'Thermostat',
+  thermostat: 'Thermostat',
+  sensor: 'TemperatureSensor',
+}
+
+/** The type that suits a device best, where there is one: locks and alarms stay at home. */
+export function typeFor({ deviceType, values }: SentDevice): string | undefined {
+  const has = (key: string) => values.some(({ valueKey }) => valueKey === key)
+  if (deviceType === 'binary_sensor') return has('occupancy') ? 'OccupancySensor' : undefined
+  if (deviceType !== 'light') return byClass[deviceType ?? '']
+  if (has('color_temp')) return 'ColorTemperatureLight'
+  return has('brightness') ? 'DimmableLight' : 'OnOffLight'
+}
+
+export const mappingsFor = (type: string, { values }: SentDevice): ValueMapping[] =>
+  (deviceTypes.find((item) => item.type === type)?.defaultMappings ?? []).flatMap((mapping) => {
+    const value = values.find(({ valueKey }) => valueKey === mapping.valueKey)
+    return value ? [{ ...mapping, valueId: value.id, transformerConfig: null }] : []
+  })

@@ -1,0 +1,213 @@
+import { randomUUID } from 'node:crypto'
+import type { BridgeDevice, ValueMapping } from '@/integrations/matter-bridge/devices/bridgeDevices'
+import { isPasscode, newPasscode } from '@/integrations/matter-bridge/settings/passcode'
+import { isRecord } from '@/core/hubList'
+import type { SentDevice, SentIntegration } from '../../home/home'
+import type { Hub } from '../../hub'
+import { bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from '../../http'
+import { deviceTypes, mappingsFor, typeFor } from './deviceTypes'
+
+type Entry = Omit<BridgeDevice, 'device'>
+
+interface Bridge {
+  entries: Entry[]
+  endpoints: number
+  /** Other controllers that have paired with it. */
+  fabrics: number
+}
+
+const SHOWN_AT_FIRST = ['living-ceiling', 'floor-lamp', 'kitchen-ceiling', 'awning', 'bedroom-ac']
+
+/** Lends devices of the home to other Matter controllers. */
+export function matterBridge({ api, home, emit }: Hub) {
+  const bridges = new Map<string, Bridge>()
+
+  for (const integration of home.integrations) {
+    if (integration.integrationType !== 'matter_bridge') continue
+    start(integration)
+    const bridge = bridgeOf(integration.id)
+    bridge.fabrics = 2
+    for (const id of SHOWN_AT_FIRST) {
+      const device = home.devices.find((item) => item.id === id)
+      if (device) add(bridge, device)
+    }
+  }
+
+  /** Each bridge has a passcode of its own from the beginning. */
+  function start(integration: SentIntegration) {
+    const bridgeName = integration.integrationName
+    const fresh = { bridgeName, port: 5541, discriminator: 3841, passcode: newPasscode() }
+    integration.config = { ...fresh, ...(integration.config as object) }
+    integration.connected = integration.enabled === true
+  }
+
+  function bridgeOf(id: string): Bridge {
+    const bridge = bridges.get(id) ?? { entries: [], endpoints: 1, fabrics: 0 }
+    bridges.set(id, bridge)
+    return bridge
+  }
+
+  function add(bridge: Bridge, device: SentDevice, type = typeFor(device) ?? ''): Entry {
+    const entry = {
+      id: randomUUID(),
+      deviceId: device.id,
+      matterDeviceType: type,
+      endpointIndex: ++bridge.endpoints,
+      enabled: true,
+      valueMappings: mappingsFor(type, device),
+    }
+    bridge.entries.push(entry)
+    return entry
+  }
+
+  const integrationOf = (call: Call): SentIntegration =>
+    find(home.integrations, call.req.param('id') ?? '', 'Integration')
+
+  const about = ({ deviceName, deviceType, deviceControl, values }: SentDevice) => ({
+    deviceName,
+    deviceType,
+    deviceControl,
+    deviceValues: values.map(({ id, valueKey, name }) => ({ id, valueKey, name })),
+  })
+
+  const sent = (entry: Entry) => {
+    const device = home.devices.find(({ id }) => id === entry.deviceId)
+    return { ...entry, device: device && about(device) }
+  }
+
+  const eligible = ({ entries }: Bridge) =>
+    home.devices.filter(
+      (device) => typeFor(device) && !entries.some(({ deviceId }) => deviceId === device.id),
+    )
+
+  function running(call: Call): Bridge {
+    const { id, enabled } = integrationOf(call)
+    if (!enabled) throw new HubError(409, 'The bridge is not running')
+    return bridgeOf(id)
+  }
+
+  api.post('/integrations', async (call, next) => {
+    const { integrationType } = await bodyOf(call)
+    await next()
+    const made = home.integrations.at(-1)
+    if (integrationType !== 'matter_bridge' || !made || !call.res.ok) return
+    start(made)
+    emit('integration:updated', made)
+  })
+
+  api.put('/integrations/:id', async (call, next) => {
+    const integration = integrationOf(call)
+    if (integration.integrationType !== 'matter_bridge') return next()
+    const { config } = await bodyOf(call)
+    if (isRecord(config)) {
+      numberIn(config, 'port', 1024, 65535)
+      numberIn(config, 'discriminator', 0, 4095)
+      if (!isPasscode(config.passcode))
+        throw new HubError(400, 'This passcode is too easy to guess')
+    }
+    await next()
+    integration.connected = integration.enabled === true
+  })
+
+  api.get('/integrations/:id/matter-bridge/status', (call) => {
+    const { id, enabled, config } = integrationOf(call)
+    const { entries, fabrics } = bridgeOf(id)
+    const { passcode, discriminator } = config as { passcode: number; discriminator: number }
+    const digits = `${3 + (discriminator % 5)}${String(discriminator).padStart(2, '0').slice(-2)}${String(passcode).padStart(8, '0')}`
+    return call.json({
+      running: enabled,
+      commissioned: fabrics > 0,
+      fabricCount: fabrics,
+      deviceCount: entries.filter((entry) => entry.enabled).length,
+      qrCode: `MT:${(BigInt(digits) * 7919n).toString(36).toUpperCase().padStart(19, '0')}`,
+      pairingCode: digits,
+    })
+  })
+
+  api.get('/integrations/:id/matter-bridge/device-types', (call) => call.json(deviceTypes))
+
+  api.get('/integrations/:id/matter-bridge/eligible-devices', (call) =>
+    call.json(
+      eligible(bridgeOf(integrationOf(call).id)).map((device) => ({
+        id: device.id,
+        ...about(device),
+        integration: home.integrations.find(({ id }) => id === device.integrationId),
+        room: home.rooms.find(({ id }) => id === device.roomId),
+      })),
+    ),
+  )
+
+  api.get('/integrations/:id/matter-bridge/devices', (call) =>
+    call.json(bridgeOf(integrationOf(call).id).entries.map(sent)),
+  )
+
+  api.post('/integrations/:id/matter-bridge/devices', async (call) => {
+    const bridge = bridgeOf(integrationOf(call).id)
+    const body = await bodyOf(call)
+    const device = find(home.devices, textOf(body, 'deviceId'), 'Device')
+    if (bridge.entries.some(({ deviceId }) => deviceId === device.id)) {
+      throw new HubError(409, `${device.deviceName} is on the bridge already`)
+    }
+    const entry = add(bridge, device, knownType(body))
+    const mappings = mappingsIn(body)
+    if (mappings.length > 0) entry.valueMappings = mappings
+    return call.json(sent(entry), 201)
+  })
+
+  api.get('/integrations/:id/matter-bridge/devices/:entry', (call) =>
+    call.json(sent(entryOf(call))),
+  )
+
+  api.put('/integrations/:id/matter-bridge/devices/:entry', async (call) => {
+    const entry = entryOf(call)
+    const body = await bodyOf(call)
+    if ('enabled' in body) entry.enabled = flagOf(body, 'enabled')
+    if ('matterDeviceType' in body) entry.matterDeviceType = knownType(body)
+    if ('valueMappings' in body) entry.valueMappings = mappingsIn(body)
+    return call.json(sent(entry))
+  })
+
+  api.delete('/integrations/:id/matter-bridge/devices/:entry', (call) => {
+    const { entries } = bridgeOf(integrationOf(call).id)
+    entries.splice(entries.indexOf(entryOf(call)), 1)
+    return call.json({ success: true })
+  })
+
+  api.post('/integrations/:id/matter-bridge/sync', (call) => {
+    const bridge = running(call)
+    const skipped = bridge.entries.length
+    const created = eligible(bridge).map((device) => add(bridge, device)).length
+    return call.json({ created, updated: 0, skipped, errors: [] })
+  })
+
+  api.post('/integrations/:id/matter-bridge/commissioning/open', (call) => {
+    running(call)
+    return call.json({ success: true })
+  })
+
+  api.post('/integrations/:id/matter-bridge/commissioning/reset', (call) => {
+    running(call).fabrics = 0
+    return call.json({ success: true })
+  })
+
+  const entryOf = (call: Call) =>
+    find(bridgeOf(integrationOf(call).id).entries, call.req.param('entry') ?? '', 'Bridged device')
+}
+
+function knownType(body: Record<string, unknown>): string {
+  const type = textOf(body, 'matterDeviceType')
+  if (!deviceTypes.some((known) => known.type === type)) {
+    throw new HubError(400, 'There is no such Matter device type')
+  }
+  return type
+}
+
+function mappingsIn({ valueMappings }: Record<string, unknown>): ValueMapping[] {
+  if (!Array.isArray(valueMappings) || !valueMappings.every(isRecord)) {
+    throw new HubError(400, 'valueMappings must be a list')
+  }
+  if (valueMappings.some(({ valueId }) => !valueId)) {
+    throw new HubError(400, 'Each mapping must name its value')
+  }
+  return valueMappings as unknown as ValueMapping[]
+}

@@ -1,0 +1,20 @@
+import { settingsOf } from '../home/deviceClasses'
+import type { SentDevice } from '../home/home'
+import type { Hub } from '../hub'
+
+/** Makes a device of what an integration has found. Answers false where the home has it already. */
+export function addDevice({ home, emit }: Hub, found: SentDevice): boolean {
+  if (home.devices.some(({ id }) => id === found.id)) return false
+  const plan = home.deviceClasses.find(({ about }) => about.classId === found.deviceType)
+  const now = new Date().toISOString()
+  const device = {
+    ...found,
+    settings: plan ? settingsOf(found, plan) : {},
+    sortOrder: home.devices.length + 1,
+    createdAt: now,
+    updatedAt: now,
+  }
+  home.devices.push(device)
+  emit('device:created', device)
+  return true
+}

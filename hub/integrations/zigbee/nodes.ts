@@ -1,0 +1,118 @@
+import type { ZigbeeEndpoint, ZigbeeNode } from '@/integrations/zigbee/zigbee'
+import { pairZigbee } from '../../home/buses/radio'
+import { air, detector, light } from '../../home/classes'
+import type { Home, SentDevice } from '../../home/home'
+
+/** A node, and the device that it makes. */
+export interface Member {
+  node: ZigbeeNode
+  device?: SentDevice
+}
+
+const HOME_AUTOMATION = 260
+const makers = ['Lindgrove', 'Fernhall', 'Quiet Oak']
+
+function aboutNode(ieeeAddress: string, device: SentDevice | undefined, at: number): ZigbeeNode {
+  const onBattery = device?.values.every(({ modeSettable }) => modeSettable === false)
+  return {
+    ieeeAddress,
+    manufacturerName: makers[at % makers.length],
+    modelId: `${(device?.deviceType ?? 'node').replace('_', '-').toUpperCase()}-${10 + at}`,
+    deviceType: onBattery ? 'EndDevice' : 'Router',
+    powerSource: onBattery ? 'Battery' : 'Mains (single phase)',
+    linkQuality: 255 - ((at * 37) % 160),
+    available: true,
+    interviewCompleted: true,
+  }
+}
+
+export const membersOf = (home: Home, integrationId: string): Member[] =>
+  (home.buses.datapoints.get(integrationId)?.zigbee?.nodes ?? []).map((known, at) => {
+    const device = home.devices.find(({ id }) => known.endpoints[0]?.id === `zigbee-${id}-1`)
+    return { node: aboutNode(known.ieeeAddress, device, at), device }
+  })
+
+/** Everything that a node has told of itself, with the values as they are now. */
+export function treeOf(home: Home, integrationId: string, { node, device }: Member): ZigbeeNode {
+  const lastSeen = new Date().toISOString()
+  if (!node.interviewCompleted) return { ...node, lastSeen, endpoints: [] }
+  const reached = home.buses.datapoints.get(integrationId)?.zigbee
+  const known = reached?.nodes.find(({ ieeeAddress }) => ieeeAddress === node.ieeeAddress)
+  const endpoints = (known?.endpoints ?? []).map(({ id, endpointNumber }): ZigbeeEndpoint => ({
+    id,
+    endpointNumber,
+    profileId: HOME_AUTOMATION,
+    clusters: [
+      {
+        id: `${id}-0`,
+        clusterId: 0,
+        clusterName: 'Basic',
+        direction: 'input',
+        attributes: [node.manufacturerName, node.modelId].map((currentValue, index) => ({
+          id: `${id}-0-${index}`,
+          attributeId: 4 + index,
+          attributeName: ['manufacturerName', 'modelId'][index]!,
+          dataType: 'string',
+          currentValue,
+        })),
+      },
+      ...(reached?.clusters ?? [])
+        .filter(({ endpointId }) => endpointId === id)
+        .map(({ attributes, ...cluster }) => ({
+          ...cluster,
+          direction: 'input',
+          attributes: attributes.map((attribute, attributeId) => ({
+            ...attribute,
+            attributeId,
+            currentValue: device?.values.find(
+              ({ valueKey }) => valueKey === attribute.attributeName,
+            )?.currentValue,
+          })),
+        })),
+      { id: `${id}-25`, clusterId: 25, clusterName: 'OTA Upgrade', direction: 'output' },
+    ],
+  }))
+  return { ...node, lastSeen, endpoints }
+}
+
+/** What joins while the network is open, one after the other; the last one never ends its interview. */
+const waiting = [
+  (id: string) => air(id, 'Attic Air'),
+  (id: string) => light(id, 'Stairs Light', false, { brightness: 60 }),
+  (id: string) => detector(id, 'Attic Hatch Contact'),
+]
+
+/** Nothing where nobody is left who wants to join. */
+export function welcome(home: Home, integrationId: string, members: Member[]): Member | undefined {
+  const next = waiting
+    .map((make, at) => make(`zigbee-joined-${at + 1}`))
+    .find(({ id }) => !members.some(({ device }) => device?.id === id))
+  if (!next) return undefined
+  const device = { ...next, integrationId }
+  const at = 40 + members.length
+  const reached = pairZigbee([device], at)
+  const datapoints = home.buses.datapoints.get(integrationId)?.zigbee
+  if (datapoints) {
+    datapoints.nodes.push(...reached.nodes)
+    datapoints.clusters.push(...reached.clusters)
+  } else home.buses.datapoints.set(integrationId, { zigbee: reached })
+  const node = aboutNode(reached.nodes[0]!.ieeeAddress, device, at)
+  const member = { node: { ...node, interviewCompleted: false }, device }
+  members.push(member)
+  return member
+}
+
+/** Whether a node tells all of itself when it is asked. */
+export const isTalkative = ({ device }: Member) => device?.id !== `zigbee-joined-${waiting.length}`
+
+export function leave(home: Home, integrationId: string, members: Member[], member: Member) {
+  members.splice(members.indexOf(member), 1)
+  const datapoints = home.buses.datapoints.get(integrationId)?.zigbee
+  if (!datapoints) return
+  const { ieeeAddress } = member.node
+  const gone = datapoints.nodes.find((node) => node.ieeeAddress === ieeeAddress)?.endpoints ?? []
+  datapoints.nodes = datapoints.nodes.filter((node) => node.ieeeAddress !== ieeeAddress)
+  datapoints.clusters = datapoints.clusters.filter(
+    ({ endpointId }) => !gone.some(({ id }) => id === endpointId),
+  )
+}

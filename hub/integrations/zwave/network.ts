@@ -1,0 +1,105 @@
+import type { ZWaveNode } from '@/integrations/zwave/zwave'
+import { includeZwave } from '../../home/buses/radio'
+import { air, detector, socket } from '../../home/classes'
+import type { Home, SentDevice } from '../../home/home'
+import { device, flag, reading } from '../../home/make'
+
+/** A node, and the device that it makes. */
+export interface Member {
+  node: ZWaveNode
+  device?: SentDevice
+}
+
+const products: Record<string, Partial<ZWaveNode>> = {
+  lock: {
+    productLabel: 'Keypad Door Lock',
+    manufacturerName: 'Oakgate',
+    basicDeviceClass: 'Routing End Node',
+    isListening: false,
+    highestSecurityClass: 'S2 Access Control',
+  },
+  binary_sensor: {
+    productLabel: 'Contact and Motion Sensor',
+    manufacturerName: 'Fernhall',
+    basicDeviceClass: 'End Node',
+    isListening: false,
+    status: 'sleep',
+    highestSecurityClass: 'S2 Unauthenticated',
+  },
+  alarm: { productLabel: 'Alarm Panel', highestSecurityClass: 'S2 Authenticated' },
+  cover: { productDescription: 'Shutter Motor Control', highestSecurityClass: undefined },
+}
+
+const nodeOf = (id: number, deviceType: string | null | undefined): ZWaveNode => ({
+  id,
+  status: 'alive',
+  productLabel: 'Switched Plug with Meter',
+  manufacturerName: 'Lindgrove',
+  firmwareVersion: `1.${id}`,
+  isListening: true,
+  interviewStage: 'Complete',
+  basicDeviceClass: 'Routing End Node',
+  ...products[deviceType ?? ''],
+})
+
+/** What is in the home's network, the one node that no longer answers included. */
+export function membersOf(home: Home, integrationId: string): Member[] {
+  const known = home.buses.datapoints.get(integrationId)?.zwave?.endpoints ?? []
+  const members = known.map(({ id, nodeId }): Member => {
+    const own = home.devices.find((item) => `zwave-${item.id}` === id)
+    return { node: nodeOf(nodeId, own?.deviceType), device: own }
+  })
+  if (members.length === 0) return []
+  const silent = { ...nodeOf(members.length + 2, null), status: 'dead', interviewStage: 'NodeInfo' }
+  return [
+    ...members,
+    { node: { ...silent, productLabel: undefined, productDescription: 'Repeater' } },
+  ]
+}
+
+/** What is put into pairing mode next, over and over. */
+const waiting = [
+  (id: string) =>
+    device(
+      'lock',
+      id,
+      'Shed Lock',
+      {},
+      flag('unlock', 'Unlocked', false, { property_key: 'unlock' }),
+      reading('battery', 'Battery', 100, '%', 0, { loggingType: 'None' }),
+    ),
+  (id: string) => socket(id, 'Workbench Plug', 'power', false, true),
+  (id: string) => detector(id, 'Shed Door Contact'),
+  (id: string) => air(id, 'Shed Air'),
+]
+
+/** Takes the next device in: its values can be linked from now on. */
+export function welcome(home: Home, integrationId: string, members: Member[]): Member {
+  const nodeId = Math.max(1, ...members.map(({ node }) => node.id)) + 1
+  const found = {
+    ...waiting[nodeId % waiting.length]!(`zwave-node-${nodeId}`),
+    integrationId,
+  }
+  const reached = includeZwave([found], nodeId)
+  const datapoints = home.buses.datapoints.get(integrationId)?.zwave
+  if (datapoints) {
+    datapoints.endpoints.push(...reached.endpoints)
+    datapoints.values.push(...reached.values)
+  } else home.buses.datapoints.set(integrationId, { zwave: reached })
+  const member: Member = {
+    node: { ...nodeOf(nodeId, found.deviceType), interviewStage: undefined, status: 'alive' },
+    device: found,
+  }
+  members.push(member)
+  return member
+}
+
+export function leave(home: Home, integrationId: string, members: Member[], member: Member) {
+  members.splice(members.indexOf(member), 1)
+  const datapoints = home.buses.datapoints.get(integrationId)?.zwave
+  if (!datapoints) return
+  const gone = datapoints.endpoints.filter(({ nodeId }) => nodeId === member.node.id)
+  const isGone = (endpointId: string) => gone.some(({ id }) => id === endpointId)
+  datapoints.endpoints = datapoints.endpoints.filter(({ id }) => !isGone(id))
+  datapoints.values = datapoints.values.filter(({ endpointId }) => !isGone(endpointId))
+}

@@ -1,0 +1,80 @@
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+import { placeOf } from '../placement'
+import { boxOf } from '../plan/boxes'
+import type { WidgetConfig } from '../types'
+
+export interface PlacementField {
+  key: string
+  label: string
+  min?: number
+  max?: number
+  step?: number
+  hint?: string
+}
+
+export interface PlacementForm {
+  groups: { title: string; note?: string; fields: PlacementField[] }[]
+  /** What the fields show at first. */
+  values: Record<string, number>
+  /** What is stored of them; an emptied field counts as 0. */
+  stored: (values: Record<string, number>) => WidgetConfig
+}
+
+interface Cells {
+  columns: number
+  rows: number
+}
+
+/** Where a widget stands on its dashboard, as numbers; columns place their widgets by themselves. */
+export function placementFormOf(
+  widget: DashboardWidgetRecord,
+  layoutType: string,
+  cells: Cells,
+): PlacementForm | undefined {
+  if (layoutType === 'grid') return gridForm(widget, cells)
+  return layoutType === 'floorplan' ? planForm(widget) : undefined
+}
+
+function gridForm(widget: DashboardWidgetRecord, { columns, rows }: Cells): PlacementForm {
+  const values = { ...placeOf(widget) }
+  // A widget below the last row of cells keeps its place.
+  const lastRow = Math.max(rows, values.row)
+  const cell = (key: string, label: string, max: number, hint?: string) => ({
+    ...{ key, label, min: 1, max, hint },
+  })
+  const fields = [
+    cell('col', 'Column', columns, `1–${columns}`),
+    cell('row', 'Row', lastRow, `1–${lastRow}`),
+    cell('colSpan', 'Width (cols)', columns),
+    cell('rowSpan', 'Height (rows)', rows),
+  ]
+  return {
+    groups: [{ title: 'Position & Size', fields }],
+    values,
+    stored: (typed) =>
+      Object.fromEntries(
+        fields.map(({ key, max }) => [key, Math.min(Math.max(1, typed[key] ?? 1), max)]),
+      ),
+  }
+}
+
+function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
+  const values = { ...boxOf(widgetConfig, { width: 1920, height: 1080 }) }
+  const pixels = (key: string, label: string, min: number, max: number) => ({
+    ...{ key, label: `${label} (px)`, min, max, step: 10 },
+  })
+  return {
+    groups: [
+      { title: 'Position', fields: [pixels('x', 'X', 0, 1920), pixels('y', 'Y', 0, 1080)] },
+      { title: 'Size', fields: [pixels('w', 'Width', 30, 1920), pixels('h', 'Height', 30, 1080)] },
+    ],
+    values,
+    // Nobody finds a widget again that has no size.
+    stored: ({ x = 0, y = 0, w, h }) => ({
+      x: Math.round(x),
+      y: Math.round(y),
+      w: Math.round(w || values.w),
+      h: Math.round(h || values.h),
+    }),
+  }
+}

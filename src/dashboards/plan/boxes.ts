@@ -1,0 +1,76 @@
+import type { WidgetConfig } from '../types'
+import type { Canvas } from './canvas'
+import { isPercentPlacement, toPixels } from './olderPlans'
+
+export interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** What a widget without a size takes, each way. */
+export const USUAL_SIDE = 115
+const SMALLEST_SIDE = 30
+const STEP = 10
+
+export const snap = (value: number) => Math.round(value / STEP) * STEP
+
+const numberOr = (value: unknown, missing: number) => {
+  const number = Number(value ?? missing)
+  return Number.isFinite(number) ? number : missing
+}
+
+/** Where a widget stands on the plan, in the canvas's pixels. */
+export function boxOf(config: WidgetConfig | undefined, canvas: Canvas): Box {
+  const { x, y, w, h } = isPercentPlacement(config) ? toPixels(config!, canvas) : (config ?? {})
+  return {
+    x: numberOr(x, Math.round(canvas.width / 2)),
+    y: numberOr(y, Math.round(canvas.height / 2)),
+    w: numberOr(w, USUAL_SIDE),
+    h: numberOr(h, USUAL_SIDE),
+  }
+}
+
+/**
+ * The boxes after a step, on the plan's raster; nothing when one of them would leave the canvas, since
+ * a group moves together or not at all.
+ */
+export function moved(
+  boxes: ReadonlyMap<string, Box>,
+  dx: number,
+  dy: number,
+  canvas: Canvas,
+): Map<string, Box> | null {
+  const next = new Map<string, Box>()
+  for (const [id, { x, y, w, h }] of boxes) {
+    const [left, top] = [x + dx, y + dy]
+    if (left < 0 || top < 0 || left + w > canvas.width || top + h > canvas.height) return null
+    next.set(id, { x: snap(left), y: snap(top), w, h })
+  }
+  return next
+}
+
+/** Where the corner of a box goes that is dragged to this point. */
+export const cornerAt = (x: number, y: number, canvas: Canvas) => ({
+  x: snap(Math.min(Math.max(x, 0), canvas.width)),
+  y: snap(Math.min(Math.max(y, 0), canvas.height)),
+})
+
+export const directions = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
+export type Direction = (typeof directions)[number]
+
+/** The size of a box whose handle was pulled so far. Its top left corner stays where it is. */
+export function resized(
+  { w, h }: Pick<Box, 'w' | 'h'>,
+  direction: Direction,
+  dx: number,
+  dy: number,
+  canvas: Canvas,
+): Pick<Box, 'w' | 'h'> {
+  const right = direction.includes('e') ? dx : direction.includes('w') ? -dx : 0
+  const down = direction.includes('s') ? dy : direction.includes('n') ? -dy : 0
+  const side = (size: number, growth: number, most: number) =>
+    snap(Math.min(most, Math.max(SMALLEST_SIDE, size + growth)))
+  return { w: side(w, right, canvas.width), h: side(h, down, canvas.height) }
+}

@@ -1,0 +1,53 @@
+import type { DashboardRecord } from '@/devices/model/types'
+
+export type LayoutConfig = DashboardRecord['layoutConfig']
+
+export interface Canvas {
+  width: number
+  height: number
+}
+
+export interface AspectRatioPreset {
+  id: string
+  name: string
+  ratioX: number
+  ratioY: number
+  aspectRatio: number
+  category: 'widescreen' | 'standard' | 'square' | 'portrait'
+}
+
+const preset = (
+  id: string,
+  name: string,
+  ratioX: number,
+  ratioY: number,
+  category: AspectRatioPreset['category'],
+): AspectRatioPreset => ({ id, name, ratioX, ratioY, aspectRatio: ratioX / ratioY, category })
+
+/** The shapes that a plan can have. The first is the one of a plan that names none. */
+export const aspectRatioPresets: readonly AspectRatioPreset[] = [
+  preset('widescreen-16-9', 'Widescreen (16:9)', 16, 9, 'widescreen'),
+  preset('standard-4-3', 'Standard (4:3)', 4, 3, 'standard'),
+  preset('photo-3-2', 'Photo (3:2)', 3, 2, 'standard'),
+  preset('square-1-1', 'Square (1:1)', 1, 1, 'square'),
+  preset('portrait-9-16', 'Portrait (9:16)', 9, 16, 'portrait'),
+]
+
+export const findAspectRatioPreset = (id: unknown) =>
+  aspectRatioPresets.find((item) => item.id === id)
+
+const LONG_SIDE = 1920
+
+/** A plan is as large on every screen: its long side has 1920 pixels. */
+export const canvasSizeForAspectRatio = (ratio: number): Canvas =>
+  ratio >= 1
+    ? { width: LONG_SIDE, height: Math.round(LONG_SIDE / ratio) }
+    : { width: Math.round(LONG_SIDE * ratio), height: LONG_SIDE }
+
+export function resolveFloorPlanCanvas(config: LayoutConfig): Canvas & { aspectRatio: number } {
+  const custom = Number(config?.customRatioX) / Number(config?.customRatioY)
+  const aspectRatio =
+    findAspectRatioPreset(config?.aspectRatioPresetId)?.aspectRatio ??
+    (custom > 0 && custom < Infinity ? custom : aspectRatioPresets[0]!.aspectRatio)
+  return { aspectRatio, ...canvasSizeForAspectRatio(aspectRatio) }
+}

@@ -1,0 +1,36 @@
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+import { getWidgetSizeConstraints } from '../widgetTypes'
+import { boxOf, USUAL_SIDE, type Box } from './boxes'
+import { resolveFloorPlanCanvas, type LayoutConfig } from './canvas'
+
+const GAP = 10
+
+const touch = (one: Box, other: Box) =>
+  one.x < other.x + other.w + GAP &&
+  other.x < one.x + one.w + GAP &&
+  one.y < other.y + other.h + GAP &&
+  other.y < one.y + one.h + GAP
+
+/**
+ * Where a new widget comes on a plan: device pins in the middle, everything else at the top left, each
+ * beside those that are there already. On a full plan it covers others, but not at their own corner.
+ */
+export function freePlanPlace(
+  type: string,
+  widgets: readonly DashboardWidgetRecord[],
+  config: LayoutConfig,
+): { x: number; y: number } {
+  const canvas = resolveFloorPlanCanvas(config)
+  const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? [USUAL_SIDE, USUAL_SIDE]
+  const taken = widgets.map(({ widgetConfig }) => boxOf(widgetConfig, canvas))
+  const start = type.startsWith('device-')
+    ? { x: Math.round(canvas.width / 2), y: Math.round(canvas.height / 2) }
+    : { x: 100, y: 100 }
+  for (let { y } = start; y + h <= canvas.height; y += h + GAP) {
+    for (let { x } = start; x + w <= canvas.width; x += w + GAP) {
+      if (!taken.some((box) => touch(box, { x, y, w, h }))) return { x, y }
+    }
+  }
+  const offset = (widgets.length % 20) * GAP
+  return { x: start.x + offset, y: start.y + offset }
+}

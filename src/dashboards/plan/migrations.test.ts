@@ -1,0 +1,71 @@
+// @vitest-environment node
+import { beforeEach, expect, test } from 'vitest'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useDashboardStore } from '../useDashboardStore'
+import { boxOf } from './boxes'
+import { runFloorPlanMigrations } from './migrations'
+import { isLegacyLayoutConfig, migrateLayoutConfig } from './olderPlans'
+
+runHub()
+beforeEach(() => signIn())
+
+test.each([
+  [{ layoutSizePresetId: 'tablet-landscape' }, { aspectRatioPresetId: 'standard-4-3' }],
+  [
+    { customLayoutWidth: 1366, customLayoutHeight: 768, note: 'kept' },
+    { customRatioX: 683, customRatioY: 384, note: 'kept' },
+  ],
+  [{ layoutSizePresetId: 'a-fridge' }, {}],
+])('the old layout %j', (old, config) => {
+  expect(migrateLayoutConfig(old)).toEqual(config)
+})
+
+test('a layout that has its shape is left alone', () => {
+  const config = { aspectRatioPresetId: 'square-1-1', layoutSizePresetId: 'tablet-portrait' }
+  expect(isLegacyLayoutConfig(config)).toBe(false)
+})
+
+/** A plan from older days, opened. */
+async function openOld(configs: Record<string, unknown>[]) {
+  const board = hub.home.dashboards.find(({ id }) => id === 'floor-plan')!
+  board.layoutConfig = { layoutSizePresetId: 'tablet-landscape' }
+  const [widget] = board.widgets
+  board.widgets = configs.map((widgetConfig, index) => ({
+    ...widget!,
+    id: `old-${index}`,
+    widgetConfig,
+  }))
+  const store = useDashboardStore()
+  await store.loadDashboards()
+  await store.setActiveDashboard(board.id)
+  const migrate = () => runFloorPlanMigrations(store.activeDashboard!, () => store.widgets)
+  return { store, migrate, configs: () => board.widgets.map(({ widgetConfig }) => widgetConfig) }
+}
+
+test('widgets in percent get pixels, those in pixels keep them, and a second run saves nothing', async () => {
+  const { store, migrate, configs } = await openOld([
+    { xPct: 25, yPct: 50, widthPct: 10, heightPct: 10, id: 'lamp' },
+    { x: 512, y: 384, width: 128 },
+  ])
+  await migrate()
+  expect(store.activeDashboard?.layoutConfig).toEqual({ aspectRatioPresetId: 'standard-4-3' })
+  expect(configs()).toEqual([
+    { x: 480, y: 720, w: 192, h: 144, id: 'lamp' },
+    { x: 512, y: 384, width: 128, xPct: 50, yPct: 50, widthPct: 12.5, heightPct: 10 },
+  ])
+  hub.journal.clear()
+  await migrate()
+  // The first widget is now one of today's, and gets its place in percent, too.
+  expect(hub.journal.of('PUT /dashboards/widgets/old-1')).toEqual([])
+  hub.journal.clear()
+  await migrate()
+  expect(hub.journal.entries).toEqual([])
+})
+
+test('what the hub refuses is drawn at its place all the same', async () => {
+  const { store, migrate } = await openOld([{ xPct: 25, yPct: 50, widthPct: 10, heightPct: 10 }])
+  hub.faults.fail('PUT /dashboards/widgets/old-0', 403, { error: 'Guests only look' })
+  await migrate()
+  const canvas = { width: 1920, height: 1440 }
+  expect(boxOf(store.widgets[0]!.widgetConfig, canvas)).toEqual({ x: 480, y: 720, w: 192, h: 144 })
+})

@@ -1,0 +1,62 @@
+import { eachLimited } from '@/core/async'
+import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { useDashboardStore } from '../useDashboardStore'
+import { resolveFloorPlanCanvas } from './canvas'
+import {
+  getLegacyLayoutDimensions,
+  isLegacyLayoutConfig,
+  isPercentPlacement,
+  isPixelPlacement,
+  migrateLayoutConfig,
+  migrateWidgetToPercent,
+  migrateWidgetToPixels,
+  type WidgetPatch,
+} from './olderPlans'
+
+/** A plan may hold a hundred widgets; the hub has other things to do. */
+const AT_ONCE = 4
+
+/**
+ * Brings a stored plan into today's form. What the hub refuses stays as it is until the plan is opened
+ * again: it is drawn at the right place all the same.
+ */
+export async function runFloorPlanMigrations(
+  { id, layoutConfig }: DashboardRecord,
+  widgets: () => readonly DashboardWidgetRecord[],
+): Promise<void> {
+  const store = useDashboardStore()
+
+  async function step(failure: string, run: () => Promise<unknown>) {
+    try {
+      await run()
+    } catch (error) {
+      console.error(failure, error)
+    }
+  }
+  const change = (
+    isOld: (config: DashboardWidgetRecord['widgetConfig']) => boolean,
+    patch: (widget: DashboardWidgetRecord) => WidgetPatch,
+  ) =>
+    eachLimited(
+      widgets().filter(({ widgetConfig }) => isOld(widgetConfig)),
+      AT_ONCE,
+      (widget) => store.updateWidget(widget.id, patch(widget)),
+    )
+
+  let config = layoutConfig
+  if (config && isLegacyLayoutConfig(config)) {
+    const migrated = migrateLayoutConfig(config)
+    await step('Failed to migrate layout config:', async () => {
+      await store.updateDashboard(id, { layoutConfig: migrated })
+      config = migrated
+    })
+  }
+  const oldSize = getLegacyLayoutDimensions(layoutConfig)
+  await step('Failed to migrate widgets:', () =>
+    change(isPixelPlacement, (widget) => migrateWidgetToPercent(widget, oldSize)),
+  )
+  const canvas = resolveFloorPlanCanvas(config)
+  await step('Failed to migrate widgets pct→px:', () =>
+    change(isPercentPlacement, (widget) => migrateWidgetToPixels(widget, canvas)),
+  )
+}

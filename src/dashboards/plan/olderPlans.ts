@@ -1,0 +1,102 @@
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+import type { WidgetConfig } from '../types'
+import type { Canvas, LayoutConfig } from './canvas'
+
+/*
+ * Hubs hold plans from three times: sized by a device or in pixels of its own, with widgets in those
+ * pixels; with widgets in percent of the plan; and today's, shaped by an aspect ratio, with widgets in
+ * pixels of the canvas.
+ */
+
+type Stored = Pick<DashboardWidgetRecord, 'id' | 'widgetConfig'>
+export type WidgetPatch = { widgetConfig: WidgetConfig }
+
+const isThere = (value: unknown) => value !== undefined && value !== null
+
+const legacyLayoutSizePresets: Record<string, Canvas & { successor: string }> = {
+  'desktop-1080p': { width: 1920, height: 1080, successor: 'widescreen-16-9' },
+  'desktop-768p': { width: 1366, height: 768, successor: 'widescreen-16-9' },
+  'tablet-landscape': { width: 1024, height: 768, successor: 'standard-4-3' },
+  'tablet-portrait': { width: 768, height: 1024, successor: 'portrait-9-16' },
+  'mobile-iphone': { width: 375, height: 667, successor: 'widescreen-16-9' },
+}
+
+const legacyPreset = (id: unknown) =>
+  Object.hasOwn(legacyLayoutSizePresets, String(id))
+    ? legacyLayoutSizePresets[String(id)]
+    : undefined
+
+/** The layout's own size, where it was given in pixels. */
+function customSize(config: LayoutConfig): Canvas | undefined {
+  const width = Number(config?.customLayoutWidth)
+  const height = Number(config?.customLayoutHeight)
+  return width > 0 && height > 0 ? { width, height } : undefined
+}
+
+export function isLegacyLayoutConfig(config: LayoutConfig): boolean {
+  if (!config) return false
+  return (
+    (Boolean(config.layoutSizePresetId) && !config.aspectRatioPresetId) ||
+    (customSize(config) !== undefined && !config.customRatioX)
+  )
+}
+
+export function migrateLayoutConfig(config: NonNullable<LayoutConfig>): Record<string, unknown> {
+  if (!isLegacyLayoutConfig(config)) return config
+  const { layoutSizePresetId, customLayoutWidth: _, customLayoutHeight: __, ...next } = config
+  const successor = legacyPreset(layoutSizePresetId)?.successor
+  if (successor) next.aspectRatioPresetId = successor
+  const size = customSize(config)
+  if (size) {
+    const divisor = greatestCommonDivisor(size.width, size.height)
+    next.customRatioX = size.width / divisor
+    next.customRatioY = size.height / divisor
+  }
+  return next
+}
+
+const greatestCommonDivisor = (one: number, other: number): number =>
+  other === 0 ? one : greatestCommonDivisor(other, one % other)
+
+/** What the pixels of the oldest widgets refer to. */
+export function getLegacyLayoutDimensions(config: LayoutConfig): Canvas {
+  const { width, height } = legacyPreset(config?.layoutSizePresetId) ??
+    customSize(config) ?? { width: 1920, height: 1080 }
+  return { width, height }
+}
+
+export const isPixelPlacement = (config: WidgetConfig | undefined) =>
+  isThere(config?.x) && !isThere(config?.xPct)
+
+export const isPercentPlacement = (config: WidgetConfig | undefined) =>
+  isThere(config?.xPct) && !isThere(config?.x)
+
+/** Adds the place in percent; the pixels stay, and go on counting. */
+export function migrateWidgetToPercent({ widgetConfig }: Stored, size: Canvas): WidgetPatch {
+  const percent = (value: unknown, of: number, missing: number) =>
+    isThere(value) ? (Number(value) / of) * 100 : missing
+  return {
+    widgetConfig: {
+      ...widgetConfig,
+      xPct: percent(widgetConfig?.x, size.width, 50),
+      yPct: percent(widgetConfig?.y, size.height, 50),
+      widthPct: percent(widgetConfig?.width, size.width, 10),
+      heightPct: percent(widgetConfig?.height, size.height, 10),
+    },
+  }
+}
+
+export function toPixels(config: WidgetConfig, { width, height }: Canvas) {
+  const pixels = (percent: unknown, of: number) => Math.round((Number(percent) / 100) * of)
+  return {
+    x: pixels(config.xPct, width),
+    y: pixels(config.yPct ?? 50, height),
+    w: pixels(config.widthPct ?? 10, width),
+    h: pixels(config.heightPct ?? 10, height),
+  }
+}
+
+export function migrateWidgetToPixels({ widgetConfig = {} }: Stored, canvas: Canvas): WidgetPatch {
+  const { xPct: _, yPct: __, widthPct: ___, heightPct: ____, ...others } = widgetConfig
+  return { widgetConfig: { ...others, ...toPixels(widgetConfig, canvas) } }
+}

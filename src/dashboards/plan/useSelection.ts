@@ -1,0 +1,55 @@
+import { computed, shallowRef } from 'vue'
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+
+/** Which widgets of a plan are edited together. */
+export function useSelection(widgets: () => readonly DashboardWidgetRecord[]) {
+  const ids = shallowRef<ReadonlySet<string>>(new Set())
+  /** Where a selection by Shift begins. */
+  let anchor: string | undefined
+
+  const order = () => widgets().map(({ id }) => id)
+
+  function only(id: string) {
+    ids.value = new Set([id])
+    anchor = id
+  }
+
+  function toggle(id: string) {
+    const next = new Set(ids.value)
+    if (!next.delete(id)) next.add(id)
+    ids.value = next
+  }
+
+  function extendTo(id: string) {
+    const all = order()
+    const from = anchor === undefined ? -1 : all.indexOf(anchor)
+    if (from < 0) return only(id)
+    const to = all.indexOf(id)
+    ids.value = new Set(all.slice(Math.min(from, to), Math.max(from, to) + 1))
+  }
+
+  function all() {
+    ids.value = new Set(order())
+    anchor = order().at(-1)
+  }
+
+  function clear() {
+    ids.value = new Set()
+    anchor = undefined
+  }
+
+  return {
+    ids,
+    /** Those that are still there, in the order of the plan. */
+    widgets: computed(() => widgets().filter(({ id }) => ids.value.has(id))),
+    has: (id: string) => ids.value.has(id),
+    only,
+    toggle,
+    extendTo,
+    all,
+    clear,
+    replace: (next: Iterable<string>) => void (ids.value = new Set(next)),
+  }
+}
+
+export type Selection = ReturnType<typeof useSelection>

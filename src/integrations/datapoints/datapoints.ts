@@ -1,0 +1,118 @@
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+
+/* What the hub keeps of each point that an integration reaches. */
+
+interface Datapoint {
+  is_read_only?: boolean
+  currentValue?: unknown
+  last_updated?: string | null
+}
+
+export interface KnxDatapoint extends Datapoint {
+  knx_address_id?: string
+  addressName?: string
+  groupAddress?: string
+  dptType?: number | string | null
+  dpt?: number | string | null
+  dptFormat?: string
+  description?: string
+  read_on_start?: boolean
+  /** In seconds. */
+  cyclical_read?: number | null
+}
+
+export interface ModbusRegister extends Datapoint {
+  modbus_register_id: string
+  register_name?: string
+  slave_address: number
+  register_address: number
+  data_format?: string
+}
+
+export interface BacnetObject extends Datapoint {
+  bacnet_object_id: string
+  object_name?: string
+  device_instance: number
+  object_instance: number
+  object_type?: string
+}
+
+export interface CustomDatapoint extends Datapoint {
+  custom_datapoint_id: string
+  datapoint_name?: string
+}
+
+export interface MatterNodeTree {
+  node_id: number | string
+  vendor_id?: number
+  product_id?: number
+  available: boolean
+  endpoints?: MatterEndpointTree[]
+}
+export interface MatterEndpointTree {
+  endpoint_id: string
+  endpoint_number: number
+  cluster_ids?: number[]
+  properties?: MatterPropertyValue[]
+}
+export interface MatterPropertyValue {
+  propertyId: string
+  propertyName?: string
+  clusterId: number
+  attributeId?: number
+  currentValue?: unknown
+  last_updated?: string | null
+  is_writable?: boolean
+}
+
+export interface DatapointSet {
+  knx: KnxDatapoint[]
+  modbus: ModbusRegister[]
+  bacnet: BacnetObject[]
+  custom: CustomDatapoint[]
+  matter: MatterNodeTree[]
+}
+
+export type DatapointType = Exclude<keyof DatapointSet, 'matter'>
+
+/** One point of any type, with the fields of its own beside these. */
+export interface DatapointRow extends Datapoint {
+  id: string
+  name: string
+  type: DatapointType
+  [field: string]: unknown
+}
+
+/** A list that is missing is empty. */
+export async function readDatapoints(integrationId: string): Promise<DatapointSet> {
+  const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
+  const listIn = <T extends object>(name: string): T[] => {
+    const list = isRecord(answer) ? answer[name] : undefined
+    return Array.isArray(list) ? hubList<T>(list, null) : []
+  }
+  return {
+    knx: listIn('knx'),
+    modbus: listIn('modbus'),
+    bacnet: listIn('bacnet'),
+    custom: listIn('custom'),
+    matter: listIn('matter'),
+  }
+}
+
+/** Which fields say what a point is called, and by what it is told from others. */
+const fields: [DatapointType, id: string, name: string][] = [
+  ['knx', 'knx_address_id', 'addressName'],
+  ['modbus', 'modbus_register_id', 'register_name'],
+  ['bacnet', 'bacnet_object_id', 'object_name'],
+  ['custom', 'custom_datapoint_id', 'datapoint_name'],
+]
+
+export const rowsOf = (set: DatapointSet): DatapointRow[] =>
+  fields.flatMap(([type, id, name]) =>
+    set[type].map((point) => {
+      const own = point as Record<string, unknown>
+      return { ...point, id: String(own[id] ?? ''), name: String(own[name] ?? ''), type }
+    }),
+  )

@@ -1,0 +1,53 @@
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+const age = (time: unknown) => {
+  const date = typeof time === 'string' || typeof time === 'number' ? new Date(time) : undefined
+  if (!date || !time || Number.isNaN(date.getTime())) return undefined
+  return { date, ms: Date.now() - date.getTime() }
+}
+
+/** "Just now", "5m ago", "3h ago", then date and time. */
+export function formatLastUpdated(time: unknown): string {
+  const since = age(time)
+  if (!since) return '-'
+  if (since.ms < HOUR) return minutesAgo(since.ms)
+  if (since.ms < DAY) return `${Math.floor(since.ms / HOUR)}h ago`
+  const clock = since.date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+  return `${since.date.toLocaleDateString()} ${clock}`
+}
+
+/** The same without hours: what is older than one has its date and time. */
+export function formatAddressUpdated(time: unknown): string {
+  const since = age(time)
+  if (!since) return '-'
+  return since.ms < HOUR ? minutesAgo(since.ms) : since.date.toLocaleString()
+}
+
+const minutesAgo = (ms: number) => (ms < MINUTE ? 'Just now' : `${Math.floor(ms / MINUTE)}m ago`)
+
+const clusterNames = new Map([
+  [3, 'Identify'],
+  [4, 'Groups'],
+  [5, 'Scenes'],
+  [6, 'On/Off'],
+  [8, 'Level Control'],
+  [29, 'Descriptor'],
+  [768, 'Color Control'],
+  [1026, 'Temperature'],
+  [1029, 'Humidity'],
+  [1030, 'Occupancy'],
+])
+
+/** "0x1A", or a dash for what is no number. */
+export const hex = (number: unknown) =>
+  typeof number === 'number' ? `0x${number.toString(16).toUpperCase()}` : '-'
+
+export const matterClusterName = (id: number) => clusterNames.get(id) ?? `Cluster ${hex(id)}`
+
+/** "DPT9"; projects also name types as "DPST-9-1", which stands as it is. */
+export function dptLabel(dptType: unknown, dpt: unknown): string {
+  if (dptType) return /^dp/i.test(String(dptType)) ? String(dptType) : `DPT${String(dptType)}`
+  return dpt ? String(dpt) : '-'
+}

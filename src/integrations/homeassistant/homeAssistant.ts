@@ -1,0 +1,117 @@
+import { apiPath } from '@/core/apiPath'
+import { isRecord } from '@/core/hubList'
+import { apiJson, apiSend } from '@/core/transport'
+import { listIn } from '../radio/answers'
+
+/* What the hub tells of the Home Assistant that it is connected to, and what it does there. */
+
+export interface HaConnection {
+  /** `network`: an instance that is there already; `docker`: a container beside the hub. */
+  installType: string
+  url: string
+  accessToken: string
+  verifySsl: boolean
+  dockerPort: number | null
+}
+
+export interface HaInstanceInfo {
+  location_name?: string
+  version?: string
+}
+
+export interface HaContainerStatus {
+  running: boolean
+  exists: boolean
+  status?: string
+  image?: string
+}
+
+export interface HaEntity {
+  entityId: string
+  domain: string
+  friendlyName?: string
+  state?: string
+  haAreaId?: string
+  haAreaName?: string
+}
+
+export interface HaImportResult {
+  created: unknown[]
+  skipped: unknown[]
+  errors: unknown[]
+}
+
+/** The name under which containers of one network find it. */
+export const CONTAINER = 'homeassistant'
+const DEFAULT_PORT = 8123
+
+export const containerUrl = (port: number | null) => `http://${CONTAINER}:${port ?? DEFAULT_PORT}`
+
+export function connectionIn(config: Record<string, unknown>): HaConnection {
+  return {
+    installType: config.installType === 'docker' ? 'docker' : 'network',
+    url: String(config.url ?? ''),
+    accessToken: String(config.accessToken ?? ''),
+    verifySsl: config.verifySsl !== false,
+    dockerPort: Number(config.dockerPort) || DEFAULT_PORT,
+  }
+}
+
+/** With the address that holds for its kind. */
+export const effective = (form: HaConnection): HaConnection => ({
+  ...form,
+  url: form.installType === 'docker' ? containerUrl(form.dockerPort) : form.url,
+  dockerPort: form.dockerPort ?? DEFAULT_PORT,
+})
+
+const messageIn = (answer: unknown) =>
+  isRecord(answer) && typeof answer.message === 'string' ? answer.message : ''
+
+/** Answers what the hub says about it. */
+export async function testConnection(id: string, form: HaConnection): Promise<string> {
+  const { url, accessToken, verifySsl } = effective(form)
+  const path = apiPath`/integrations/${id}/ha/test-connection`
+  return messageIn(await apiSend('POST', path, { url, accessToken, verifySsl }))
+}
+
+export const reconnect = (id: string) => apiSend('POST', apiPath`/integrations/${id}/ha/reconnect`)
+
+export async function readInfo(id: string): Promise<HaInstanceInfo | undefined> {
+  const answer = await apiJson(apiPath`/integrations/${id}/ha/info`)
+  return isRecord(answer) ? answer : undefined
+}
+
+export async function readContainer(id: string): Promise<HaContainerStatus> {
+  const answer = await apiJson(apiPath`/integrations/${id}/ha/docker/status`)
+  return { running: false, exists: false, ...(isRecord(answer) ? answer : {}) }
+}
+
+export type ContainerAction = 'start' | 'stop' | 'update'
+
+export const commandContainer = async (id: string, action: ContainerAction): Promise<string> =>
+  messageIn(
+    await apiSend('POST', apiPath`/integrations/${id}/ha/docker/${action}`, null, { slow: true }),
+  )
+
+export const readEntities = async (id: string) =>
+  listIn<HaEntity>(await apiJson(apiPath`/integrations/${id}/ha/entities`), 'entities', 'entityId')
+
+export const discoverEntities = async (id: string) =>
+  listIn<HaEntity>(
+    await apiSend('POST', apiPath`/integrations/${id}/ha/discover`, null, { slow: true }),
+    'entities',
+    'entityId',
+  )
+
+export async function importEntities(
+  id: string,
+  entityIds: string[],
+  roomMapping: Record<string, string>,
+): Promise<HaImportResult> {
+  const path = apiPath`/integrations/${id}/ha/create-devices`
+  const answer = await apiSend('POST', path, { entityIds, roomMapping }, { slow: true })
+  return { created: [], skipped: [], errors: [], ...(isRecord(answer) ? answer : {}) }
+}
+
+export const readRooms = async () =>
+  listIn<{ id: string; roomName: string }>(await apiJson('/rooms'), 'rooms', 'id')

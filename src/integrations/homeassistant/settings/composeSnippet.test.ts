@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { connectionIn, effective } from '../homeAssistant'
+import { composeSnippet } from './composeSnippet'
+
+test('the hub and the house reach the container at the port of the form', () => {
+  const form = connectionIn({ installType: 'docker', dockerPort: 8200 })
+  expect(effective(form).url).toBe('http://homeassistant:8200')
+  const lines = composeSnippet(form.dockerPort).split('\n')
+  expect(lines[3]).toBe('    container_name: homeassistant')
+  expect(lines[9]).toBe('      - "${HA_PORT:-8200}:8123"')
+})
+
+test('a configuration that says nothing is a connection by address, with its certificate verified', () => {
+  expect(effective(connectionIn({}))).toEqual({
+    installType: 'network',
+    url: '',
+    accessToken: '',
+    verifySsl: true,
+    dockerPort: 8123,
+  })
+})

@@ -1,0 +1,24 @@
+import { CONTAINER } from '../homeAssistant'
+
+/** What sets the container up beside the hub, reachable from the house at this port. */
+export const composeSnippet = (port: number | null) =>
+  `services:
+  homeassistant:
+    image: \${HA_REGISTRY:?Name the registry of the image}/home-assistant/home-assistant:stable
+    container_name: ${CONTAINER}
+    environment:
+      TZ: \${HA_TIMEZONE:-UTC}
+    volumes:
+      - ha_config:/config
+    ports:
+      - "\${HA_PORT:-${port ?? 8123}}:8123"
+    restart: unless-stopped
+    profiles: ["ha"]
+    networks:
+      - yavo-network
+
+volumes:
+  ha_config:
+
+# Start with:
+# docker compose --profile ha up -d`

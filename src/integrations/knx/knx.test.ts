@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { ApiError } from '@/core/transport'
+import { refusalText } from '../frame/refusalText'
+import {
+  anyTelegram,
+  dptText,
+  passes,
+  summaryOf,
+  valueText,
+  type BusTelegram,
+} from './monitor/telegrams'
+import { remainingLabel } from './remote/useRemoteTokens'
+import { fileSize } from './settings/etsImport'
+
+test.each([
+  [false, 'OFF'],
+  [0, '0.00'],
+  [21.456, '21.46'],
+  [{ on: 1 }, '{"on":1}'],
+  ['auto', 'auto'],
+  [undefined, 'raw'],
+])('a decoded value of %j reads %s', (decodedValue, text) => {
+  const heard = { timestamp: 0, destination: '1/2/3', value: 'raw', protocolData: { decodedValue } }
+  expect(valueText(heard)).toBe(text)
+})
+
+test('a telegram without a type has no label for it', () => {
+  const heard = { timestamp: 0, destination: '1/2/3', value: null }
+  expect([valueText(heard), dptText(heard)]).toEqual(['null', ''])
+  expect(dptText({ ...heard, protocolData: { dptType: 9, dptSubtype: '001' } })).toBe('DPT9.001')
+})
+
+test('telegrams are filtered, and counted whatever the filter', () => {
+  const telegram = (source: string, apciName: string, payloadHex: string): BusTelegram => ({
+    timestamp: 0,
+    source,
+    destination: '1/2/3',
+    apciName,
+    payloadHex,
+  })
+  const all = [telegram('1.1.1', 'Read', ''), telegram('1.1.5', 'Response', '0c1a')]
+  const left = (filter: object) => all.filter(passes({ ...anyTelegram(), ...filter })).length
+  expect(left({ minLength: null })).toBe(2)
+  expect(left({ minLength: 2 })).toBe(1)
+  expect(left({ minLength: 3 })).toBe(0)
+  expect(left({ source: '1.1.5', apciName: 'Read' })).toBe(0)
+  expect(summaryOf(all).map(({ value }) => value)).toEqual([2, 1, 1, 3])
+})
+
+test('a project that was refused says why', () => {
+  const refusal = (data: unknown) =>
+    refusalText(new ApiError('API error: 422', 422, data), 'Failed')
+  expect(refusal({ message: 'Locked', error: 'Failure' })).toBe('Locked')
+  expect(refusal({ error: 'Failure' })).toBe('Failure')
+  expect(refusal('The project has a password')).toBe('The project has a password')
+  expect(refusal({})).toBe('Failed')
+  expect([0, 1536, 1_048_576, 5e9].map(fileSize)).toEqual([
+    '0 Bytes',
+    '1.5 KB',
+    '1 MB',
+    '4768.37 MB',
+  ])
+})
+
+test('the rest of a token’s life is told in its largest unit', () => {
+  expect([0, 59, 899, 7200].map(remainingLabel)).toEqual(['Expired', '59s', '14m', '2h'])
+})

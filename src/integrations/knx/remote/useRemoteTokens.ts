@@ -1,0 +1,68 @@
+import { useNow } from '@vueuse/core'
+import { computed, ref } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { apiSend } from '@/core/transport'
+import { isRecord } from '@/core/hubList'
+import { ageLabel } from '../../frame/ageLabel'
+
+const VALID_MS = 15 * 60_000
+const PREVIEW = 20
+const LISTED = 5
+
+interface RemoteToken {
+  fullToken: string
+  generatedAt: number
+  expiresAt: number
+  scope: string
+}
+
+/** "14m", "45s", "Expired". */
+export function remainingLabel(seconds: number): string {
+  if (seconds <= 0) return 'Expired'
+  if (seconds < 60) return `${seconds}s`
+  return seconds < 3600 ? `${Math.floor(seconds / 60)}m` : `${Math.floor(seconds / 3600)}h`
+}
+
+/** The tokens that were asked for since the tab was opened. Nothing of them is stored. */
+export function useRemoteTokens(integrationId: string) {
+  const now = useNow({ interval: 1000 })
+  const active = ref<RemoteToken[]>([])
+  const past = ref<Pick<RemoteToken, 'generatedAt' | 'scope'>[]>([])
+
+  async function generate(scope: string) {
+    const path = apiPath`/integrations/${integrationId}/remote-access/token`
+    const answer = await apiSend('POST', path, { scope })
+    const { token, expiresAt } = isRecord(answer) ? answer : {}
+    if (typeof token !== 'string' || !token) throw new Error('Failed to generate token')
+    const generatedAt = Date.now()
+    const expires = new Date(expiresAt as string | number).getTime()
+    active.value.unshift({ fullToken: token, generatedAt, expiresAt: expires, scope })
+    past.value = [{ generatedAt, scope }, ...past.value].slice(0, LISTED)
+  }
+
+  return {
+    generate,
+    tokens: computed(() =>
+      active.value.map((token) => {
+        const expiresIn = Math.floor((token.expiresAt - +now.value) / 1000) || 0
+        return {
+          ...token,
+          expiresIn,
+          tokenPreview: `${token.fullToken.slice(0, PREVIEW)}...`,
+          age: ageLabel(token.generatedAt, +now.value),
+          remaining: remainingLabel(expiresIn),
+        }
+      }),
+    ),
+    recent: computed(() =>
+      past.value.map(({ generatedAt, scope }) => ({
+        key: generatedAt,
+        text: `${ageLabel(generatedAt, +now.value)} - ${scope}`,
+        isExpired: +now.value - generatedAt > VALID_MS,
+      })),
+    ),
+    forget(fullToken: string) {
+      active.value = active.value.filter((token) => token.fullToken !== fullToken)
+    },
+  }
+}

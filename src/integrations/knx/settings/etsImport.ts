@@ -1,0 +1,41 @@
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+
+export interface ImportedDevice {
+  id?: string
+  deviceName: string
+  category: string
+}
+
+export interface EtsImportResult {
+  stats: { totalGroupAddresses?: number; devicesCreated?: number; devicesUpdated?: number }
+  devices: ImportedDevice[]
+  createdDeviceIds: string[]
+}
+
+export async function importProject(
+  integrationId: string,
+  file: File,
+  onUploadProgress: (fraction: number) => void,
+): Promise<EtsImportResult> {
+  const body = new FormData()
+  body.append('file', file)
+  const path = apiPath`/integrations/${integrationId}/ets-import`
+  const answer = await apiJson(path, { method: 'POST', body, onUploadProgress })
+  const { stats, devices, createdDeviceIds } = isRecord(answer) ? answer : {}
+  return {
+    stats: isRecord(stats) ? stats : {},
+    devices: Array.isArray(devices)
+      ? hubList<ImportedDevice>(devices, null, { deviceName: '', category: '' })
+      : [],
+    createdDeviceIds: Array.isArray(createdDeviceIds) ? createdDeviceIds : [],
+  }
+}
+
+/** "1.5 KB": at most two decimals, and none that says nothing. */
+export function fileSize(bytes: number): string {
+  if (bytes === 0) return '0 Bytes'
+  const unit = Math.min(2, Math.floor(Math.log(bytes) / Math.log(1024)))
+  return `${Number((bytes / 1024 ** unit).toFixed(2))} ${['Bytes', 'KB', 'MB'][unit]}`
+}

@@ -1,0 +1,110 @@
+// @vitest-environment node
+import { expect, test, vi } from 'vitest'
+import { question } from '@/ui/confirmDialog'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { formatPairingCode } from './commissioning/pairingCode'
+import { bridgeRequests, spacedType } from './devices/bridgeDevices'
+import { useBridgeDeviceForm } from './devices/useBridgeDeviceForm'
+import { isPasscode, newPasscode } from './settings/passcode'
+
+runHub()
+
+const path = '/integrations/matter-bridge/matter-bridge/devices'
+
+async function open() {
+  await signIn()
+  const requests = bridgeRequests('matter-bridge')
+  const types = await requests.readTypes()
+  return { requests, editor: useBridgeDeviceForm(requests, () => types) }
+}
+const mappings = ({ form }: ReturnType<typeof useBridgeDeviceForm>) =>
+  form.valueMappings.map(({ valueKey, valueId }) => [valueKey, valueId])
+
+test('a device is added with the values that its type asks for', async () => {
+  const { requests, editor } = await open()
+  await editor.add()
+  editor.chooseType('ColorTemperatureLight')
+  expect(mappings(editor)).toEqual([])
+  editor.chooseDevice('bookshelf')
+  expect(mappings(editor)).toEqual([
+    ['on_off', 'bookshelf.on_off'],
+    ['brightness', 'bookshelf.brightness'],
+    ['color_temp', ''],
+  ])
+  editor.addMapping()
+  editor.chooseValue(editor.form.valueMappings[3]!, 'brightness')
+  editor.form.enabled = false
+  await editor.save()
+
+  const body = hub.journal.of(`POST ${path}`)[0]!.body as { valueMappings: object[] }
+  expect(Object.keys(body)).toEqual(['deviceId', 'matterDeviceType', 'valueMappings'])
+  expect(body.valueMappings).toHaveLength(3)
+  expect(body.valueMappings[2]).toEqual({
+    valueId: 'bookshelf.brightness',
+    valueKey: 'brightness',
+    matterClusterId: 6,
+    matterAttributeId: 0,
+    direction: 'bidirectional',
+    transformerConfig: null,
+  })
+  const added = (await requests.readDevices()).find(({ deviceId }) => deviceId === 'bookshelf')
+  expect(added?.enabled).toBe(false)
+})
+
+test('a device that could not be switched off is told of, not added twice', async () => {
+  const { editor } = await open()
+  await editor.add()
+  editor.chooseDevice('reading-lamp')
+  editor.chooseType('OnOffLight')
+  editor.form.enabled = false
+  hub.faults.fail(`GET ${path}`, 500, { error: 'Busy' })
+  await editor.save()
+  await vi.waitFor(() => expect(question.value?.title).toContain('could not be disabled'))
+  question.value!.answer(true)
+})
+
+test('an entry keeps what it was given when it is edited, and learns its values late', async () => {
+  const { requests, editor } = await open()
+  const [entry] = await requests.readDevices()
+  const { device, valueMappings } = entry!
+  valueMappings[0]!.transformerConfig = { type: 'invert' }
+  await editor.edit({ ...entry!, device: { ...device!, deviceValues: [] } })
+  expect(editor.device.value?.deviceValues).toEqual(device!.deviceValues)
+  editor.removeMapping(1)
+  await editor.save()
+  const { body } = hub.journal.of(`PUT ${path}/${entry!.id}`)[0]!
+  expect(body).toEqual({
+    matterDeviceType: entry!.matterDeviceType,
+    enabled: true,
+    valueMappings: valueMappings.filter((_, index) => index !== 1),
+  })
+})
+
+test('a late list of devices does not land in another dialog', async () => {
+  const { requests, editor } = await open()
+  const [entry] = await requests.readDevices()
+  const answerNow = hub.faults.hold(
+    'GET /integrations/matter-bridge/matter-bridge/eligible-devices',
+  )
+  const adding = editor.add()
+  await editor.edit(entry!)
+  answerNow()
+  await adding
+  expect(editor.eligible.value.map(({ id }) => id)).toEqual([entry!.deviceId])
+})
+
+test('a passcode is one that Matter allows, and another for each bridge', () => {
+  const made = Array.from({ length: 200 }, newPasscode)
+  expect(made.every(isPasscode)).toBe(true)
+  expect(new Set(made).size).toBeGreaterThan(195)
+  const refused = [0, 11_111_111, 99_999_999, 12_345_678, 87_654_321, 1.5, '47315896', null]
+  expect(refused.filter(isPasscode)).toEqual([])
+})
+
+test.each([
+  ['34970112332', '3497-0112-332'],
+  ['3497-011-2332', '3497-0112-332'],
+  ['47315896', '47315896'],
+])('the pairing code %s reads %s', (code, text) => expect(formatPairingCode(code)).toBe(text))
+
+test('types read as words', () => expect(spacedType('OnOffLight')).toBe('On Off Light'))

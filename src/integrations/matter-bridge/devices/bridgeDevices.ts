@@ -1,0 +1,114 @@
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { apiJson, apiSend } from '@/core/transport'
+
+export interface HubValue {
+  id: string
+  valueKey: string
+  name: string
+}
+
+/** How one value of a device stands for one Matter attribute. */
+export interface ValueMapping {
+  /** Empty while no value of the device has been chosen. */
+  valueId: string
+  valueKey: string
+  matterClusterId: number
+  matterAttributeId: number
+  direction: 'bidirectional' | 'to_matter' | 'from_matter'
+  transformerConfig: unknown
+}
+
+interface HubDevice {
+  deviceName: string
+  deviceType?: string
+  deviceControl?: string
+  deviceValues?: HubValue[]
+}
+
+/** A device of the home as other controllers see it. */
+export interface BridgeDevice {
+  id: string
+  deviceId: string
+  device?: HubDevice
+  matterDeviceType: string
+  endpointIndex: number
+  enabled: boolean
+  valueMappings: ValueMapping[]
+}
+
+export interface BridgeDeviceType {
+  type: string
+  label: string
+  category: string
+  defaultMappings: (Omit<ValueMapping, 'valueId' | 'transformerConfig'> & {
+    transformerConfig?: unknown
+  })[]
+}
+
+export interface EligibleDevice extends HubDevice {
+  id: string
+  integration?: { integrationName?: string } | null
+  room?: { roomName?: string } | null
+  deviceValues: HubValue[]
+}
+
+export interface BridgeSyncResult {
+  created: number
+  updated: number
+  skipped: number
+  errors: string[]
+}
+
+const blankEntry: Partial<BridgeDevice> = {
+  deviceId: '',
+  matterDeviceType: '',
+  endpointIndex: 0,
+  enabled: false,
+  valueMappings: [],
+}
+const blankResult: BridgeSyncResult = { created: 0, updated: 0, skipped: 0, errors: [] }
+
+/** What the hub is asked about the devices of one bridge. */
+export function bridgeRequests(integrationId: string) {
+  const base = apiPath`/integrations/${integrationId}/matter-bridge`
+  const pathOf = (entryId: string) => base + apiPath`/devices/${entryId}`
+
+  const readDevices = async () =>
+    hubList<BridgeDevice>(await apiJson(`${base}/devices`), 'id', blankEntry)
+
+  return {
+    readDevices,
+    readTypes: async () =>
+      hubList<BridgeDeviceType>(await apiJson(`${base}/device-types`), 'type', {
+        label: '',
+        category: '',
+        defaultMappings: [],
+      }),
+    readEligible: async () =>
+      hubList<EligibleDevice>(await apiJson(`${base}/eligible-devices`), 'id', {
+        deviceName: '',
+        deviceValues: [],
+      }),
+    readEntry: (entryId: string) => apiJson<BridgeDevice | null>(pathOf(entryId)),
+
+    async sync(): Promise<BridgeSyncResult> {
+      const answer = await apiSend('POST', `${base}/sync`, null, { slow: true })
+      return withDefaults(
+        (isRecord(answer) ? answer : {}) as unknown as BridgeSyncResult,
+        blankResult,
+      )
+    },
+
+    add: (entry: Pick<BridgeDevice, 'deviceId' | 'matterDeviceType' | 'valueMappings'>) =>
+      apiSend('POST', `${base}/devices`, entry),
+    change: (entryId: string, changes: Partial<BridgeDevice>) =>
+      apiSend('PUT', pathOf(entryId), changes),
+    remove: (entryId: string) => apiSend('DELETE', pathOf(entryId)),
+  }
+}
+
+export type BridgeRequests = ReturnType<typeof bridgeRequests>
+
+/** "OnOffLight" reads "On Off Light". */
+export const spacedType = (type: string) => type.replace(/[A-Z]/g, ' $&').trim()

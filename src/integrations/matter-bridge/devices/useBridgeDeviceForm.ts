@@ -1,0 +1,125 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { latestWins } from '@/core/async'
+import { noticeDialog } from '@/ui/confirmDialog'
+import type {
+  BridgeDevice,
+  BridgeDeviceType,
+  BridgeRequests,
+  EligibleDevice,
+  ValueMapping,
+} from './bridgeDevices'
+import { copied, defaultMappings, newMapping } from './mappings'
+
+/** A device on its way onto the bridge, or one that is changed there. */
+export function useBridgeDeviceForm(
+  requests: BridgeRequests,
+  types: () => readonly BridgeDeviceType[],
+) {
+  const edited = shallowRef<BridgeDevice>()
+  const eligible = shallowRef<EligibleDevice[]>([])
+  const loading = ref(false)
+  const failed = ref(false)
+  const form = reactive({
+    deviceId: '',
+    matterDeviceType: '',
+    enabled: true,
+    valueMappings: [] as ValueMapping[],
+  })
+  const latest = latestWins()
+
+  const device = computed(() => eligible.value.find(({ id }) => id === form.deviceId))
+  const ready = computed(() => Boolean((edited.value || form.deviceId) && form.matterDeviceType))
+
+  async function add() {
+    const isLatest = latest()
+    edited.value = undefined
+    Object.assign(form, { deviceId: '', matterDeviceType: '', enabled: true, valueMappings: [] })
+    loading.value = true
+    failed.value = false
+    try {
+      const found = await requests.readEligible()
+      if (isLatest()) eligible.value = found
+    } catch (error) {
+      console.error('Failed to load eligible devices:', error)
+      if (isLatest()) failed.value = true
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  async function edit(entry: BridgeDevice) {
+    const isLatest = latest()
+    const { deviceId, matterDeviceType, enabled, valueMappings } = entry
+    edited.value = entry
+    loading.value = false
+    Object.assign(form, {
+      deviceId,
+      matterDeviceType,
+      enabled,
+      valueMappings: valueMappings.map(copied),
+    })
+    const knowValuesOf = ({ device: about }: BridgeDevice) => {
+      if (about)
+        eligible.value = [{ ...about, id: deviceId, deviceValues: about.deviceValues ?? [] }]
+    }
+    knowValuesOf(entry)
+    if (entry.device?.deviceValues?.length) return
+    const answer = await requests.readEntry(entry.id).catch(() => null)
+    if (isLatest() && answer?.device?.deviceValues?.length) knowValuesOf(answer)
+  }
+
+  function useDefaults() {
+    form.valueMappings = defaultMappings(types(), form.matterDeviceType, device.value?.deviceValues)
+  }
+
+  return {
+    form,
+    edited,
+    eligible,
+    loading,
+    failed,
+    device,
+    ready,
+    add,
+    edit,
+
+    chooseDevice(id: string) {
+      form.deviceId = id
+      if (form.matterDeviceType) useDefaults()
+    },
+    chooseType(type: string) {
+      form.matterDeviceType = type
+      if (device.value || edited.value) useDefaults()
+    },
+    chooseValue(mapping: ValueMapping, key: string) {
+      const value = device.value?.deviceValues.find(({ valueKey }) => valueKey === key)
+      Object.assign(mapping, { valueKey: key, valueId: value?.id ?? '' })
+    },
+    addMapping: () => void form.valueMappings.push(newMapping()),
+    removeMapping: (index: number) => void form.valueMappings.splice(index, 1),
+
+    async save() {
+      const { deviceId, matterDeviceType, enabled } = form
+      const valueMappings = form.valueMappings.filter(({ valueId }) => valueId).map(copied)
+      if (edited.value) {
+        await requests.change(edited.value.id, { matterDeviceType, enabled, valueMappings })
+        return
+      }
+      await requests.add({ deviceId, matterDeviceType, valueMappings })
+      // The hub exposes whatever it adds.
+      if (!enabled) await switchOff(deviceId)
+    },
+  }
+
+  async function switchOff(addedId: string) {
+    try {
+      const added = (await requests.readDevices()).find(({ deviceId }) => deviceId === addedId)
+      if (added) await requests.change(added.id, { enabled: false })
+    } catch (error) {
+      const reason = (error as Error).message
+      void noticeDialog('The device was added, but it could not be disabled', reason)
+    }
+  }
+}
+
+export type BridgeDeviceForm = ReturnType<typeof useBridgeDeviceForm>

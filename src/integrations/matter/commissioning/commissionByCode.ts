@@ -1,0 +1,27 @@
+import { apiPath } from '@/core/apiPath'
+import { isRecord } from '@/core/hubList'
+import { apiSend } from '@/core/transport'
+import { refusalText } from '../../frame/refusalText'
+
+/**
+ * Lets the hub take in a device that another controller shares. Answers the names of the devices,
+ * once all is done.
+ */
+export async function commissionByCode(integrationId: string, typed: string): Promise<string[]> {
+  const code = typed.trim()
+  const setup = code.startsWith('MT:')
+    ? { method: 'qrcode', qrCode: code }
+    : { method: 'pairingcode', pairingCode: code }
+  try {
+    const answer = await apiSend(
+      'POST',
+      apiPath`/integrations/${integrationId}/matter/commission`,
+      { ...setup, commissioningMode: 'admin' },
+      { slow: true },
+    )
+    const names = isRecord(answer) ? answer.deviceNames : undefined
+    return Array.isArray(names) ? names.map(String) : []
+  } catch (error) {
+    throw new Error(refusalText(error, 'Commissioning failed'), { cause: error })
+  }
+}

@@ -1,0 +1,59 @@
+import { ref } from 'vue'
+import { onHubEvent } from '@/core/hubEvents'
+import { isRecord } from '@/core/hubList'
+import { commissionByCode } from './commissionByCode'
+import { matterMobile } from './matterMobile'
+
+/** One attempt at a time to add a Matter device, and the words that tell how it goes. */
+export function useMatterCommissioning(integrationId: string) {
+  const busy = ref(false)
+  const status = ref('')
+
+  const signs = { commissioning: '📡', interview: '🔍' }
+  for (const [work, sign] of Object.entries(signs)) {
+    onHubEvent<unknown>(`matter:${work}:progress`, (event) => {
+      if (!isRecord(event) || event.integrationId !== integrationId) return
+      status.value = `${sign} ${String(event.stage)}: ${String(event.message)}`
+    })
+  }
+
+  async function attempt(first: string, run: () => Promise<string>) {
+    if (busy.value) return
+    busy.value = true
+    status.value = first
+    try {
+      status.value = await run()
+    } catch (error) {
+      status.value = `❌ ${(error as Error).message}`
+    } finally {
+      busy.value = false
+    }
+  }
+
+  return {
+    busy,
+    status,
+
+    /** `nextStep`: where people find the way on, since the hub doesn't know the device yet. */
+    addByPhone: (nextStep: string) =>
+      attempt('Opening system Matter dialog…', async () => {
+        const result = await matterMobile.commissionMatterDevice({
+          mode: 'wifi',
+          onProgress: (_stage, message) => (status.value = message),
+        })
+        if (result.success) {
+          return `✅ ${result.deviceNames[0]} added to your phone's Matter home. To also add it to Yavo, use "${nextStep}" with a sharing code from your phone.`
+        }
+        return result.error === 'CANCELLED' ? '' : `❌ ${result.error}`
+      }),
+
+    async addByHub(code: string, added: () => void) {
+      if (!code.trim()) return
+      await attempt('Connecting to device…', async () => {
+        const names = await commissionByCode(integrationId, code)
+        added()
+        return `✅ Added: ${names.join(', ') || 'device'}`
+      })
+    },
+  }
+}

@@ -1,0 +1,92 @@
+import { apiPath } from '@/core/apiPath'
+import { apiJson, apiSend } from '@/core/transport'
+import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
+import { refusalText } from '../../frame/refusalText'
+
+/** How the controller stands on its network. */
+export interface MatterDiagnostics {
+  status?: string
+  fabricId?: string
+  compressedFabricId?: string
+  fabricIndex?: number
+  commissionedNodeCount?: number
+  storagePath?: string
+  physicalInterfaces?: string[]
+  virtualInterfaces?: string[]
+  wifiCredentialsSet?: boolean
+  threadDatasetSet?: boolean
+  udpTest?: { success?: boolean; boundAddress?: string; boundPort?: number; error?: string }
+  recommendations?: string[]
+}
+
+export function diagnosticLines(found: MatterDiagnostics): string[] {
+  const { udpTest, recommendations } = found
+  const isSet = (set: boolean | undefined) => (set ? '✅ Set' : '❌ Not set')
+  const listed = (names: string[] | undefined) => names?.join(', ') || 'None'
+  return [
+    `Status: ${found.status === 'connected' ? '✅ Connected' : '❌ Disconnected'}`,
+    `Fabric ID: ${found.fabricId || 'N/A'}`,
+    `Compressed Fabric ID: ${found.compressedFabricId || 'N/A'}`,
+    `Fabric Index: ${found.fabricIndex || 'N/A'}`,
+    `Commissioned Nodes: ${found.commissionedNodeCount ?? 0}`,
+    `Storage Path: ${found.storagePath || 'N/A'}`,
+    '',
+    '🌐 Network Configuration',
+    '',
+    `Physical Interfaces: ${listed(found.physicalInterfaces)}`,
+    `Virtual Interfaces: ${listed(found.virtualInterfaces)}`,
+    `WiFi Credentials: ${isSet(found.wifiCredentialsSet)}`,
+    `Thread Dataset: ${isSet(found.threadDatasetSet)}`,
+    '',
+    ...(udpTest?.success
+      ? ['UDP Binding: ✅ Success', `  Bound to: ${udpTest.boundAddress}:${udpTest.boundPort}`]
+      : []),
+    ...(udpTest && !udpTest.success ? ['UDP Binding: ❌ Failed', `  Error: ${udpTest.error}`] : []),
+    ...(recommendations?.length ? ['', '📋 Recommendations:'] : []),
+    ...(recommendations ?? []).map((text, index) => `  ${index + 1}. ${text}`),
+  ]
+}
+
+export async function showDiagnostics(integrationId: string): Promise<void> {
+  try {
+    const found = await apiJson<MatterDiagnostics | null>(
+      apiPath`/integrations/${integrationId}/matter/diagnostics`,
+    )
+    console.log('Full diagnostics:', found)
+    void noticeDialog('🔐 Matter Fabric Information', diagnosticLines(found ?? {}).join('\n'))
+  } catch (error) {
+    const reason = refusalText(error, 'Failed to get network diagnostics')
+    void noticeDialog(`Failed to get diagnostics: ${reason}`)
+  }
+}
+
+/** Begins a new network, of which no device is a part. Answers whether it was done. */
+export async function resetFabric(integrationId: string): Promise<boolean> {
+  const isSure = await confirmDialog({
+    title: '⚠️ Reset Matter Fabric?',
+    message: [
+      'This will:',
+      '- Delete all Matter storage and credentials',
+      '- Generate a new Fabric ID',
+      '- Remove all commissioned devices',
+      '- Require re-commissioning all devices',
+      '',
+      'This action CANNOT be undone. Continue?',
+    ].join('\n'),
+    confirmLabel: 'Reset Fabric',
+    danger: true,
+  })
+  if (!isSure) return false
+  try {
+    const path = apiPath`/integrations/${integrationId}/matter/reset-fabric`
+    await apiSend('POST', path, null, { slow: true })
+    void noticeDialog(
+      '✅ Fabric reset successful!',
+      'The Matter controller will restart with a new Fabric ID.\nPlease refresh the page in a few seconds.',
+    )
+    return true
+  } catch (error) {
+    void noticeDialog(`❌ Failed to reset fabric: ${refusalText(error, 'Failed to reset fabric')}`)
+    return false
+  }
+}

@@ -1,0 +1,103 @@
+import { reactive } from 'vue'
+import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
+import { refusalText } from '../../frame/refusalText'
+import {
+  createNodeDevices,
+  deleteNode,
+  interviewNode,
+  type MatterNode,
+  type NodeOutcome,
+} from './matterNodes'
+
+/** What is done with single nodes. Several may be at work, each action once a node. */
+export function useNodeActions(integrationId: string, reload: () => Promise<void>) {
+  const creating = reactive(new Set<string>())
+  const interviewing = reactive(new Set<string>())
+  const deleting = reactive(new Set<string>())
+
+  async function run(
+    busy: Set<string>,
+    { node_id }: MatterNode,
+    request: () => Promise<string[]>,
+    failed: (error: unknown) => string,
+  ): Promise<boolean> {
+    if (busy.has(node_id)) return false
+    busy.add(node_id)
+    try {
+      const [title, ...rest] = await request()
+      void noticeDialog(title!, rest.join('\n'))
+      void reload()
+      return true
+    } catch (error) {
+      void noticeDialog(failed(error))
+      return false
+    } finally {
+      busy.delete(node_id)
+    }
+  }
+
+  return {
+    creating,
+    interviewing,
+    deleting,
+
+    createDevices: (node: MatterNode) =>
+      run(
+        creating,
+        node,
+        async () => {
+          const made = madeLines(await createNodeDevices(integrationId, node.node_id), '')
+          return made.length > 0
+            ? ['✅ Devices created successfully!', ...made]
+            : ['✅ No new devices created (may already exist).']
+        },
+        (error) => `❌ Error: ${refusalText(error, 'Device creation failed')}`,
+      ),
+
+    async interview(node: MatterNode) {
+      const isSure = await confirmDialog({
+        title: `Re-interview node ${node.node_id}?`,
+        message: 'This will delete and recreate all devices for this node.',
+        confirmLabel: 'Re-interview',
+      })
+      if (!isSure) return
+      await run(
+        interviewing,
+        node,
+        async () => {
+          const outcome = await interviewNode(integrationId, node.node_id)
+          const removed = outcome?.previousDeviceCount
+          return [
+            '✅ Re-interview complete!',
+            ...(removed ? [`Removed ${removed} old device(s).`] : []),
+            ...madeLines(outcome, 'new '),
+          ]
+        },
+        (error) => `❌ Error: ${refusalText(error, 'Re-interview failed')}`,
+      )
+    },
+
+    remove: (node: MatterNode) =>
+      run(
+        deleting,
+        node,
+        async () => {
+          await deleteNode(integrationId, node.node_id)
+          return ['✅ Matter node successfully decommissioned and deleted']
+        },
+        (error) => `❌ Error deleting node: ${refusalText(error, 'Failed to delete node')}`,
+      ),
+  }
+}
+
+export type NodeActions = ReturnType<typeof useNodeActions>
+
+function madeLines(outcome: NodeOutcome | null, kind: string): string[] {
+  const made = outcome?.newDeviceIds?.length
+  const unknown = outcome?.customDevices?.length
+  if (!made) return []
+  return [
+    `Created ${made} ${kind}device(s).`,
+    ...(unknown ? [`⚠️ ${unknown} device(s) need configuration (unknown device type).`] : []),
+  ]
+}

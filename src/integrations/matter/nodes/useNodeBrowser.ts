@@ -1,0 +1,42 @@
+import { computed, type Ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { MatterNode } from './matterNodes'
+
+export type NodeView = 'nodes' | 'node' | 'endpoint' | 'cluster'
+
+/** Where somebody stands among the nodes. It lives in the address, so that "back" leads back. */
+export function useNodeBrowser(nodes: Ref<readonly MatterNode[]>) {
+  const route = useRoute()
+  const router = useRouter()
+
+  const asked = (name: string) => {
+    const value = route.query[name]
+    return typeof value === 'string' ? value : undefined
+  }
+  const view = computed(() => asked('view') ?? 'nodes')
+  const node = computed(() => nodes.value.find(({ node_id }) => node_id === asked('node')))
+  const endpoint = computed(() =>
+    node.value?.endpoints.find(({ endpointId }) => endpointId === asked('endpoint')),
+  )
+  const cluster = computed(() => {
+    const id = parseInt(asked('cluster') ?? '')
+    return Number.isNaN(id) ? undefined : id
+  })
+
+  /** The address names something that there isn't, or not any more. */
+  const isLost = computed(
+    () =>
+      (view.value === 'node' && !node.value) ||
+      (['endpoint', 'cluster'].includes(view.value) && !endpoint.value),
+  )
+
+  function navigateTo(next: NodeView, nodeId?: string, endpointId?: string, clusterId?: number) {
+    const query = { view: next, node: nodeId, endpoint: endpointId, cluster: clusterId }
+    console.log('[MatterNodesTab] navigateTo:', query)
+    void router.push({ query })
+  }
+
+  return { view, node, endpoint, cluster, isLost, navigateTo }
+}
+
+export type NodeBrowser = ReturnType<typeof useNodeBrowser>

@@ -1,0 +1,114 @@
+import { apiPath } from '@/core/apiPath'
+import { apiJson, apiSend } from '@/core/transport'
+import { listIn } from '../radio/answers'
+
+/* What the hub's Zigbee coordinator tells and takes. */
+
+export interface ZigbeeAttribute {
+  id: string
+  attributeId: number
+  attributeName: string
+  dataType: string
+  currentValue?: unknown
+}
+
+export interface ZigbeeCluster {
+  id: string
+  clusterId: number
+  clusterName: string
+  direction: string
+  attributes?: ZigbeeAttribute[]
+}
+
+export interface ZigbeeEndpoint {
+  id: string
+  endpointNumber: number
+  profileId?: number
+  clusters?: ZigbeeCluster[]
+}
+
+export interface ZigbeeNode {
+  ieeeAddress: string
+  manufacturerName?: string
+  modelId?: string
+  deviceType?: string
+  powerSource?: string
+  linkQuality?: number
+  /** A date as text, or in milliseconds. */
+  lastSeen?: string | number
+  available?: boolean
+  interviewCompleted?: boolean
+  endpoints?: ZigbeeEndpoint[]
+}
+
+export interface ZigbeeGroup {
+  id: string
+  /** By this the network knows it. */
+  groupId: number
+  groupName: string
+  members?: unknown[]
+}
+
+export interface ZigbeeAdapter {
+  path: string
+  /** The hub knows it for a Zigbee adapter. */
+  identified?: boolean
+  description?: string
+  vendorId?: string
+  productId?: string
+}
+
+/** A device of the home that stands on a node. */
+export interface ZigbeeDevice {
+  id: string
+  deviceName?: string
+  deviceClass?: string
+  available?: boolean
+}
+
+const list =
+  <T extends object>(call: string, name: string, key: string & keyof T) =>
+  async (id: string) =>
+    listIn<T>(await apiJson(`${apiPath`/integrations/${id}`}/${call}`), name, key)
+
+export const readNodes = list<ZigbeeNode>('zigbee-nodes', 'nodes', 'ieeeAddress')
+export const readGroups = list<ZigbeeGroup>('zigbee/groups', 'groups', 'groupId')
+export const readDevices = list<ZigbeeDevice>('devices', 'devices', 'id')
+export const readAdapters = list<ZigbeeAdapter>('zigbee/adapters', 'adapters', 'path')
+
+export const readDiagnostics = (id: string) =>
+  apiJson(apiPath`/integrations/${id}/zigbee/diagnostics`)
+
+/** In seconds. The longest that a network stays open; 255 would be for ever. */
+export const JOIN_SECONDS = 254
+
+export const permitJoin = (id: string) =>
+  apiSend('POST', apiPath`/integrations/${id}/zigbee/permit-join`, { duration: JOIN_SECONDS })
+export const stopPermitJoin = (id: string) =>
+  apiSend('POST', apiPath`/integrations/${id}/zigbee/stop-permit-join`)
+
+export const commandNode = (id: string, ieee: string, command: 'interview' | 'create-devices') =>
+  apiSend('POST', apiPath`/integrations/${id}/zigbee-nodes/${ieee}/${command}`, null, {
+    slow: true,
+  })
+export const removeNode = (id: string, ieee: string) =>
+  apiSend('DELETE', apiPath`/integrations/${id}/zigbee-nodes/${ieee}`)
+
+export const createGroup = (id: string, name: string) =>
+  apiSend('POST', apiPath`/integrations/${id}/zigbee/groups`, { name })
+export const deleteGroup = (id: string, groupId: number) =>
+  apiSend('DELETE', apiPath`/integrations/${id}/zigbee/groups/${groupId}`)
+export const addMember = (id: string, groupId: number, ieee: string, endpointNumber: number) =>
+  apiSend('POST', apiPath`/integrations/${id}/zigbee/groups/${groupId}/members`, {
+    ieee,
+    endpointNumber,
+  })
+
+export const nameOf = ({ manufacturerName, modelId }: ZigbeeNode) =>
+  `${manufacturerName || 'Unknown'} ${modelId ?? ''}`.trim()
+
+export const hexId = (id = 0) => `0x${id.toString(16).padStart(4, '0')}`
+
+/** As JSON, so that the text "1" and the number 1 can be told apart. */
+export const valueText = (value: unknown) =>
+  value === null || value === undefined ? '—' : JSON.stringify(value)

@@ -1,0 +1,62 @@
+import { whenever } from '@vueuse/core'
+import { useRouter } from 'vue-router'
+import { apiPath } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
+import { ApiError, apiJson } from '@/core/transport'
+import { normalizeRoom } from '@/devices/model/normalizers'
+import type { Room } from '@/devices/model/types'
+import { useSettingsRecord } from '@/settings/frame/useSettingsRecord'
+import { readEntityImages, type EntityImage } from '../editor/entityImages'
+
+interface Details {
+  /** With its floor and its number of devices, which the list of rooms may lack. */
+  room: Room | null
+  images: EntityImage[]
+  isGone: boolean
+}
+
+/** What the hub tells of one room beyond the lists of the home. Without a room people are led away. */
+export function useRoomDetails(id: string) {
+  const router = useRouter()
+  const path = apiPath`/rooms/${id}`
+
+  async function readRoom(): Promise<Pick<Details, 'room' | 'isGone'>> {
+    try {
+      return { room: normalizeRoom(await apiJson<object>(path)), isGone: false }
+    } catch (error) {
+      if (error instanceof ApiError && error.status === 404) return { room: null, isGone: true }
+      throw error
+    }
+  }
+
+  async function readImages(): Promise<EntityImage[]> {
+    try {
+      return readEntityImages(await apiJson(`${path}/images`))
+    } catch (error) {
+      console.error('Error loading images:', error)
+      return details.record.images
+    }
+  }
+
+  const details = useSettingsRecord<Details>({
+    initial: { room: null, images: [], isGone: false },
+    async load() {
+      const [room, images] = await Promise.all([readRoom(), readImages()])
+      return { ...room, images }
+    },
+  })
+
+  const reread = (changed: { id: string }) => {
+    if (changed.id === id) void details.reload()
+  }
+  onHubEvent('room:updated', reread)
+  onHubEvent('room:deleted', reread)
+
+  // The page of rooms that was seen last is this one: only the overview is sure to be there.
+  whenever(
+    () => details.record.isGone,
+    () => void router.replace('/rooms/overview'),
+  )
+
+  return details
+}

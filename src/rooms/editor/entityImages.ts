@@ -1,0 +1,50 @@
+import { hubList } from '@/core/hubList'
+import { ApiError } from '@/core/transport'
+import { hubPictureUrl } from '@/shell/pictures'
+
+/** A picture that the hub keeps for a room. */
+export interface EntityImage {
+  imageId: string
+  imageType: 'thumbnail' | 'cover' | 'layout' | (string & {})
+  imageUrl: string | null
+  /** Where it is when there is no `imageUrl`. */
+  filePath: string | null
+  fileName: string
+  /** Bytes. */
+  fileSize: number
+}
+
+const defaults: EntityImage = {
+  imageId: '',
+  imageType: '',
+  imageUrl: null,
+  filePath: null,
+  fileName: '',
+  fileSize: 0,
+}
+
+export const readEntityImages = (answer: unknown) =>
+  hubList<EntityImage>(answer, 'imageId', defaults)
+
+export const entityImageUrl = (image: EntityImage | undefined) =>
+  hubPictureUrl(image?.imageUrl || image?.filePath)
+
+const MAX_BYTES = 50 * 1024 ** 2
+const TYPES = ['image/jpeg', 'image/png', 'image/webp']
+export const ACCEPTED = TYPES.join(',')
+
+/** Why a file isn't sent at all. */
+export function refusalOf({ type, size }: Pick<File, 'type' | 'size'>): string | null {
+  if (!TYPES.includes(type)) return 'Invalid file type. Only JPEG, PNG, and WebP are allowed.'
+  return size > MAX_BYTES ? 'File size must be less than 50MB.' : null
+}
+
+/** What went wrong on the way or at the hub; proxies before a hub answer with pages of their own. */
+export function uploadFailure(error: unknown): string {
+  if (!(error instanceof ApiError)) return 'Upload failed'
+  const { status, data } = error
+  if (status < 300) return 'Invalid response from server'
+  if (data === null) return `Upload failed with status ${status}`
+  const { error: reason } = data as { error?: unknown }
+  return typeof reason === 'string' && reason ? reason : 'Upload failed'
+}

@@ -1,0 +1,89 @@
+import { reactive, ref, shallowRef } from 'vue'
+import { apiPath, withQuery } from '@/core/apiPath'
+import { apiJson, apiSend } from '@/core/transport'
+import { sendingRefusal } from '@/media/editor/pickedPictures'
+import { confirmDialog } from '@/ui/confirmDialog'
+import { reasonOf } from '@/ui/useActions'
+import { readEntityImages, refusalOf, uploadFailure, type EntityImage } from './entityImages'
+
+/** The pictures of one kind that the hub keeps for one entity. Each change is made at once. */
+export function useEntityImages(collection: string, imageType: string) {
+  const images = shallowRef<EntityImage[]>([])
+  const loading = ref(false)
+  const uploading = ref(false)
+  /** Whole percent of what is being sent. */
+  const progress = ref(0)
+  const deleting = ref<string | null>(null)
+  const error = ref('')
+
+  async function load() {
+    loading.value = true
+    error.value = ''
+    try {
+      images.value = readEntityImages(await apiJson(withQuery(collection, { type: imageType })))
+    } catch (reason) {
+      console.error('Error loading images:', reason)
+      error.value = `Error loading images: ${reasonOf(reason)}`
+    } finally {
+      loading.value = false
+    }
+  }
+
+  async function upload(file: File) {
+    if (uploading.value) return
+    error.value = sendingRefusal() ?? refusalOf(file) ?? ''
+    if (error.value) return
+    uploading.value = true
+    progress.value = 0
+    const body = new FormData()
+    body.set('image', file)
+    body.set('type', imageType)
+    try {
+      const answer = await apiJson(collection, {
+        method: 'POST',
+        body,
+        onUploadProgress: (fraction) => (progress.value = Math.round(fraction * 100)),
+      })
+      const [image] = readEntityImages([answer])
+      if (image) images.value = [image, ...images.value]
+      else await load()
+    } catch (reason) {
+      console.error('Upload error:', reason)
+      error.value = uploadFailure(reason)
+    } finally {
+      uploading.value = false
+      progress.value = 0
+    }
+  }
+
+  async function remove({ imageId }: EntityImage) {
+    const title = 'Are you sure you want to delete this image?'
+    if (deleting.value || !(await confirmDialog({ title, confirmLabel: 'Delete', danger: true }))) {
+      return
+    }
+    deleting.value = imageId
+    error.value = ''
+    try {
+      await apiSend('DELETE', apiPath`/images/${imageId}`)
+      images.value = images.value.filter((image) => image.imageId !== imageId)
+    } catch (reason) {
+      console.error('Delete error:', reason)
+      error.value = 'Failed to delete image'
+    } finally {
+      deleting.value = null
+    }
+  }
+
+  void load()
+  return reactive({
+    images,
+    loading,
+    uploading,
+    progress,
+    deleting,
+    error,
+    load,
+    upload,
+    remove,
+  })
+}

@@ -1,0 +1,53 @@
+import { inTheirOrder } from '@/devices/list/grouping'
+import type { Device } from '@/devices/model/types'
+
+/** Where a device, a room or an area stands; a field that stays as it is is left out. */
+export interface Place {
+  roomId?: string | null
+  sortOrder?: number
+}
+
+export type Places = Map<string, Place>
+
+/**
+ * What it takes to put a device at a position of a room, or of none: its room, and the numbers that
+ * change in the lists that it leaves and enters. Devices that aren't listed keep theirs.
+ */
+export function placesAfterDrop(
+  listed: readonly Device[],
+  device: Device,
+  roomId: string | null,
+  position: number,
+): Places {
+  const before = device.roomId || null
+  const othersIn = (room: string | null) =>
+    inTheirOrder(listed).filter(
+      (other) => (other.roomId || null) === room && other.id !== device.id,
+    )
+  const entered = othersIn(roomId).toSpliced(position, 0, device)
+
+  const places: Places = new Map()
+  if (roomId !== before) places.set(device.id, { roomId })
+  for (const list of roomId === before ? [entered] : [othersIn(before), entered]) {
+    list.forEach(({ id, sortOrder }, index) => {
+      if ((sortOrder || 0) !== index) places.set(id, { ...places.get(id), sortOrder: index })
+    })
+  }
+  return places
+}
+
+/** The numbers of records in this order, all of them. */
+export const placesInOrder = (records: readonly { id: string }[]): Places =>
+  new Map(records.map(({ id }, sortOrder) => [id, { sortOrder }]))
+
+export const withPlaces = <T extends { id: string }>(
+  records: readonly T[],
+  places: ReadonlyMap<string, Place>,
+): readonly T[] =>
+  places.size > 0 ? records.map((record) => ({ ...record, ...places.get(record.id) })) : records
+
+/** The list after one of its items was put down elsewhere in it. */
+export const afterMove = <T>(
+  items: readonly T[],
+  { from, to }: { from: number; to: number },
+): T[] => items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)

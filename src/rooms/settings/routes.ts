@@ -1,0 +1,9 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+export const settingsPages: RouteRecordRaw[] = [
+  {
+    path: 'devices',
+    name: 'SettingsDevices',
+    component: () => import('./screens/SettingsDevices.vue'),
+  },
+]

@@ -1,0 +1,118 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { eachLimited } from '@/core/async'
+import { apiSend } from '@/core/transport'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
+import { withPlaces, type Place, type Places } from './placing'
+
+type Kind = 'devices' | 'rooms' | 'areas'
+
+interface Wish {
+  kind: Kind
+  id: string
+  field: keyof Place
+  value: string | number | null
+}
+
+const AT_ONCE = 4
+/** Steps by the keys follow each other: only where they end is sent. */
+const LAST_STEP_MS = 1000
+
+const failures: Record<Kind, string> = {
+  devices: 'Failed to update devices',
+  rooms: 'Failed to reorder rooms',
+  areas: 'Failed to reorder areas',
+}
+
+/**
+ * The home as somebody rearranges it: what was moved shows in its new place at once, and goes back
+ * if the hub refuses.
+ */
+export function useArrangement() {
+  const entities = useEntitiesStore()
+  const toast = useToast()
+  /** What the hub hasn't confirmed yet. */
+  const wishes = shallowRef(new Map<string, Wish>())
+  let saving = false
+
+  const recordOf = ({ kind, id }: Wish) =>
+    ({ devices: entities.getDevice, rooms: entities.getRoom, areas: entities.getArea })[kind](id)
+
+  function placesOf(kind: Kind): Places {
+    const places: Places = new Map()
+    for (const wish of wishes.value.values()) {
+      if (wish.kind !== kind) continue
+      places.set(wish.id, { ...places.get(wish.id), [wish.field]: wish.value })
+    }
+    return places
+  }
+
+  function arrange(kind: Kind, places: Places, isLastStep = true) {
+    const next = new Map(wishes.value)
+    for (const [id, place] of places) {
+      for (const [field, value] of Object.entries(place) as [keyof Place, Wish['value']][]) {
+        next.set(`${kind}/${id}/${field}`, { kind, id, field, value })
+      }
+    }
+    wishes.value = next
+    if (isLastStep) void save()
+    else soon.start()
+  }
+
+  /** A device that is back where it was needs no request; rooms and areas are numbered anew. */
+  const isDue = (wish: Wish) => {
+    const record = recordOf(wish) as Place | undefined
+    return (
+      record && (wish.kind !== 'devices' || (record[wish.field] || null) !== (wish.value || null))
+    )
+  }
+
+  async function send(wish: Wish) {
+    const path = apiPath`/${wish.kind}/${wish.id}`
+    const change = { [wish.field]: wish.value }
+    await apiSend('PATCH', wish.field === 'roomId' ? path : `${path}/sort-order`, change)
+    const update = {
+      devices: entities.updateDevice,
+      rooms: entities.updateRoom,
+      areas: entities.updateArea,
+    }
+    update[wish.kind](wish.id, change)
+  }
+
+  async function save() {
+    soon.stop()
+    if (saving) return
+    saving = true
+    const refusals = new Map<Kind, unknown>()
+    while (wishes.value.size > 0) {
+      const round = [...wishes.value]
+      await eachLimited(round, AT_ONCE, async ([, wish]) => {
+        if (!isDue(wish)) return
+        await send(wish).catch((error: unknown) => refusals.set(wish.kind, error))
+      })
+      // What was moved once more meanwhile is still to be sent.
+      const sent = new Map(round)
+      wishes.value = new Map([...wishes.value].filter(([key, wish]) => sent.get(key) !== wish))
+    }
+    saving = false
+    if (refusals.size === 0) return
+    for (const [kind, error] of refusals) {
+      console.error(`${failures[kind]}:`, error)
+      toast.error(`${failures[kind]}: ${reasonOf(error)}`)
+    }
+    void entities.refresh()
+  }
+
+  const soon = useTimeoutFn(() => void save(), LAST_STEP_MS, { immediate: false })
+  onScopeDispose(() => void save())
+
+  return {
+    devices: computed(() => withPlaces(entities.devices, placesOf('devices'))),
+    rooms: computed(() => withPlaces(entities.rooms, placesOf('rooms'))),
+    areas: computed(() => withPlaces(entities.areas, placesOf('areas'))),
+    arrange,
+  }
+}

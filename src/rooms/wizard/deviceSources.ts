@@ -1,0 +1,19 @@
+import type { Integration } from '@/devices/model/types'
+
+/** The integrations through which people add devices: what the wizard asks for them. */
+interface Source {
+  step: 'device' | 'matter' | 'camera'
+  symbol: string
+}
+
+const sources: Record<string, Source> = {
+  knx: { step: 'device', symbol: '🔌' },
+  matter: { step: 'matter', symbol: '♾️' },
+  camera: { step: 'camera', symbol: '📹' },
+  cameras: { step: 'camera', symbol: '📹' },
+}
+
+export function sourceOf({ integrationType }: Integration): Source | undefined {
+  const type = (integrationType ?? '').toLowerCase()
+  return Object.hasOwn(sources, type) ? sources[type] : undefined
+}

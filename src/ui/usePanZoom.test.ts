@@ -1,0 +1,147 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import { usePanZoom, type PanZoom, type PanZoomOptions } from './usePanZoom'
+
+/** A view of 400 by 300 at 100, 50, and in it a button that acts as soon as it is pressed. */
+function open(options: PanZoomOptions = {}) {
+  const pressed = vi.fn()
+  const clicked = vi.fn()
+  let view!: PanZoom
+  const host = mount(
+    defineComponent(() => {
+      const element = ref<HTMLElement | null>(null)
+      view = usePanZoom(element, options)
+      return () =>
+        h('div', { ref: element }, h('button', { onPointerdown: pressed, onClick: clicked }))
+    }),
+    { attachTo: document.body },
+  )
+  host.element.getBoundingClientRect = () => new DOMRect(100, 50, 400, 300)
+  const button = host.find('button').element
+
+  const send = (type: string, x: number, y: number, more: PointerEventInit = {}) =>
+    button.dispatchEvent(
+      new PointerEvent(type, { clientX: x, clientY: y, pointerId: 1, bubbles: true, ...more }),
+    )
+  /** One finger after the other: down, through the places, and up. */
+  const touch = (pointerId: number) => (type: string, x: number, y: number) =>
+    send(`pointer${type}`, x, y, { pointerType: 'touch', pointerId })
+  const click = () => button.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }))
+  const state = () => [view.scale.value, view.offsetX.value, view.offsetY.value]
+  return { view, host, button, pressed, clicked, send, touch, click, state }
+}
+
+test('content larger than the view leaves no gap, smaller content keeps 50 pixels in sight', () => {
+  const { view, state } = open({ canvasWidth: 800, canvasHeight: 200 })
+  view.setZoom(1, 300, 999)
+  expect(state()).toEqual([1, 0, 250])
+  view.setZoom(1, -999, -999)
+  expect(state()).toEqual([1, -400, -150])
+  view.setZoom(99, 0, 0)
+  expect(view.scale.value).toBe(5)
+})
+
+test('the fitted scale becomes the lower limit, and raises a view that is below', () => {
+  const { view, state } = open({ canvasWidth: 1000, canvasHeight: 750 })
+  view.setFitState(0.4, 0, 0)
+  expect(state()).toEqual([1, 0, 0])
+  view.setZoom(0.45, 0, 0)
+  view.zoomOut()
+  expect(view.scale.value).toBe(0.4)
+  view.setFitState(0.5, -20, 0)
+  expect(view.scale.value).toBe(0.5)
+  view.resetZoom()
+  expect(state()).toEqual([1, 0, 0])
+  view.fitToContainer()
+  expect(state()).toEqual([0.5, -20, 0])
+})
+
+test('the wheel zooms about the pointer, and with Ctrl leaves the page its own zoom', () => {
+  const { view, button, state } = open({ canvasWidth: 4000, canvasHeight: 3000 })
+  view.setZoom(1, -200, -100)
+  const turn = (more: WheelEventInit) => {
+    const at = { clientX: 200, clientY: 150, bubbles: true, cancelable: true }
+    return button.dispatchEvent(new WheelEvent('wheel', { ...at, ...more }))
+  }
+  const before = view.clientToLayout(200, 150)!
+  expect(turn({ deltaY: -240 })).toBe(false)
+  expect(view.scale.value).toBeCloseTo(1.1)
+  expect(view.clientToLayout(200, 150)!.x).toBeCloseTo(before.x)
+  const zoomed = state()
+  expect(turn({ deltaY: -240, ctrlKey: true })).toBe(true)
+  expect(state()).toEqual(zoomed)
+})
+
+test('a drag moves the view and presses nothing; a press that trembles is a press', () => {
+  const all = { canvasWidth: 4000, canvasHeight: 3000, panOnLeftClick: true }
+  const { send, click, pressed, clicked, state } = open(all)
+  send('pointerdown', 300, 200)
+  send('pointermove', 250, 180)
+  send('pointerup', 250, 180)
+  click()
+  expect(state()).toEqual([1, -50, -20])
+  expect([pressed, clicked].map(({ mock }) => mock.calls.length)).toEqual([0, 0])
+
+  send('pointerdown', 300, 200)
+  send('pointermove', 302, 201)
+  send('pointerup', 302, 201)
+  click()
+  expect(state()).toEqual([1, -50, -20])
+  expect([pressed, clicked].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+})
+
+test('without `panOnLeftClick` the left button pans with Shift only', () => {
+  const { send, pressed, state } = open({ canvasWidth: 4000, canvasHeight: 3000 })
+  const drag = (more: PointerEventInit) => {
+    send('pointerdown', 300, 200, more)
+    send('pointermove', 200, 200, more)
+    send('pointerup', 200, 200, more)
+  }
+  drag({})
+  expect([state()[1], pressed.mock.calls.length]).toEqual([0, 1])
+  drag({ shiftKey: true })
+  drag({ button: 1 })
+  expect([state()[1], pressed.mock.calls.length]).toEqual([-200, 1])
+})
+
+test('two fingers zoom about their middle; the one that stays moves nothing', () => {
+  const { view, touch, pressed, state } = open({ canvasWidth: 800, canvasHeight: 600 })
+  const [one, other] = [touch(1), touch(2)]
+  one('down', 250, 200)
+  other('down', 350, 200)
+  one('move', 200, 200)
+  other('move', 400, 200)
+  expect(view.scale.value).toBe(2)
+  other('up', 400, 200)
+  const zoomed = state()
+  one('move', 100, 100)
+  one('up', 100, 100)
+  expect(state()).toEqual(zoomed)
+  expect(pressed).not.toHaveBeenCalled()
+
+  // Both came down on one spot.
+  one('down', 250, 200)
+  other('down', 250, 200)
+  other('move', 300, 200)
+  expect(state()).toEqual(zoomed)
+})
+
+test('what follows the finger itself keeps it from the view', () => {
+  const { button, send, pressed, state } = open({ panOnLeftClick: true })
+  button.dataset.noPan = ''
+  send('pointerdown', 300, 200)
+  expect(pressed).toHaveBeenCalledOnce()
+  send('pointermove', 200, 100)
+  expect(state()).toEqual([1, 0, 0])
+})
+
+test('without an element there is no place, and the functions still work', () => {
+  let view!: PanZoom
+  mount(defineComponent(() => (view = usePanZoom(ref(null), { maxScale: 8 })) && (() => null)))
+  view.setZoom(12, -30, 900)
+  expect([view.transformStyle.value, view.clientToLayout(1, 1)]).toEqual([
+    'translate(-30px, 900px) scale(8)',
+    null,
+  ])
+})

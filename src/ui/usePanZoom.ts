@@ -1,0 +1,156 @@
+import { computed, readonly, ref, type Ref } from 'vue'
+import { useViewGestures } from './viewGestures'
+
+export interface PanZoomOptions {
+  /** The lower limit until `setFitState` names another. */
+  minScale?: number
+  maxScale?: number
+  /** What one step of the wheel, or of `zoomIn` and `zoomOut`, adds to the scale. */
+  zoomSpeed?: number
+  initialScale?: number
+  initialOffsetX?: number
+  initialOffsetY?: number
+  /** Ctrl with 0, + and -, wherever the focus is. */
+  enableKeyboard?: boolean
+  enableWheel?: boolean
+  enablePinch?: boolean
+  enablePan?: boolean
+  enableTouchPan?: boolean
+  /** Without it only the middle button pans, or the left one with Shift. */
+  panOnLeftClick?: boolean
+  /** The content's own size; 0 stands for the view's. */
+  canvasWidth?: number
+  canvasHeight?: number
+}
+
+/** Content that is smaller than the view may leave it, but for so many pixels. */
+const LEAST_VISIBLE = 50
+
+const between = (least: number, value: number, most: number) =>
+  Math.max(least, Math.min(most, value))
+
+/**
+ * A view of content that can be moved and zoomed: by fingers, mouse, wheel and keys where `element`
+ * is there when its component is mounted, and always by the functions. The content's layer takes
+ * `transformStyle` with its origin at the top left. What lies in the layer is only reached by presses
+ * that don't move the view; what has to follow the finger itself bears `data-no-pan`.
+ */
+export function usePanZoom(
+  element: Readonly<Ref<HTMLElement | null>>,
+  options: PanZoomOptions = {},
+) {
+  const {
+    minScale = 0.1,
+    maxScale = 5,
+    zoomSpeed = 0.1,
+    initialScale = 1,
+    initialOffsetX = 0,
+    initialOffsetY = 0,
+    canvasWidth = 0,
+    canvasHeight = 0,
+  } = options
+
+  const scale = ref(initialScale)
+  const offsetX = ref(initialOffsetX)
+  const offsetY = ref(initialOffsetY)
+  const fitScale = ref(initialScale)
+  let leastScale = minScale
+  let canvas = { width: canvasWidth, height: canvasHeight }
+  let fit = { x: initialOffsetX, y: initialOffsetY }
+
+  /** While a hand is on the view it isn't measured anew at each step. */
+  let held: DOMRect | undefined
+  const measure = () => held ?? element.value?.getBoundingClientRect()
+
+  function clampOffset(x: number, y: number, atScale: number) {
+    const view = measure()
+    if (!view) return { x, y }
+    const along = (wanted: number, room: number, size: number) => {
+      const drawn = (size > 0 ? size : room) * atScale
+      return drawn >= room
+        ? between(room - drawn, wanted, 0)
+        : between(LEAST_VISIBLE - drawn, wanted, room - LEAST_VISIBLE)
+    }
+    return { x: along(x, view.width, canvas.width), y: along(y, view.height, canvas.height) }
+  }
+
+  function show(nextScale: number, x: number, y: number) {
+    scale.value = nextScale
+    offsetX.value = x
+    offsetY.value = y
+  }
+
+  function setZoom(wanted: number, wantedX: number, wantedY: number) {
+    const nextScale = between(leastScale, wanted, maxScale)
+    const { x, y } = clampOffset(wantedX, wantedY, nextScale)
+    show(nextScale, x, y)
+  }
+
+  /** What lies under the point stays there. */
+  function scaleAt(clientX: number, clientY: number, wanted: number) {
+    const view = measure()
+    if (!view) return
+    const x = clientX - view.left
+    const y = clientY - view.top
+    const nextScale = between(leastScale, wanted, maxScale)
+    const growth = nextScale / scale.value
+    setZoom(nextScale, x - (x - offsetX.value) * growth, y - (y - offsetY.value) * growth)
+  }
+
+  const zoomToPoint = (clientX: number, clientY: number, delta: number) =>
+    scaleAt(clientX, clientY, scale.value + delta)
+  const zoomBy = (delta: number) => setZoom(scale.value + delta, offsetX.value, offsetY.value)
+  const zoomIn = () => zoomBy(zoomSpeed)
+  const zoomOut = () => zoomBy(-zoomSpeed)
+  const fitToScreen = () => show(fitScale.value, fit.x, fit.y)
+
+  /** Where all of the content is seen. From then on it can't be made smaller than that. */
+  function setFitState(nextScale: number, x: number, y: number) {
+    fitScale.value = leastScale = nextScale
+    fit = { x, y }
+    if (scale.value < nextScale) setZoom(nextScale, offsetX.value, offsetY.value)
+  }
+
+  function clientToLayout(clientX: number, clientY: number) {
+    const view = measure()
+    if (!view) return null
+    return {
+      x: (clientX - view.left - offsetX.value) / scale.value,
+      y: (clientY - view.top - offsetY.value) / scale.value,
+    }
+  }
+
+  const isPanning = useViewGestures(element, options, {
+    hold: () => (held = element.value?.getBoundingClientRect()),
+    letGo: () => (held = undefined),
+    offset: () => ({ x: offsetX.value, y: offsetY.value }),
+    moveTo: (x, y) => setZoom(scale.value, x, y),
+    scale: () => scale.value,
+    scaleAt,
+    step: (clientX, clientY, direction) => zoomToPoint(clientX, clientY, direction * zoomSpeed),
+    keys: { '0': fitToScreen, '+': zoomIn, '=': zoomIn, '-': zoomOut },
+  })
+
+  return {
+    scale: readonly(scale),
+    offsetX: readonly(offsetX),
+    offsetY: readonly(offsetY),
+    fitScale: readonly(fitScale),
+    isPanning,
+    transformStyle: computed(
+      () => `translate(${offsetX.value}px, ${offsetY.value}px) scale(${scale.value})`,
+    ),
+    zoomIn,
+    zoomOut,
+    zoomToPoint,
+    setZoom,
+    resetZoom: () => show(1, 0, 0),
+    fitToScreen,
+    fitToContainer: fitToScreen,
+    setFitState,
+    setCanvasDimensions: (width: number, height: number) => void (canvas = { width, height }),
+    clientToLayout,
+  }
+}
+
+export type PanZoom = ReturnType<typeof usePanZoom>

@@ -1,0 +1,171 @@
+import { onBeforeUnmount, onMounted, readonly, ref, type Ref } from 'vue'
+import type { PanZoomOptions } from './usePanZoom'
+
+interface Point {
+  x: number
+  y: number
+}
+
+/** What the gestures do to a view. Points are the window's. */
+interface View {
+  /** A hand is on the view, which keeps its place on the screen until `letGo`. */
+  hold: () => void
+  letGo: () => void
+  offset: () => Point
+  moveTo: (x: number, y: number) => void
+  scale: () => number
+  scaleAt: (clientX: number, clientY: number, scale: number) => void
+  step: (clientX: number, clientY: number, direction: number) => void
+  /** What a key does together with Ctrl. */
+  keys: Record<string, () => void>
+}
+
+/** A hand that only presses trembles, a finger more than a mouse. */
+const SLOP = { touch: 8, other: 4 }
+
+const pointOf = ({ clientX: x, clientY: y }: MouseEvent): Point => ({ x, y })
+const distance = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
+
+/**
+ * Fingers, mouse, wheel and keys on a view. Answers whether a hand is on it.
+ *
+ * Some of what lies in a view acts as soon as it is pressed: sliders, dials, buttons to hold. It hears
+ * of a press only when the finger lifts where it came down, so that nobody heats a room by moving the
+ * plan of his house.
+ */
+export function useViewGestures(
+  element: Readonly<Ref<HTMLElement | null>>,
+  options: PanZoomOptions,
+  view: View,
+): Readonly<Ref<boolean>> {
+  const { enableKeyboard = true, enableWheel = true, enablePinch = true } = options
+  const { enablePan = true, enableTouchPan = true, panOnLeftClick = false } = options
+
+  const isHeld = ref(false)
+  const fingers = new Map<number, Point>()
+  let pan: { press: PointerEvent; offset: Point } | undefined
+  let pinch: { distance: number; scale: number } | undefined
+  /** The hand that is on the view, or was last, moved it. */
+  let hasMoved = false
+  let passedOn: Event | undefined
+
+  const startsPan = ({ button, shiftKey }: PointerEvent) =>
+    enablePan && (button === 1 || (button === 0 && (shiftKey || panOnLeftClick)))
+
+  function press(event: PointerEvent) {
+    if (event === passedOn) return
+    if (!isHeld.value) hasMoved = false
+    if ((event.target as Element).closest('[data-no-pan]')) return
+    if (event.pointerType !== 'touch') {
+      if (startsPan(event)) begin(event)
+      return
+    }
+    fingers.set(event.pointerId, pointOf(event))
+    if (fingers.size === 2 && enablePinch) beginPinch(event)
+    else if (fingers.size === 1 && enableTouchPan) begin(event)
+  }
+
+  function begin(event: PointerEvent) {
+    event.stopPropagation()
+    pan = { press: event, offset: view.offset() }
+    hold()
+  }
+
+  function beginPinch(event: PointerEvent) {
+    event.stopPropagation()
+    pan = undefined
+    hasMoved = true
+    const [one, other] = [...fingers.values()]
+    pinch = { distance: distance(one!, other!), scale: view.scale() }
+    hold()
+  }
+
+  function hold() {
+    view.hold()
+    isHeld.value = true
+  }
+
+  function move(event: PointerEvent) {
+    if (fingers.has(event.pointerId)) fingers.set(event.pointerId, pointOf(event))
+    if (pinch) spread(pinch)
+    else if (pan?.press.pointerId === event.pointerId) follow(event, pan)
+  }
+
+  function spread(start: { distance: number; scale: number }) {
+    const [one, other, third] = [...fingers.values()]
+    // Two fingers that came down as one have no distance to grow from.
+    if (!one || !other || third || start.distance === 0) return
+    const growth = distance(one, other) / start.distance
+    view.scaleAt((one.x + other.x) / 2, (one.y + other.y) / 2, start.scale * growth)
+  }
+
+  function follow(event: PointerEvent, { press: start, offset }: NonNullable<typeof pan>) {
+    const slop = event.pointerType === 'touch' ? SLOP.touch : SLOP.other
+    if (!hasMoved && distance(pointOf(event), pointOf(start)) < slop) return
+    hasMoved = true
+    view.moveTo(offset.x + event.clientX - start.clientX, offset.y + event.clientY - start.clientY)
+  }
+
+  function lift(event: PointerEvent) {
+    fingers.delete(event.pointerId)
+    if (fingers.size < 2) pinch = undefined
+    if (pan?.press.pointerId === event.pointerId) {
+      const { press: start } = pan
+      pan = undefined
+      if (!hasMoved && event.type === 'pointerup') passOn(start)
+    }
+    if (pan || pinch) return
+    view.letGo()
+    isHeld.value = false
+  }
+
+  function passOn(start: PointerEvent) {
+    passedOn = new PointerEvent(start.type, start)
+    start.target?.dispatchEvent(passedOn)
+  }
+
+  /** Letting go of the view is no press. The keyboard's clicks have no `detail`. */
+  function keepClick(event: MouseEvent) {
+    if (!hasMoved || event.detail === 0) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  function turn(event: WheelEvent) {
+    // With Ctrl, and by two fingers on a trackpad, people zoom the page.
+    if (event.ctrlKey) return
+    event.preventDefault()
+    view.step(event.clientX, event.clientY, -Math.sign(event.deltaY))
+  }
+
+  function type(event: KeyboardEvent) {
+    const action = event.ctrlKey && Object.hasOwn(view.keys, event.key) && view.keys[event.key]
+    if (!action) return
+    event.preventDefault()
+    action()
+  }
+
+  const listening = new AbortController()
+  const { signal } = listening
+
+  onMounted(() => {
+    const box = element.value
+    if (!box) return
+    box.style.touchAction = 'none'
+    box.addEventListener('pointerdown', press, { signal, capture: true })
+    box.addEventListener('click', keepClick, { signal, capture: true })
+    // The middle button would begin to scroll the page.
+    box.addEventListener('mousedown', (event) => event.button === 1 && event.preventDefault(), {
+      signal,
+    })
+    if (enableWheel) box.addEventListener('wheel', turn, { signal, passive: false })
+    // Before what lies in the view hears of the lifting, it has to have heard of the press.
+    window.addEventListener('pointermove', move, { signal, capture: true })
+    window.addEventListener('pointerup', lift, { signal, capture: true })
+    window.addEventListener('pointercancel', lift, { signal, capture: true })
+    if (enableKeyboard) document.addEventListener('keydown', type, { signal })
+  })
+  onBeforeUnmount(() => listening.abort())
+
+  return readonly(isHeld)
+}

@@ -1,0 +1,94 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+async function openWizard(page: Page, integration: string) {
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Add Device' }).click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Step 1 of 2')
+  await expect(dialog.getByRole('button', { name: 'Next' })).toBeDisabled()
+  await dialog.getByText(integration, { exact: true }).click()
+  await dialog.getByRole('button', { name: 'Next' }).click()
+  await expect(dialog).toContainText('Step 2 of 2')
+  return dialog
+}
+
+test('a camera is tested and added; what the hub says against it keeps the form', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/devices')
+  const dialog = await openWizard(page, 'Cameras')
+  const save = dialog.getByRole('button', { name: 'Save Camera' })
+  await expect(save).toBeDisabled()
+  await dialog.getByLabel('Camera Name').fill('Back Door')
+  await dialog.getByLabel('Hostname/IP').fill('camera.example')
+  await expect(dialog.getByText('Preview: http://camera.example:80')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Test Connection' }).click()
+  await expect(dialog.getByText('No camera answers at camera.example')).toBeVisible()
+
+  await dialog.getByLabel('Hostname/IP').fill('192.168.1.80')
+  await dialog.getByLabel('Password', { exact: true }).fill('lens')
+  await dialog.getByRole('switch', { name: 'Motion Detection' }).click()
+  await dialog.getByRole('switch', { name: 'Motion Recording' }).click()
+  await dialog.getByRole('switch', { name: 'Motion Detection' }).click()
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(hub.journal.of('POST /integrations/cameras/cameras').at(-1)!.body).toEqual({
+    name: 'Back Door',
+    hostname: '192.168.1.80',
+    port: 80,
+    use_https: false,
+    username: 'admin',
+    password: 'lens',
+    motion_event_merge_window_seconds: 60,
+    motionDetectionEnabled: false,
+    motionRecordingEnabled: true,
+    secret: false,
+  })
+  await expect(
+    page
+      .getByRole('list', { name: 'Devices: No Room' })
+      .getByRole('listitem')
+      .filter({ hasText: 'Back Door' }),
+  ).toBeVisible()
+})
+
+test('a wired lamp added from a room begins there', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/hall')
+  await page.getByRole('button', { name: 'Add Device' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('House Wiring').click()
+  await dialog.getByRole('button', { name: 'Next' }).click()
+  await dialog.getByRole('button', { name: 'Create Device' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('Device name is required')
+  await page.getByRole('button', { name: 'OK' }).click()
+
+  await expect(dialog.getByLabel('Room', { exact: true })).toContainText('Hall')
+  await dialog.getByLabel('Device Type').click()
+  await page.getByRole('option', { name: 'Switched Socket' }).click()
+  await dialog.getByLabel('Device Name').fill('Hall Socket')
+  const control = dialog
+    .getByRole('group', { name: /Control/ })
+    .first()
+    .getByRole('combobox')
+  await control.fill('1/0/1')
+  await page.getByRole('option').first().click()
+  await dialog.getByRole('button', { name: 'Create Device' }).click()
+  await expect(dialog).toBeHidden()
+  const added = hub.home.devices.find(({ deviceName }) => deviceName === 'Hall Socket')
+  expect(added).toMatchObject({ roomId: 'hall', integrationId: 'knx', deviceType: 'switch' })
+})
+
+test('the wizard takes in a Matter device and closes by itself', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/devices')
+  const dialog = await openWizard(page, 'Matter')
+  await dialog.getByRole('button', { name: "Yes, it's already in another controller" }).click()
+  await dialog.getByLabel('Setup / Pairing Code').fill('47315896')
+  await dialog.getByRole('button', { name: 'Add Device' }).click()
+  await expect(dialog).toContainText('✅ Added')
+  await expect(dialog).toBeHidden()
+})

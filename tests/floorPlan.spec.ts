@@ -1,0 +1,200 @@
+import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+const pin = (page: Page, id: string) => page.locator(`[data-widget=${id}]`)
+const zoom = (page: Page) => page.getByRole('group', { name: 'Zoom' }).getByRole('status')
+
+async function choose(page: Page, action: string) {
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: action }).click()
+}
+
+/** A plan with these widgets only. */
+async function open(page: Page, hub: RunningHub, widgets: [type: string, config: object][]) {
+  const board = hub.home.dashboards.find(({ id }) => id === 'floor-plan')!
+  board.widgets = widgets.map(([widgetType, widgetConfig], index) => ({
+    ...board.widgets[0]!,
+    id: `w${index}`,
+    widgetType,
+    widgetConfig: { xPct: 1, ...widgetConfig },
+  }))
+  await signIn(page, hub)
+  await page.goto('/dashboards/floor-plan')
+  await expect(pin(page, 'w0')).toBeVisible()
+}
+
+async function drag(page: Page, id: string, right: number, down: number) {
+  const { x, y, width, height } = (await pin(page, id).boundingBox())!
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2 + right, y + height / 2 + down, { steps: 5 })
+  await page.mouse.up()
+}
+
+test('a hand that moves the plan commands nothing on its way, a press does', async ({
+  page,
+  hub,
+}) => {
+  await open(page, hub, [
+    ['device-button', { id: 'worktop', x: 200, y: 200, w: 240, h: 160 }],
+    ['device-control', { id: 'living-heating', x: 900, y: 200, w: 620, h: 760 }],
+    ['device-icon', { id: 'floor-lamp', x: 300, y: 700, w: 100, h: 100 }],
+  ])
+  const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control')).length
+  const dial = page.getByRole('slider', { name: 'Target temperature' }).locator('..')
+  await expect(dial).toBeVisible()
+  const { x, y, width, height } = (await dial.boundingBox())!
+  const onRing = [x + width * 0.1, y + height * 0.4] as const
+
+  await page.mouse.move(...onRing)
+  await page.mouse.wheel(0, -100)
+  await expect(zoom(page)).not.toHaveText('100%')
+  const before = (await pin(page, 'w2').boundingBox())!
+  await page.mouse.down()
+  await page.mouse.move(onRing[0] - 60, onRing[1] - 30, { steps: 4 })
+  await page.mouse.up()
+  await expect
+    .poll(async () => (await pin(page, 'w2').boundingBox())!.x)
+    .toBeLessThan(before.x - 40)
+  await drag(page, 'w0', 30, 0)
+  await drag(page, 'w2', 30, 0)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(commands()).toBe(0)
+
+  await pin(page, 'w0').locator('[data-press]').click()
+  await expect.poll(commands).toBe(1)
+  const ring = (await dial.boundingBox())!
+  await page.mouse.click(ring.x + ring.width * 0.1, ring.y + ring.height * 0.4)
+  await expect.poll(commands).toBe(2)
+  await pin(page, 'w2').getByRole('button').click()
+  await expect(page.getByRole('dialog', { name: 'Floor Lamp' })).toBeVisible()
+})
+
+test('pins are arranged together, and go back when the hub refuses', async ({ page, hub }) => {
+  await open(page, hub, [
+    ['device-icon', { id: 'floor-lamp', x: 300, y: 300, w: 100, h: 100 }],
+    ['device-icon', { id: 'television', x: 600, y: 300, w: 100, h: 100 }],
+    ['device-icon', { id: 'bookshelf', x: 1000, y: 300, w: 100, h: 100 }],
+  ])
+  await choose(page, 'Toggle edit mode')
+  const saved = (id: string) =>
+    hub.journal.of(`PUT /dashboards/widgets/${id}`).map(({ body }) => {
+      const { x, y, w } = (body as { widgetConfig: Record<string, number> }).widgetConfig
+      return [x, y, w]
+    })
+  const unit = (await pin(page, 'w0').boundingBox())!.width / 100
+
+  await pin(page, 'w0').click()
+  await pin(page, 'w1').click({ modifiers: ['Control'] })
+  await drag(page, 'w1', 100 * unit, 200 * unit)
+  await expect.poll(() => saved('w1')).toEqual([[700, 500, 100]])
+  expect([saved('w0'), saved('w2')]).toEqual([[[400, 500, 100]], []])
+
+  const home = (await pin(page, 'w2').boundingBox())!
+  hub.faults.fail('PUT /dashboards/widgets/w2', 500, { error: 'Disk full' })
+  await drag(page, 'w2', 0, 100 * unit)
+  await expect(page.getByText('Disk full')).toBeVisible()
+  await expect.poll(() => pin(page, 'w2').boundingBox()).toEqual(home)
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(() => saved('w2').at(-1)).toEqual([1020, 300, 100])
+
+  await pin(page, 'w2').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Resize' }).click()
+  await page.getByLabel('Width (px)').fill('200')
+  await page.getByRole('button', { name: 'Apply' }).click()
+  await expect.poll(() => saved('w2').at(-1)).toEqual([1020, 300, 200])
+  await page.getByRole('button', { name: 'Configure widget' }).click()
+  await page.getByLabel('Y (px)').fill('455')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(hub.journal.of('PUT /dashboards/widgets/w2').at(-1)!.body).toMatchObject({
+    widgetConfig: { id: 'bookshelf', x: 1020, y: 455, w: 200, h: 100 },
+  })
+
+  await pin(page, 'w2').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Duplicate' }).click()
+  await expect(page.locator('[data-widget]')).toHaveCount(4)
+
+  await pin(page, 'w0').click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
+  const question = page.getByRole('alertdialog', { name: 'Delete these 4 widgets?' })
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect(page.locator('[data-widget]')).toHaveCount(0)
+})
+
+test('a finger carries a pin and not the plan, and the plan comes back as it was left', async ({
+  browser,
+  hub,
+}) => {
+  const page = await browser.newPage({ baseURL: hub.url, hasTouch: true })
+  await open(page, hub, [['device-icon', { id: 'floor-lamp', x: 900, y: 500, w: 100, h: 100 }]])
+  await choose(page, 'Toggle edit mode')
+  const session = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+  const plan = page.getByRole('img', { name: 'Floor Plan' })
+  const place = (await plan.boundingBox())!
+  const { x, y } = (await pin(page, 'w0').boundingBox())!
+  await touch('touchStart', { x: x + 20, y: y + 20 })
+  for (const way of [20, 60, 100]) await touch('touchMove', { x: x + 20 + way, y: y + 20 })
+  await touch('touchEnd')
+  await expect.poll(() => hub.journal.of('PUT /dashboards/widgets/w0')).toHaveLength(1)
+  expect(await plan.boundingBox()).toEqual(place)
+
+  const [one, other] = [x - 100, x + 100]
+  await touch('touchStart', { x: one, y: y - 90, id: 0 }, { x: other, y: y - 90, id: 1 })
+  await touch('touchMove', { x: one - 50, y: y - 90, id: 0 }, { x: other + 50, y: y - 90, id: 1 })
+  await touch('touchEnd')
+  await expect(zoom(page)).toHaveText('150%')
+  const left = (await plan.boundingBox())!
+  await page.getByRole('link', { name: 'Garden' }).click()
+  await expect(page).toHaveURL(/garden$/)
+  await page.getByRole('link', { name: 'Floor Plan' }).click()
+  await expect(zoom(page)).toHaveText('150%')
+  await expect.poll(async () => (await plan.boundingBox())!.x).toBeCloseTo(left.x, 0)
+  await page.close()
+})
+
+test('a new plan is there as soon as its picture was sent', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  await choose(page, 'Add dashboard')
+  await page.getByLabel('Dashboard Name').fill('Attic')
+  await page.getByRole('combobox', { name: 'Layout Type' }).click()
+  await page.getByRole('option', { name: 'Floor Plan' }).click()
+  await page.getByRole('button', { name: 'Create', exact: true }).click()
+  await expect(page.getByText('No floor plan uploaded')).toBeVisible()
+  const id = page.url().split('/').at(-1)
+
+  await page.getByRole('button', { name: 'Upload Floor Plan' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Upload Floor Plan' })
+  const pick = async (name: string, mimeType: string, width: number) => {
+    const chooser = page.waitForEvent('filechooser')
+    await dialog.getByRole('button', { name: /^(Click or drag|Floor plan preview)/ }).click()
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="600"/>`
+    await (await chooser).setFiles({ name, mimeType, buffer: Buffer.from(drawing) })
+  }
+  await pick('notes.txt', 'text/plain', 10)
+  await expect(dialog.getByRole('alert')).toHaveText('Please select an image file')
+  await pick('attic.final.svg', 'image/svg+xml', 3200)
+  await page
+    .getByRole('alertdialog', { name: /^Floor plan image is large \(0\.0 MB\)/ })
+    .getByRole('button', { name: 'Use as it is' })
+    .click()
+  await expect(dialog.getByText('attic.final.svg')).toBeVisible()
+
+  const upload = dialog.getByRole('button', { name: 'Upload', exact: true })
+  hub.faults.fail(`POST /dashboards/${id}/floor-plans`, 507, { error: 'The disk is full' })
+  await upload.click()
+  await expect(dialog.getByRole('alert')).toHaveText('The disk is full')
+  await upload.click()
+  await expect(dialog).toBeHidden()
+
+  const plan = page.getByRole('img', { name: 'attic.final' })
+  await plan.hover({ force: true, position: { x: 50, y: 50 } })
+  await page.mouse.wheel(0, -100)
+  await expect(zoom(page)).not.toHaveText('100%')
+})

@@ -1,0 +1,85 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test as base } from './hub'
+
+const test = base.extend({
+  page: async ({ page, hub }, use) => {
+    await signIn(page, hub)
+    await page.goto('/integrations/homeassistant/homeassistant')
+    await use(page)
+  },
+})
+
+const I = '/integrations/homeassistant'
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+
+test('chosen entities become devices in the rooms of their areas', async ({ page, hub }) => {
+  await button(page, /^light \(/).click()
+  const all = page.getByRole('checkbox', { name: /^Select all/ })
+  await page.getByRole('checkbox', { name: /Workbench Light/ }).check()
+  await expect(all).toBeChecked({ indeterminate: true })
+  await page.getByPlaceholder('Search entities').fill('nothing like it')
+  await page.getByPlaceholder('Search entities').fill('')
+  await button(page, /^sun \(/).click()
+  await all.check()
+  await button(page, 'Import 2 devices').click()
+
+  const dialog = page.getByRole('dialog', { name: 'Import 2 Entities' })
+  await dialog.getByRole('combobox', { name: 'HA area: Workshop' }).click()
+  await page.getByRole('option', { name: 'Garage' }).click()
+  hub.faults.fail(`POST ${I}/ha/create-devices`, 502, { error: 'Home Assistant went away' })
+  await dialog.getByRole('button', { name: 'Import' }).click()
+  await expect(dialog.getByRole('alert')).toHaveText('Home Assistant went away')
+  await dialog.getByRole('button', { name: 'Import' }).click()
+  await expect(page.getByRole('dialog').getByRole('status')).toContainText('Created: 1')
+  await expect(page.getByRole('dialog').getByRole('status')).toContainText('Errors: 1')
+  expect(hub.journal.of(`POST ${I}/ha/create-devices`)[1]!.body).toEqual({
+    entityIds: ['light.workbench', 'sun.sun'],
+    roomMapping: { workshop: 'garage' },
+  })
+  expect(hub.home.devices.at(-1)).toMatchObject({
+    deviceName: 'Workbench Light',
+    roomId: 'garage',
+  })
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
+  await expect(page.getByText('Select all (0 selected)')).toBeVisible()
+})
+
+test('what is typed outlives the switch, and saving keeps what the form does not know', async ({
+  page,
+  hub,
+}) => {
+  const integration = hub.home.integrations.find(({ id }) => id === 'homeassistant')!
+  integration.config = { ...integration.config, areas: ['attic'] }
+  const { accessToken } = integration.config as { accessToken: string }
+  await page.reload()
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  const url = page.getByLabel('Home Assistant URL')
+  await url.fill('http://attic.home.arpa:8123')
+  await page.getByRole('switch', { name: 'Enabled' }).click()
+  await expect(page.getByRole('switch', { name: 'Disabled' })).not.toBeChecked()
+  await expect(button(page, 'Reconnect')).toBeDisabled()
+  await expect(url).toHaveValue('http://attic.home.arpa:8123')
+
+  await page.getByText('Local (Docker)').click()
+  await page.getByLabel('Port').fill('8200')
+  await expect(page.getByText('http://homeassistant:8200')).toBeVisible()
+  await button(page, 'Test Connection').click()
+  await expect(page.getByText('✓ Connected to Workshop')).toBeVisible()
+  expect(hub.journal.of(`POST ${I}/ha/test-connection`)[0]!.body).toMatchObject({
+    url: 'http://homeassistant:8200',
+  })
+  await button(page, 'Start').click()
+  await expect(page.getByText('Running')).toBeVisible()
+  await button(page, 'Save Settings').click()
+  await expect(page.getByText('Settings saved')).toBeVisible()
+  expect(hub.journal.of(`PUT ${I}`).at(-1)!.body).toEqual({
+    config: {
+      areas: ['attic'],
+      installType: 'docker',
+      url: 'http://homeassistant:8200',
+      accessToken,
+      verifySsl: true,
+      dockerPort: 8200,
+    },
+  })
+})

@@ -1,0 +1,141 @@
+import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+// Tall enough for two rooms.
+test.use({ viewport: { width: 1280, height: 1600 } })
+
+async function openPage(page: Page, hub: RunningHub) {
+  await signIn(page, hub)
+  await page.goto('/settings/devices')
+  await expect(tileIn(page, 'Kitchen', 'Worktop Lights').locator('[data-press]')).toBeVisible()
+  hub.journal.clear()
+}
+
+const tileIn = (page: Page, room: string, device: string) =>
+  page
+    .getByRole('list', { name: `Devices: ${room}`, exact: true })
+    .getByRole('listitem')
+    .filter({ hasText: device })
+
+/** A little to the left of the middle: what is dropped there comes before the tile. */
+async function pointOn(page: Page, room: string, device: string) {
+  const { x, y, width, height } = (await tileIn(page, room, device).boundingBox())!
+  return { x: x + width * 0.4, y: y + height * 0.5 }
+}
+
+const changes = (hub: RunningHub) => {
+  const patches = hub.journal.entries.filter(({ method }) => method === 'PATCH')
+  return patches.map(({ path, body }) => [path.replace('/api/', ''), body])
+}
+
+const orderIn = (hub: RunningHub, roomId: string | null) =>
+  hub.home.devices
+    .filter((device) => device.roomId === roomId)
+    .sort((one, other) => one.sortOrder - other.sortOrder)
+    .map(({ id }) => id)
+
+test('a lamp is dragged into another room: one request for the room, and the changed orders', async ({
+  page,
+  hub,
+}) => {
+  await openPage(page, hub)
+  const left = orderIn(hub, 'living-room')
+  const entered = orderIn(hub, 'kitchen')
+  const { x, y } = await pointOn(page, 'Kitchen', 'Worktop Lights')
+  await tileIn(page, 'Living Room', 'Speaker').hover()
+  await page.mouse.down()
+  await page.mouse.move(x, y, { steps: 12 })
+  await expect(tileIn(page, 'Kitchen', 'Speaker')).toBeVisible()
+  await page.mouse.up()
+
+  const expected = [entered[0], 'living-speaker', ...entered.slice(1)]
+  await expect.poll(() => orderIn(hub, 'kitchen')).toEqual(expected)
+  expect(left.slice(-2)).toEqual(['living-speaker', 'terrace-door'])
+  await expect
+    .poll(() => changes(hub).length)
+    .toBe(1 + 1 + (left.length - 1 - left.indexOf('living-speaker')) + entered.length - 1)
+  expect(changes(hub)).toContainEqual(['devices/living-speaker', { roomId: 'kitchen' }])
+  // It was dragged, not pressed.
+  expect(hub.journal.entries.filter(({ method }) => method === 'POST')).toEqual([])
+})
+
+test('a finger drags a device after a moment; the next tap works', async ({ browser, hub }) => {
+  const page = await browser.newPage({
+    baseURL: hub.url,
+    hasTouch: true,
+    viewport: { width: 390, height: 1400 },
+  })
+  await openPage(page, hub)
+  const session = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[] = []) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+  const start = await pointOn(page, 'Living Room', 'Speaker')
+  const end = await pointOn(page, 'Kitchen', 'Worktop Lights')
+  await touch('touchStart', [start])
+  await expect(tileIn(page, 'Living Room', 'Speaker')).toHaveClass(/shadow-float/)
+  for (let step = 1; step <= 10; step++) {
+    const y = start.y + ((end.y - start.y) * step) / 10
+    const x = start.x + ((end.x - start.x) * step) / 10
+    await touch('touchMove', [{ x, y }])
+  }
+  await expect(tileIn(page, 'Kitchen', 'Speaker')).toBeVisible()
+  await touch('touchEnd')
+  await expect.poll(() => orderIn(hub, 'kitchen')).toContain('living-speaker')
+
+  await tileIn(page, 'Kitchen', 'Worktop Lights').locator('[data-press]').tap()
+  await expect
+    .poll(() => hub.journal.of('POST /devices/worktop/values/on_off/control'))
+    .toHaveLength(1)
+  await page.close()
+})
+
+test('by the keys a device goes from list to list, and only where it ends is sent', async ({
+  page,
+  hub,
+}) => {
+  await openPage(page, hub)
+  const left = orderIn(hub, 'living-room')
+  const handle = page.getByRole('button', { name: 'Move Terrace Door with the arrow keys' })
+  await handle.focus()
+  for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown', 'ArrowDown'])
+    await page.keyboard.press(key)
+  await expect(handle).toBeFocused()
+  await expect.poll(() => orderIn(hub, 'kitchen').indexOf('terrace-door')).toBe(1)
+  expect(orderIn(hub, 'living-room')).toEqual(left.slice(0, -1))
+  expect(changes(hub).filter(([, body]) => 'roomId' in (body as object))).toEqual([
+    ['devices/terrace-door', { roomId: 'kitchen' }],
+  ])
+})
+
+test('what the hub refuses goes back to its place', async ({ page, hub }) => {
+  await openPage(page, hub)
+  hub.faults.fail('PATCH /devices/terrace-door', 403, { error: 'You are not allowed to do this' })
+  await page.getByRole('button', { name: 'Move Terrace Door with the arrow keys' }).focus()
+  await page.keyboard.press('ArrowDown')
+  await expect(tileIn(page, 'Kitchen', 'Terrace Door')).toBeVisible()
+  await expect(page.getByText('You are not allowed to do this')).toBeVisible()
+  await expect(tileIn(page, 'Living Room', 'Terrace Door')).toBeVisible()
+})
+
+test('rooms and areas are numbered as they are put; a row chooses its room', async ({
+  page,
+  hub,
+}) => {
+  await openPage(page, hub)
+  await page.getByRole('button', { name: 'Move Hall with the arrow keys' }).press('Home')
+  const ground = ['hall', 'living-room', 'kitchen', 'dining-room', 'utility-room', 'garage']
+  await expect
+    .poll(() => changes(hub))
+    .toEqual(ground.map((id, sortOrder) => [`rooms/${id}/sort-order`, { sortOrder }]))
+  hub.journal.clear()
+  await page.getByRole('button', { name: 'Move Garden with the arrow keys' }).press('ArrowUp')
+  await expect.poll(() => changes(hub)).toHaveLength(5)
+  expect(changes(hub)).toContainEqual(['areas/garden/sort-order', { sortOrder: 2 }])
+
+  await page.getByRole('tab', { name: 'Table' }).click()
+  await page.getByRole('combobox', { name: 'Room of Terrace Door' }).click()
+  await page.getByRole('option', { name: 'No Room' }).click()
+  await expect(tileIn(page, 'No Room', 'Terrace Door')).toBeVisible()
+  expect(changes(hub).at(-1)).toEqual(['devices/terrace-door', { roomId: null }])
+})

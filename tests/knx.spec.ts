@@ -1,0 +1,199 @@
+import type { Page } from '@playwright/test'
+import { readFile } from 'node:fs/promises'
+import type { BusTelegram } from '../src/integrations/knx/monitor/telegrams'
+import { expect, signIn, test } from './hub'
+
+async function openTab(page: Page, name: string) {
+  await page.goto('/integrations/knx/knx')
+  await page.getByRole('tab', { name }).click()
+}
+
+test('a lamp pressed in one browser shows in the monitor of another, also after the line was down', async ({
+  page,
+  browser,
+  hub,
+}) => {
+  await signIn(page, hub, 'tomaz@home.example')
+  await openTab(page, 'Group Monitor')
+  await page.getByRole('button', { name: 'Start Monitor' }).click()
+  const values = page.getByRole('region', { name: 'Group address values' })
+  await expect(values).toContainText('No telegrams received yet')
+
+  const other = await browser.newPage({ baseURL: hub.url })
+  await signIn(other, hub)
+  await other.goto('/devices')
+  hub.home.setValue('hall-light', 'on_off', true)
+  await other.getByPlaceholder('Search devices...').fill('hall light')
+  await other.getByRole('button', { name: 'Hall Light' }).click()
+  const told = (name: string, value: string) =>
+    expect(values.getByRole('row').filter({ hasText: name }).last()).toContainText(value)
+  await told('Hall Light On/Off Status', 'OFF')
+  hub.home.setValue('living-ceiling', 'brightness', 0)
+  await told('Living Room Ceiling Light Brightness Status', '0.00')
+
+  await openTab(other, 'Group Monitor')
+  await other.getByRole('button', { name: 'Start Monitor' }).click()
+  await expect(other.getByRole('alert')).toContainText('Tomaž Kranjc is watching')
+
+  const starts = hub.journal.of('POST /integrations/knx/monitor/group/start').length
+  hub.dropSockets()
+  await expect
+    .poll(() => hub.journal.of('POST /integrations/knx/monitor/group/start').length)
+    .toBe(starts + 1)
+  await expect(async () => {
+    hub.home.setValue('hall-light', 'on_off', true)
+    await expect(
+      values.getByRole('row').filter({ hasText: 'Hall Light On/Off Status' }).last(),
+    ).toContainText('ON', { timeout: 500 })
+  }).toPass()
+  await told('Living Room Ceiling Light Brightness Status', '0.00')
+
+  await page.getByRole('tab', { name: 'Logs' }).click()
+  await other.getByRole('button', { name: 'Start Monitor' }).click()
+  await expect(other.getByRole('button', { name: 'Stop Monitor' })).toBeVisible()
+  await other.close()
+})
+
+test('the bus monitor holds a thousand telegrams, and exports those that are shown', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await openTab(page, 'Bus Monitor')
+  await page.getByRole('button', { name: 'Start Monitoring' }).click()
+  await expect(page.getByText('Waiting for telegrams...')).toBeVisible()
+
+  const send = (number: number, more: Partial<BusTelegram> = {}) =>
+    hub.hub.emit('monitor:bus:telegram', {
+      timestamp: `2026-01-31T12:00:00.${number}Z`,
+      source: '1.1.7',
+      destination: `1/2/${number}`,
+      apciName: 'Write',
+      payloadHex: '0c1a',
+      ...more,
+    })
+  for (let number = 0; number <= 1000; number++) send(number)
+  const rows = page.getByRole('region', { name: 'Bus telegrams' }).getByRole('row')
+  await expect(page.getByRole('button', { name: 'Clear (1000)' })).toBeVisible()
+  await expect(rows.nth(1)).toContainText('1/2/1000')
+  expect(await rows.count()).toBeLessThan(60)
+
+  await page.getByRole('button', { name: 'Pause' }).click()
+  send(1)
+  await page.getByRole('button', { name: 'Resume' }).click()
+  send(2, { source: '=1+1', apciName: 'Odd "one"', payloadHex: '' })
+  await expect(rows.nth(1)).toContainText('Odd')
+  await expect(rows.nth(2)).toContainText('1/2/1000')
+
+  await page.getByLabel('Source Address').fill('=')
+  await expect(rows).toHaveCount(2)
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Export CSV' }).click()
+  const file = await download
+  expect(file.suggestedFilename()).toMatch(/^bus-monitor-.*Z\.csv$/)
+  expect(await readFile(await file.path(), 'utf8')).toBe(
+    '"Time","Source","Destination","APCI","Payload","DPT"\n' +
+      `"2026-01-31T12:00:00.2Z","'=1+1","1/2/2","Odd ""one""","","-"`,
+  )
+})
+
+test('connection settings save themselves, and leave alone what they do not know', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/integrations/knx/knx')
+  const saved = () => hub.home.integrations.find(({ id }) => id === 'knx')!
+  const before = saved().config
+  await page.getByLabel('KNX IP Address').fill('192.168.1.99')
+  await page.getByLabel('Integration Name').fill('Wires')
+  await expect
+    .poll(() => saved().config)
+    .toEqual({
+      ...before,
+      address: '192.168.1.99',
+      interface: '',
+      localEchoInTunneling: true,
+    })
+  await expect(page.getByLabel('Integration Name')).toHaveValue('Wires')
+  hub.faults.fail('PUT /integrations/knx', 500, { error: 'Disk full' })
+  await page.getByLabel('Integration Name').blur()
+  await expect(page.getByText('Failed to save name: Disk full')).toBeVisible()
+  await expect(page.getByLabel('Integration Name')).toHaveValue('Wires')
+
+  await page.getByRole('button', { name: 'Discover KNX IP Interfaces' }).click()
+  await page.getByRole('button', { name: 'Garage' }).click()
+  await expect(page.getByLabel('KNX IP Address')).toBeFocused()
+  await expect.poll(() => saved().config).toMatchObject({ address: '192.168.1.21', port: 3671 })
+})
+
+test('a project brings devices; all of them go again only for who types the word', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/integrations/knx/knx')
+  const choose = (text: string) =>
+    page.locator('input[type=file]').setInputFiles({
+      name: 'house.knxproj',
+      mimeType: 'application/zip',
+      buffer: Buffer.from(text),
+    })
+  await choose('no archive')
+  await page.getByRole('button', { name: 'Import Project' }).click()
+  await expect(page.getByText('house.knxproj is not an ETS project')).toBeVisible()
+  await choose('PK')
+  await page.getByRole('button', { name: 'Import Project' }).click()
+  await expect(page.getByText('Import Successful!')).toBeVisible()
+  await expect(page.getByRole('listitem').filter({ hasText: 'Attic Light' })).toContainText('new')
+
+  await page.getByRole('button', { name: 'Delete All Devices' }).click()
+  const dialog = page.getByRole('dialog')
+  const word = dialog.getByLabel('To confirm')
+  const confirm = dialog.getByRole('button', { name: 'Delete All Devices' })
+  await word.fill('delete')
+  await expect(confirm).toBeDisabled()
+  await word.fill('DELETE')
+  hub.faults.fail('DELETE /integrations/knx/devices', 500, { error: 'Busy' })
+  await confirm.click()
+  await expect(dialog).toContainText('Busy')
+  await expect(word).toHaveValue('DELETE')
+  await word.press('Enter')
+  await expect(dialog).toBeHidden()
+  expect(hub.home.devices.some(({ integrationId }) => integrationId === 'knx')).toBe(false)
+})
+
+test('a token can be copied where browsers withhold the clipboard', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await openTab(page, 'Remote Access')
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, 'clipboard', { value: undefined })
+    document.addEventListener('copy', () => {
+      document.title = String(getSelection()) || (document.activeElement as HTMLInputElement).value
+    })
+  })
+  await page.getByRole('button', { name: 'Generate Token' }).click()
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await expect(page.getByText('Token copied to clipboard!')).toBeVisible()
+  expect((await page.title()).length).toBeGreaterThan(40)
+  await page.getByRole('button', { name: 'Revoke' }).click()
+  await expect(page.getByText('stays valid until')).toBeVisible()
+  await expect(page.getByText('Active Tokens')).toBeHidden()
+  await expect(page.getByText('Recent Tokens')).toBeVisible()
+})
+
+test('every type shows its own datapoints', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/integrations/modbus/datapoints')
+  const table = page.getByRole('region', { name: 'Modbus Datapoints' })
+  await expect(table.getByRole('row', { name: '1:110 Burner' })).toContainText('ON')
+  await page.goto('/integrations/matter/datapoints')
+  await page
+    .getByRole('button', { name: /^Node \d/ })
+    .first()
+    .click()
+  await page.getByRole('button', { name: 'Endpoint 1' }).click()
+  await expect(page.getByRole('row', { name: 'On/Off' })).toContainText('RW')
+  await page.goto('/integrations/modbus/knx')
+  await expect(page.getByRole('tab')).toHaveText(['Settings', 'Data Points', 'Logs'])
+})

@@ -1,0 +1,171 @@
+import type { Page } from '@playwright/test'
+import { mkdtemp, open, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, signIn, test } from './hub'
+
+const editor = (page: Page) => page.getByRole('dialog', { name: 'Edit Room' })
+const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name })
+
+test('on a phone the list of rooms is one tap away, and closes after the choice', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, hub)
+  await page.goto('/rooms')
+  await expect(page).toHaveURL(/\/rooms\/overview$/)
+  const list = page.getByRole('navigation', { name: 'Rooms' })
+  await page.getByRole('button', { name: 'Toggle rooms menu' }).click()
+  await expect(list.getByRole('link', { name: 'All Rooms' })).toHaveAttribute(
+    'aria-current',
+    'page',
+  )
+  await list.getByRole('link', { name: 'Kitchen' }).click()
+  await expect(list).toBeHidden()
+  await expect(title(page, 'Kitchen')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Worktop Lights' })).toBeVisible()
+  await page.goto('/rooms')
+  await expect(title(page, 'Kitchen')).toBeVisible()
+})
+
+test('the overview finds rooms by their area, and runs scenes without leaving', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/overview')
+  const cards = page.getByRole('main').getByRole('article')
+  await expect(cards).toHaveCount(hub.home.rooms.length)
+  const search = page.getByPlaceholder('Search by room or area...')
+  await search.fill('garden')
+  await expect(cards.getByRole('link')).toHaveText(['Driveway', 'Terrace', 'Lawn', 'Poolside'])
+  await search.fill('livi')
+  await expect(cards).toHaveCount(1)
+  await expect(cards).toContainText('+1')
+
+  hub.faults.fail('POST /scenes/reading/execute', 500, { error: 'The lamp does not answer' })
+  const reading = cards.getByRole('button', { name: 'Reading' })
+  await reading.press('Enter')
+  await expect(page.getByText('The lamp does not answer')).toBeVisible()
+  await reading.click()
+  await expect.poll(() => hub.journal.of('POST /scenes/reading/execute')).toHaveLength(2)
+  await expect(page).toHaveURL(/\/rooms\/overview$/)
+  await cards.getByRole('link', { name: 'Living Room' }).press('Enter')
+  await expect(title(page, 'Living Room')).toBeVisible()
+})
+
+test('a room that is gone leads to the overview, and a late answer to nowhere', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/ballroom')
+  await expect(page).toHaveURL(/\/rooms\/overview$/)
+
+  const answer = hub.faults.hold('GET /rooms/hall')
+  const list = page.getByRole('navigation', { name: 'Rooms' })
+  await list.getByRole('link', { name: 'Hall' }).click()
+  await expect(title(page, 'Hall')).toBeVisible()
+  await list.getByRole('link', { name: 'Garage' }).click()
+  await expect(page.getByRole('main')).toContainText('Garage Door')
+  answer()
+  await page.getByRole('button', { name: 'Edit Room' }).click()
+  await expect(editor(page).getByLabel('Room Name')).toHaveValue('Garage')
+  await page.keyboard.press('Escape')
+
+  hub.home.rooms.splice(
+    hub.home.rooms.findIndex(({ id }) => id === 'garage'),
+    1,
+  )
+  hub.hub.emit('room:deleted', { id: 'garage' })
+  await expect(page).toHaveURL(/\/rooms\/overview$/)
+})
+
+test('a refused change keeps what was typed; then everybody sees it', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/studio')
+  await page.getByRole('button', { name: 'Edit Room' }).click()
+  const dialog = editor(page)
+  await dialog.getByLabel('Room Name').fill('Atelier')
+  await dialog.getByLabel('Floor Number').fill('')
+  await dialog.getByLabel('Icon').fill('garage')
+  await dialog.getByLabel('Room Name').click()
+  await dialog.getByRole('combobox', { name: 'Area' }).click()
+  await page.getByRole('option', { name: 'Upper Floor' }).click()
+  hub.faults.fail('PUT /rooms/studio', 503, { error: 'The hub is busy' })
+  await dialog.getByRole('button', { name: 'Update' }).click()
+  await expect(dialog).toContainText('The hub is busy')
+  await dialog.getByRole('button', { name: 'Update' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(title(page, 'Atelier')).toBeVisible()
+  await expect(page.getByRole('main')).not.toContainText('Floor 2')
+  expect(hub.journal.of('PUT /rooms/studio').at(-1)!.body).toEqual({
+    roomName: 'Atelier',
+    icon: 'desk',
+    floorNumber: '',
+    areaId: 'upper-floor',
+  })
+})
+
+test('a photo of 50 MB goes up with a moving bar; one byte more stays here', async ({
+  page,
+  hub,
+}) => {
+  const folder = await mkdtemp(join(tmpdir(), 'photos-'))
+  async function photo(name: string, bytes: number) {
+    const path = join(folder, name)
+    const file = await open(path, 'w')
+    await file.truncate(bytes)
+    await file.close()
+    return path
+  }
+  const LIMIT = 50 * 1024 ** 2
+  await signIn(page, hub)
+  await page.goto('/rooms/studio')
+  await page.getByRole('button', { name: 'Edit Room' }).click()
+  const plans = editor(page).getByRole('region', { name: 'Layout Image' })
+  async function choose(path: string) {
+    const chooser = page.waitForEvent('filechooser')
+    await plans.getByRole('button', { name: 'Click to upload' }).click()
+    await (await chooser).setFiles(path)
+  }
+  await choose(await photo('huge.png', LIMIT + 1))
+  await expect(plans.getByRole('alert')).toHaveText('File size must be less than 50MB.')
+  expect(hub.journal.of('POST /rooms/studio/images')).toEqual([])
+
+  const network = await page.context().newCDPSession(page)
+  await network.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 0,
+    downloadThroughput: -1,
+    uploadThroughput: 20 * 1024 ** 2,
+  })
+  const steps = await page.evaluateHandle(() => {
+    const seen = new Set<string>()
+    new MutationObserver(() => {
+      const value = document.querySelector('[role=progressbar]')?.getAttribute('aria-valuenow')
+      if (value) seen.add(value)
+    }).observe(document.body, { attributes: true, childList: true, subtree: true })
+    return seen
+  })
+  await choose(await photo('plan.png', LIMIT))
+  await expect(plans.getByRole('listitem')).toContainText('plan.png')
+  await expect(plans.getByRole('listitem')).toContainText('50.0 MB')
+  expect(await steps.evaluate(({ size }) => size)).toBeGreaterThan(2)
+  await expect(plans.getByRole('progressbar')).toBeHidden()
+
+  await editor(page).getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('img', { name: 'Studio layout' })).toBeAttached()
+  await rm(folder, { recursive: true })
+})
+
+test('a device that is added from a room begins in it', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/studio')
+  await page.getByRole('button', { name: 'Add Device' }).click()
+  const wizard = page.getByRole('dialog', { name: 'Add New Device' })
+  await wizard.getByText('House Wiring').click()
+  await wizard.getByRole('button', { name: 'Next' }).click()
+  await expect(wizard.getByRole('combobox', { name: 'Room' })).toHaveText('Studio')
+})

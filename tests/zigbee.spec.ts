@@ -1,0 +1,106 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test as base } from './hub'
+
+const test = base.extend({
+  page: async ({ page, hub }, use) => {
+    await signIn(page, hub)
+    await use(page)
+  },
+})
+
+const I = '/integrations/zigbee'
+const open = (page: Page) => page.goto('/integrations/zigbee/zigbee')
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+
+test('the network stays open for four minutes, and who joins appears', async ({ page, hub }) => {
+  // The clock would stumble over the worker that tests go without.
+  await page.addInitScript(() => {
+    navigator.serviceWorker.register = () => Promise.reject(new Error('None'))
+  })
+  await page.clock.install()
+  await open(page)
+  const nodes = page.getByRole('list').filter({ hasText: 'endpoint' }).getByRole('listitem')
+  await expect(nodes.first()).toBeVisible()
+  const known = await nodes.count()
+  await button(page, '+ Add Device').click()
+  await expect(page.getByText(/Pairing mode active \(25\ds remaining\)/)).toBeVisible()
+  expect(hub.journal.of(`POST ${I}/zigbee/permit-join`)[0]!.body).toEqual({ duration: 254 })
+
+  await expect
+    .poll(async () => {
+      await page.clock.fastForward(10_000)
+      return nodes.count()
+    })
+    .toBeGreaterThan(known)
+  await page.clock.fastForward(255_000)
+  await expect(button(page, '+ Add Device')).toBeVisible()
+})
+
+test('a node shows what it is down to its values, and joins a group', async ({ page, hub }) => {
+  await open(page)
+  await button(page, /LIGHT-10/).click()
+  await expect(button(page, 'All nodes')).toBeFocused()
+  await button(page, /Endpoint 1 \(Profile: 0x0104\)/).click()
+  await button(page, /Basic \(0x0000\)/).click()
+  await expect(page.getByRole('cell', { name: '"Lindgrove"' })).toBeVisible()
+  await button(page, /OTA Upgrade \(0x0019\)/).click()
+  await expect(page.getByText('No attributes discovered')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('combobox', { name: 'Group' }).click()
+  await page.getByRole('option', { name: 'Night Lights (2)' }).click()
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await expect(page.getByRole('listitem').filter({ hasText: 'Night Lights' })).toContainText(
+    '2 members',
+  )
+  const [added, ...more] = hub.journal.of(`POST ${I}/zigbee/groups/2/members`)
+  expect(added!.body).toEqual({ ieee: '0x00158d00045f1a20', endpointNumber: 1 })
+  expect(more).toEqual([])
+})
+
+test('a refused group keeps its name in the field', async ({ page }) => {
+  await open(page)
+  const name = page.getByPlaceholder('Group name')
+  await name.fill('Night Lights')
+  await name.press('Enter')
+  await expect(page.getByRole('alert')).toHaveText('There is a group "Night Lights" already')
+  await expect(name).toHaveValue('Night Lights')
+  await name.fill('  Stairs ')
+  await name.press('Enter')
+  await expect(name).toHaveValue('')
+  const group = page.getByRole('listitem').filter({ hasText: 'Stairs' })
+  await expect(group).toContainText('0 members')
+  await group.getByRole('button', { name: 'Delete Stairs' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(group).toBeHidden()
+})
+
+test('an adapter is found, and secrets that were left empty stay as they are', async ({
+  page,
+  hub,
+}) => {
+  const integration = hub.home.integrations.find(({ id }) => id === 'zigbee')!
+  integration.config = { networkKey: 'a'.repeat(32), legacy: 1 }
+  await open(page)
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  await button(page, 'Auto-detect').click()
+  await expect(page.getByLabel('Serial port path')).toHaveValue('/dev/ttyUSB0')
+  await button(page, 'Network Settings').click()
+  await page.getByLabel(/^Network Key/).fill('')
+  await page.getByLabel(/^Channel/).fill('40')
+  await button(page, 'Save Settings').click()
+  await expect(page.getByText('This must be a whole number from 11 to 26')).toBeVisible()
+  await page.getByLabel(/^Channel/).fill('20')
+  await button(page, 'Save Settings').click()
+  await expect(page.getByText('Settings saved')).toBeVisible()
+  expect(hub.journal.of(`PUT ${I}`)[0]!.body).toEqual({
+    config: {
+      networkKey: 'a'.repeat(32),
+      legacy: 1,
+      serialPort: '/dev/ttyUSB0',
+      adapter: 'auto',
+      panId: 6754,
+      channel: 20,
+    },
+  })
+})
