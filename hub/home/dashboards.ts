@@ -1,4 +1,5 @@
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { buildingBoard } from './building/board'
 import { dated } from './make'
 
 /** A record as it travels: dates as text. */
@@ -126,6 +127,7 @@ export const boards = (): Board[] =>
       button('car-charger', 5, 2),
       ['status', { showIntegrations: false }, [6, 2]],
     ]),
+    buildingBoard(),
   ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
 
 export const templates = () => [
