@@ -37,7 +37,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     const box = container()
     if (!box) return
     try {
-      state.value ??= createWorld(box.clientWidth, box.clientHeight)
+      state.value ??= createWorld()
     } catch (error) {
       console.error('[useBimScene] No graphics:', error)
       kept.modelError.value = NO_GRAPHICS
@@ -86,9 +86,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     const box = container()
     const world = state.value
     if (!box?.clientWidth || !box.clientHeight || !world) return
-    world.camera.aspect = box.clientWidth / box.clientHeight
-    world.camera.updateProjectionMatrix()
-    world.renderer.setSize(box.clientWidth, box.clientHeight)
+    world.resize(box.clientWidth, box.clientHeight)
     kept.cameraSerial.value++
     frames.wake()
   }

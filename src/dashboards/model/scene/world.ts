@@ -2,7 +2,7 @@ import {
   AmbientLight,
   DirectionalLight,
   HemisphereLight,
-  LinearToneMapping,
+  ACESFilmicToneMapping,
   PCFShadowMap,
   PerspectiveCamera,
   Raycaster,
@@ -15,17 +15,19 @@ import { createSky } from './sky'
 /** More pixels than that nobody sees, but every tablet feels them. */
 const MOST_PIXEL_RATIO = 2
 const SHADOW_PIXELS = 2048
-const EXPOSURE = 1.7
+const EXPOSURE = 2.2
+/** How much is in view one metre ahead: 60 degrees from top to bottom, and at least 45 across. */
+const HALF_HEIGHT = Math.tan(Math.PI / 6)
+const LEAST_HALF_WIDTH = Math.tan(Math.PI / 8)
 
 export type World = ReturnType<typeof createWorld>
 
 /** An empty scene with its camera and its light. Raises where the browser gives no graphics. */
-export function createWorld(width: number, height: number) {
+export function createWorld() {
   const renderer = new WebGLRenderer({ antialias: true })
   renderer.setPixelRatio(Math.min(window.devicePixelRatio, MOST_PIXEL_RATIO))
-  renderer.setSize(width, height)
   renderer.localClippingEnabled = true
-  renderer.toneMapping = LinearToneMapping
+  renderer.toneMapping = ACESFilmicToneMapping
   renderer.toneMappingExposure = EXPOSURE
   renderer.shadowMap.enabled = true
   renderer.shadowMap.type = PCFShadowMap
@@ -36,7 +38,7 @@ export function createWorld(width: number, height: number) {
   const scene = new Scene()
   scene.background = sky.texture
 
-  const camera = new PerspectiveCamera(60, width / height || 1, 0.1, 5000)
+  const camera = new PerspectiveCamera(60, 1, 0.1, 5000)
   camera.position.set(15, 15, 15)
   const controls = new OrbitControls(camera, renderer.domElement)
   controls.enableDamping = true
@@ -53,6 +55,15 @@ export function createWorld(width: number, height: number) {
   sun.shadow.mapSize.set(SHADOW_PIXELS, SHADOW_PIXELS)
   sun.shadow.normalBias = 0.03
   scene.add(ambient, hemi, sun, sun.target)
+
+  function resize(width: number, height: number) {
+    camera.aspect = width / height
+    // Upright screens see more above and below, rather than a strip of the house.
+    const halfHeight = Math.max(HALF_HEIGHT, LEAST_HALF_WIDTH / camera.aspect)
+    camera.fov = (2 * Math.atan(halfHeight) * 180) / Math.PI
+    camera.updateProjectionMatrix()
+    renderer.setSize(width, height)
+  }
 
   function dispose() {
     controls.dispose()
@@ -74,6 +85,7 @@ export function createWorld(width: number, height: number) {
     sun,
     hemi,
     ambient,
+    resize,
     dispose,
   }
 }
