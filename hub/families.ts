@@ -19,6 +19,7 @@ import { gallery } from './gallery'
 import { history } from './history'
 import type { Family } from './hub'
 import { images } from './images'
+import { integrations } from './integrations/integrations'
 import { media } from './media/media'
 import { notes } from './notes'
 import { notifications } from './notifications'
@@ -50,6 +51,7 @@ export const families: Family[] = [
   logs,
   backups,
   updates,
+  integrations,
   deviceClasses,
   devicePictures,
   devices,

@@ -30,11 +30,11 @@ ensureBuilt()
 const hub = await startHub()
 const browser = await launchBrowser()
 await Promise.all(
-  Object.entries(sizes).flatMap(([size, viewport]) =>
-    ['light', 'dark'].map(async (mode) => {
-      for (const page of pages) await picture(page, size, viewport, mode)
-    }),
-  ),
+  ['light', 'dark'].map(async (mode) => {
+    for (const page of pages)
+      for (const [size, viewport] of Object.entries(sizes))
+        await picture(page, size, viewport, mode)
+  }),
 )
 await browser.close()
 await hub.stop()
@@ -57,7 +57,7 @@ async function picture(
     [mode, color],
   )
   await page.goto(hub.url + path.replace('out:', ''))
-  await page.waitForLoadState('networkidle', { timeout: 5000 }).catch(() => {})
+  await page.waitForLoadState('networkidle', { timeout: 20_000 }).catch(() => {})
   await page.waitForTimeout(600)
   const name =
     path

@@ -56,6 +56,12 @@ const board = (
 const button = (id: string, ...place: Place): Draft => ['device-button', { id }, place]
 const control = (id: string, ...place: Place): Draft => ['device-control', { id }, place]
 
+const chart = (valueId: string, title: string, period: string, ...place: Place): Draft => [
+  'chart',
+  { valueId, title, period },
+  place,
+]
+
 export const boards = (): Board[] =>
   [
     board(
@@ -87,6 +93,7 @@ export const boards = (): Board[] =>
       ],
       { isDefault: true },
     ),
+    buildingBoard(),
     board('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
       button('bedroom-ceiling', 1, 1),
       button('reading-lamp', 2, 1),
@@ -127,7 +134,13 @@ export const boards = (): Board[] =>
       button('car-charger', 5, 2),
       ['status', { showIntegrations: false }, [6, 2]],
     ]),
-    buildingBoard(),
+    board('charts', 'Trends', 'monitoring', 'grid', { columns: 6, rows: 4, gap: 12 }, [
+      chart('living-heating.current_temperature', 'Living Room', '24h', 1, 1, 3, 2),
+      chart('solar-roof.energy', 'From the Roof', '24h', 4, 1, 3, 2),
+      chart('living-ceiling.brightness', 'Ceiling Light', '24h', 1, 3, 2, 2),
+      chart('hall-motion.occupancy', 'Somebody in the Hall', '6h', 3, 3, 2, 2),
+      chart('living-air.co2', 'Air', '7d', 5, 3, 2, 2),
+    ]),
   ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
 
 export const templates = () => [

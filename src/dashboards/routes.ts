@@ -13,4 +13,9 @@ export const routes: RouteRecordRaw[] = [
     name: 'DashboardNew',
     component: () => import('./screens/DashboardNew.vue'),
   },
+  { path: '/charts', redirect: '/settings/charts' },
+]
+
+export const settingsPages: RouteRecordRaw[] = [
+  { path: 'charts', name: 'SettingsCharts', component: () => import('./charts/Charts.vue') },
 ]

@@ -29,6 +29,10 @@ const registry: Record<string, { card: Component; form: Component }> = {
   },
   weather: { card: WeatherCard, form: later(() => import('../weather/WeatherConfig.vue')) },
   time: { card: TimeCard, form: later(() => import('../cards/TimeConfig.vue')) },
+  chart: {
+    card: later(() => import('../charts/ChartCard.vue')),
+    form: later(() => import('../charts/ChartConfig.vue')),
+  },
   status: { card: StatusCard, form: later(() => import('../cards/StatusConfig.vue')) },
 }
 

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
-import { loadHistory, periodLength, type ValueHistory } from './valueHistory'
+import { loadHistory, periodStart, type ValueHistory } from './valueHistory'
 
 /**
  * The history that a chart shows. One request is under way at a time: whoever asks for another
@@ -18,7 +18,7 @@ export function useValueHistory() {
     error.value = null
     const now = Date.now()
     try {
-      const answer = await loadHistory(valueId, now - periodLength(period), now, signal)
+      const answer = await loadHistory(valueId, periodStart(period, now), now, signal)
       if (!signal.aborted) history.value = answer
     } catch (failure) {
       if (signal.aborted) return

@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
-import type { DeviceValue } from '../model/types'
+import type { Device, DeviceValue } from '../model/types'
 
 /** A sample, or what the hub made of an interval that ends at its time. */
 export interface HistoryPoint {
@@ -42,6 +42,19 @@ export interface ChartValue {
   statusColorMax?: string | null
 }
 
+export const chartValueOf = (
+  value: DeviceValue,
+  device: Pick<Device, 'id' | 'deviceName'>,
+): ChartValue => ({
+  id: value.id,
+  valueName: value.name || value.valueKey,
+  deviceId: device.id,
+  deviceName: device.deviceName,
+  loggingType: value.loggingType || 'Analog',
+  unit: value.unit,
+  decimalPlaces: value.decimalPlaces,
+})
+
 export interface ChartPeriod {
   label: string
   value: string
@@ -68,6 +81,15 @@ export const chartPeriods: ChartPeriod[] = Object.keys(lengths).map((value) => (
 /** In milliseconds; a day for a period that isn't known. */
 export const periodLength = (period: string): number =>
   Object.hasOwn(lengths, period) ? lengths[period]! : DAY
+
+/** When a period began that ends now, by the clock on the wall: also where that was changed since. */
+export function periodStart(period: string, end: number): number {
+  const start = new Date(end)
+  const length = periodLength(period)
+  if (length > DAY) start.setDate(start.getDate() - length / DAY)
+  else start.setHours(start.getHours() - length / HOUR)
+  return start.getTime()
+}
 
 /** Whether the hub keeps this value's history. */
 export const isLogged = ({ loggingType }: Pick<DeviceValue, 'loggingType'>): boolean =>

@@ -1,0 +1,72 @@
+import type { SentIntegration } from '../home/home'
+import type { Hub } from '../hub'
+import { allow, find, HubError, type Call } from '../http'
+
+const messages = [
+  ['info', 'connection', 'Connection is alive'],
+  ['info', 'telegram', 'Values were read'],
+  ['info', 'communication', 'All devices answer'],
+  ['warning', 'communication', 'An answer took more than a second'],
+] as const
+
+/**
+ * What every integration answers, whatever its type: its connection, its figures, its log. What
+ * stands below an integration is for those who look after the home.
+ */
+export function integrations(hub: Hub) {
+  const { api, home, emit } = hub
+  const startedAt = Date.now()
+
+  api.use('/integrations/:id/*', async (call, next) => {
+    allow(call, 'installer')
+    await next()
+  })
+
+  const integrationOf = (call: Call): SentIntegration =>
+    find(home.integrations, call.req.param('id') ?? '', 'Integration')
+
+  const log = (id: string, [severity, eventType, message]: readonly [string, string, string]) =>
+    emit(`logs:${id}`, { timestamp: new Date().toISOString(), severity, eventType, message })
+
+  api.get('/integrations/:id/stats', (call) => {
+    const { id } = integrationOf(call)
+    const devices = home.devices.filter(({ integrationId }) => integrationId === id)
+    const uptime = Math.round((Date.now() - startedAt) / 1000) + 93_600
+    return call.json({
+      messagesSent: devices.length * 41,
+      messagesReceived: devices.length * 1_207,
+      errors: devices.filter(({ enabled }) => !enabled).length,
+      uptime,
+    })
+  })
+
+  api.post('/integrations/:id/connection/reconnect', (call) => {
+    const integration = integrationOf(call)
+    if (!integration.enabled) throw new HubError(409, 'This integration is switched off')
+    log(integration.id, ['warning', 'connection', 'Connection closed: a new one was asked for'])
+    integration.connected = true
+    emit('integration:updated', integration)
+    log(integration.id, ['info', 'connection', 'Connected'])
+    return call.json({ success: true })
+  })
+
+  api.delete('/integrations/:id/devices', (call) => {
+    const { id } = integrationOf(call)
+    const gone = home.devices.filter(({ integrationId }) => integrationId === id)
+    for (const device of gone) {
+      home.devices.splice(home.devices.indexOf(device), 1)
+      emit('device:deleted', { id: device.id })
+    }
+    return call.json({ deleted: gone.length })
+  })
+
+  if (hub.drift) {
+    let turn = 0
+    hub.every(4000, () => {
+      for (const { id, connected } of home.integrations) {
+        if (connected) log(id, messages[turn % messages.length]!)
+      }
+      turn++
+    })
+  }
+}

@@ -1,0 +1,73 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { inSteps } from '@/core/async'
+import { onHubEvent } from '@/core/hubEvents'
+import { isRecord } from '@/core/hubList'
+
+export interface IntegrationLogEntry {
+  timestamp: string
+  severity: string
+  eventType: string
+  message: string
+}
+
+const KEPT = 1000
+const DRAWN_EVERY_MS = 100
+
+/** Every log opens with these. */
+const firstEntries = (): IntegrationLogEntry[] =>
+  (
+    [
+      [5, 'info', 'connection', 'Connected to KNX device'],
+      [30, 'warning', 'communication', 'High latency detected on group address 1/2/3'],
+      [60, 'info', 'telegram', 'Received 45 telegrams in last minute'],
+    ] as const
+  ).map(([age, severity, eventType, message]) => ({
+    timestamp: new Date(Date.now() - age * 1000).toISOString(),
+    severity,
+    eventType,
+    message,
+  }))
+
+/** What an integration reports while somebody looks, newest first. */
+export function useIntegrationLogs(integrationId: string) {
+  const entries = shallowRef(firstEntries())
+  const live = ref(true)
+  const filter = reactive({ severity: '', eventType: '', search: '' })
+
+  const steps = inSteps<IntegrationLogEntry>(DRAWN_EVERY_MS, (arrived) => {
+    entries.value = [...arrived.reverse(), ...entries.value].slice(0, KEPT)
+  })
+  onHubEvent<unknown>(`logs:${integrationId}`, (entry) => {
+    if (live.value && isRecord(entry)) steps.add(entry as unknown as IntegrationLogEntry)
+  })
+  onScopeDispose(steps.flush)
+
+  const holds = (text: unknown, part: string) => !part || String(text ?? '').includes(part)
+  const shown = computed(() =>
+    entries.value.filter(
+      ({ severity, eventType, message }) =>
+        (!filter.severity || severity === filter.severity) &&
+        holds(eventType, filter.eventType) &&
+        holds(message, filter.search),
+    ),
+  )
+  const count = (severity: string) =>
+    entries.value.filter((entry) => entry.severity === severity).length
+
+  return {
+    entries,
+    live,
+    filter,
+    shown,
+    counts: computed(() => ({
+      total: entries.value.length,
+      info: count('info'),
+      warning: count('warning'),
+      error: count('error'),
+    })),
+    clear() {
+      steps.flush()
+      entries.value = []
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import { expect, signIn, test } from './hub'
+
+const HISTORY = /\/values\/([^/]+)\/history/
+
+test('a chart on a dashboard asks for the period that was pressed', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/charts')
+  const card = page.locator('section').filter({ has: page.getByRole('heading', { name: 'Air' }) })
+  await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
+  await expect(card.getByRole('button', { name: '7D' })).toHaveAttribute('aria-pressed', 'true')
+
+  const asked = page.waitForRequest((request) => request.url().includes('living-air.co2'))
+  await card.getByRole('button', { name: '1H' }).click()
+  const query = new URL((await asked).url()).searchParams
+  expect(Date.parse(query.get('end')!) - Date.parse(query.get('start')!)).toBe(3_600_000)
+
+  hub.faults.fail('GET /values/living-air.co2/history', 500, { error: 'The disk is full' })
+  await card.getByRole('button', { name: '6H' }).click()
+  await expect(card.getByRole('alert')).toContainText('The disk is full')
+  await card.getByRole('button', { name: '24H' }).click()
+  await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
+})
+
+test('logged values stand there at once, and ask only for the histories in sight', async ({
+  page,
+  hub,
+}) => {
+  const histories: string[] = []
+  page.on('request', (request) => {
+    const id = HISTORY.exec(request.url())?.[1]
+    if (id) histories.push(id)
+  })
+  await signIn(page, hub)
+  const pending = hub.faults.hold('GET /values/living-ceiling.brightness/history')
+  await page.goto('/charts')
+  const tiles = page.getByRole('main').getByTitle(/^View .* history$/)
+  await expect(tiles.first()).toBeVisible()
+  pending()
+  const listed = await tiles.count()
+  expect(new Set(histories).size).toBeLessThan(listed)
+
+  await page.getByPlaceholder('Search by device or value...').fill('co2')
+  const found = hub.home.devices.filter(({ values }) => values.some(({ name }) => name === 'CO2'))
+  await expect(tiles).toHaveCount(found.length)
+  await tiles.first().click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog.getByRole('img')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Next' }).click()
+  await expect(dialog.getByRole('img')).toBeVisible()
+})
