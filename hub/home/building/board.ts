@@ -23,7 +23,8 @@ const pins: [device: string, ...Place][] = [
   ['floor-lamp', 0.6, 7.7, 1.5],
   ['living-heating', 5.4, 5.1, 1.3],
   ['television', 2.7, 8, 1],
-  ['kitchen-ceiling', 7.6, 6.6, 1.9],
+  ['worktop', 8, 7.9, 1.35],
+  ['kitchen-ceiling', 6.6, 6.6, 2.2],
   ['coffee-machine', 9.5, 6.2, 1.1],
   ['dining-pendant', 7.8, 2.4, 1.6],
   ['hall-light', 2.3, 2, 1.9],
@@ -40,6 +41,9 @@ const upstairs: typeof pins = [
   ['desk-lamp', 8.4, 0.5, STEP + 1.1],
 ]
 
+/** As tiles, since these switch at a tap. An icon opens the controls. */
+const switched = ['worktop', 'hall-light']
+
 export const buildingBoard = (): Board => ({
   id: BUILDING,
   name: 'Building',
@@ -51,12 +55,14 @@ export const buildingBoard = (): Board => ({
   sortOrder: 0,
   ...dated,
   widgets: [...pins, ...upstairs].map(([id, ...place], index) => {
-    const { x, y, z } = seen(...place)
+    const { x: x3d, y: y3d, z: z3d } = seen(...place)
+    const config = { id, x3d, y3d, z3d }
     return {
       id: `${BUILDING}-${index + 1}`,
       dashboardId: BUILDING,
-      widgetType: 'device-icon',
-      widgetConfig: { id, x3d: x, y3d: y, z3d: z, w: 140, h: 140 },
+      ...(switched.includes(id)
+        ? { widgetType: 'device-button', widgetConfig: { ...config, w: 200, h: 130 } }
+        : { widgetType: 'device-icon', widgetConfig: { ...config, w: 140, h: 140 } }),
       positionX: 0,
       positionY: 0,
       colSpan: 1,

@@ -1,0 +1,81 @@
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+import { pinSizeOf, pointOf } from '../model/placement'
+import { placeOf } from '../placement'
+import type { WidgetConfig } from '../types'
+
+export interface PlacementField {
+  key: string
+  label: string
+  min?: number
+  max?: number
+  step?: number
+  hint?: string
+}
+
+export interface PlacementForm {
+  groups: { title: string; note?: string; fields: PlacementField[] }[]
+  /** What the fields show at first. */
+  values: Record<string, number>
+  /** What is stored of them; an emptied field counts as 0. */
+  stored: (values: Record<string, number>) => WidgetConfig
+}
+
+interface Cells {
+  columns: number
+  rows: number
+}
+
+/** Where a widget stands on its dashboard, as numbers; columns place their widgets by themselves. */
+export function placementFormOf(
+  widget: DashboardWidgetRecord,
+  layoutType: string,
+  cells: Cells,
+): PlacementForm | undefined {
+  if (layoutType === 'grid') return gridForm(widget, cells)
+  return layoutType === 'bim' ? modelForm(widget) : undefined
+}
+
+function gridForm(widget: DashboardWidgetRecord, { columns, rows }: Cells): PlacementForm {
+  const values = { ...placeOf(widget) }
+  // A widget below the last row of cells keeps its place.
+  const lastRow = Math.max(rows, values.row)
+  const cell = (key: string, label: string, max: number, hint?: string) => ({
+    ...{ key, label, min: 1, max, hint },
+  })
+  const fields = [
+    cell('col', 'Column', columns, `1–${columns}`),
+    cell('row', 'Row', lastRow, `1–${lastRow}`),
+    cell('colSpan', 'Width (cols)', columns),
+    cell('rowSpan', 'Height (rows)', rows),
+  ]
+  return {
+    groups: [{ title: 'Position & Size', fields }],
+    values,
+    stored: (typed) =>
+      Object.fromEntries(
+        fields.map(({ key, max }) => [key, Math.min(Math.max(1, typed[key] ?? 1), max)]),
+      ),
+  }
+}
+
+/** To the millimetre. */
+const readable = (metres: number) => Math.round(metres * 1000) / 1000
+
+function modelForm(widget: DashboardWidgetRecord): PlacementForm {
+  const { x, y, z } = pointOf(widget) ?? { x: 0, y: 0, z: 0 }
+  const { width: w, height: h } = pinSizeOf(widget)
+  const metres = (key: string, label: string) => ({ key, label, step: 0.01 })
+  const pixels = (key: string, label: string) => ({ key, label, min: 30, max: 400, step: 5 })
+  return {
+    groups: [
+      {
+        title: '3D Position',
+        note: 'Y is elevation (up/down). Negative values are valid — they depend on the model origin.',
+        fields: [metres('x3d', 'X ↔'), metres('y3d', 'Y ↕'), metres('z3d', 'Z ↔')],
+      },
+      { title: 'Icon Size (px)', fields: [pixels('w', 'Width'), pixels('h', 'Height')] },
+    ],
+    values: { x3d: readable(x), y3d: readable(y), z3d: readable(z), w, h },
+    stored: (typed) => ({ ...typed, w: Math.round(typed.w ?? 0), h: Math.round(typed.h ?? 0) }),
+  }
+}
