@@ -1,15 +1,7 @@
-import {
-  BoxGeometry,
-  Mesh,
-  MeshBasicMaterial,
-  PerspectiveCamera,
-  Plane,
-  Raycaster,
-  Scene,
-  Vector3,
-} from 'three'
+import { BoxGeometry, Matrix4, PerspectiveCamera, Plane, Raycaster, Scene, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { pinFactor, pinSizeOf, pointOf } from './placement'
+import { ModelParts } from './scene/modelParts'
 import { useBimPlacement } from './useBimPlacement'
 
 test('a pin shrinks with the distance, down to a size that can still be seen', () => {
@@ -38,15 +30,25 @@ test('a press finds the surface that is seen, and a point its place on the scree
   const view = document.createElement('div')
   view.getBoundingClientRect = () => new DOMRect(100, 50, 400, 200)
   Object.defineProperties(view, { clientWidth: { value: 400 }, clientHeight: { value: 200 } })
-  const scene = new Scene()
-  const box = (top: number) => {
-    const mesh = new Mesh(new BoxGeometry(2, 1, 2), new MeshBasicMaterial())
-    mesh.position.y = top - 0.5
-    mesh.userData.elementId = top
-    scene.add(mesh)
-    return mesh
+  const storeys = [new Plane(new Vector3(0, -1, 0), 6.5), new Plane(new Vector3(0, -1, 0), 4)]
+  const model = new ModelParts([storeys[0]!])
+  for (const top of [3, 6, 8, 5]) {
+    const box = new BoxGeometry(2, 1, 2)
+    model.add({
+      elementId: top,
+      layer: top === 5 ? 'LAMP' : 'SLAB',
+      shapeId: 1,
+      shape: () => ({
+        positions: new Float32Array(box.getAttribute('position').array),
+        normals: new Float32Array(box.getAttribute('normal').array),
+        indices: new Uint32Array(box.index!.array),
+      }),
+      color: { x: 1, y: 1, z: 1, w: 1 },
+      matrix: new Matrix4().setPosition(0, top - 0.5, 0).toArray(),
+    })
   }
-  const [, roof, lamp] = [box(3), box(6), box(8)]
+  model.build()
+  const scene = new Scene().add(model.group)
   const camera = new PerspectiveCamera(60, 2, 0.1, 100)
   camera.position.y = 20
   camera.lookAt(0, 0, 0)
@@ -58,8 +60,10 @@ test('a press finds the surface that is seen, and a point its place on the scree
   expect(placing.resolveClick({ clientX: 101, clientY: 51 }, view)).toBeNull()
   expect(placing.placingMode.value).toBe(true)
 
-  lamp.visible = false
-  roof.material.clippingPlanes = [new Plane(new Vector3(0, -1, 0), 4)]
+  const elementUnder = () => placing.resolveClick(middle, view)?.ifcElementId
+  expect(elementUnder()).toBe(6)
+  model.setLayerVisible('LAMP', false)
+  model.cut([storeys[1]!])
   const found = placing.resolveClick(middle, view)!
   expect(found.y3d).toBeCloseTo(3.02)
   expect(found).toMatchObject({ normalX: 0, normalY: 1, normalZ: 0, ifcElementId: 3 })

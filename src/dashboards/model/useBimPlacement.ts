@@ -1,4 +1,4 @@
-import { Matrix3, Vector3 } from 'three'
+import { Vector3 } from 'three'
 import { ref } from 'vue'
 import type { BimPlacement } from './placement'
 import { pick } from './scene/pick'
@@ -20,20 +20,11 @@ export function useBimPlacement(world: () => Eye | null) {
     const eye = world()
     const hit = eye && pick(eye, event, container, [eye.scene])
     if (!hit) return null
-    const { face, object, point } = hit
-    const normal = face
-      ? face.normal
-          .clone()
-          .applyMatrix3(new Matrix3().getNormalMatrix(object.matrixWorld))
-          .normalize()
-      : new Vector3(0, 1, 0)
+    const { point, normal, elementId: ifcElementId } = hit
     const { x: x3d, y: y3d, z: z3d } = point.clone().addScaledVector(normal, OFF_SURFACE)
     placingMode.value = false
-    return {
-      ...{ x3d, y3d, z3d },
-      ...{ normalX: normal.x, normalY: normal.y, normalZ: normal.z },
-      ifcElementId: (object.userData.elementId as number | undefined) ?? null,
-    }
+    const [normalX, normalY, normalZ] = normal.toArray()
+    return { x3d, y3d, z3d, normalX, normalY, normalZ, ifcElementId }
   }
 
   /** In pixels from the corner of the container; none for what lies behind the camera. */

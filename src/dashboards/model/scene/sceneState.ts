@@ -1,5 +1,5 @@
 import { Plane, Vector3 } from 'three'
-import { computed, ref, shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
 import type { ModelMesh, ModelParts } from './modelParts'
@@ -9,7 +9,6 @@ export type BimSceneState = ReturnType<typeof createBimSceneState>
 
 /** What one dashboard's view of its building is made of. It outlives the screen that shows it. */
 export function createBimSceneState() {
-  const layerMeshes = shallowRef(new Map<string, ModelMesh[]>())
   return {
     /** None before the first show, and while the graphics are given to other dashboards. */
     state: shallowRef<World | null>(null),
@@ -21,8 +20,7 @@ export function createBimSceneState() {
     modelMeshes: shallowRef<ModelMesh[]>([]),
     /** Grows with every move of the camera. */
     cameraSerial: ref(0),
-    layerMeshes,
-    layerNames: computed(() => [...layerMeshes.value.keys()].sort()),
+    layerNames: shallowRef<string[]>([]),
     hiddenLayers: shallowRef<ReadonlySet<string>>(new Set()),
     modelBoundsY: shallowRef({ min: 0, max: 10 }),
     clipEnabled: ref(false),
@@ -76,7 +74,7 @@ function putAway(scene: BimSceneState) {
   scene.parts?.dispose()
   scene.parts = null
   scene.modelMeshes.value = []
-  scene.layerMeshes.value = new Map()
+  scene.layerNames.value = []
   scene.modelLoaded.value = scene.modelLoading.value = false
   scene.state.value = null
   world.dispose()

@@ -136,7 +136,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   }
 
   function setLayerVisible(name: string, visible: boolean) {
-    for (const mesh of kept.layerMeshes.value.get(name) ?? []) mesh.visible = visible
+    kept.parts?.setLayerVisible(name, visible)
     const hidden = new Set(kept.hiddenLayers.value)
     if (visible) hidden.delete(name)
     else hidden.add(name)

@@ -19,6 +19,7 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
       const file = await fetchModel(url)
       if (isLatest()) await readIfc(file, isLatest, (part) => parts.add(part))
       if (!isLatest()) return parts.dispose()
+      parts.build()
       if (parts.meshes.length === 0) throw new Error('IFC file contained no geometry')
       show(parts)
       const bounds = new Box3().setFromObject(parts.group)
@@ -40,10 +41,8 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
     kept.parts?.dispose()
     kept.parts = parts
     kept.modelMeshes.value = parts?.meshes ?? []
-    kept.layerMeshes.value = parts?.layers ?? new Map()
-    for (const [name, meshes] of parts?.layers ?? []) {
-      for (const mesh of meshes) mesh.visible = !hiddenLayers.value.has(name)
-    }
+    kept.layerNames.value = parts?.layerNames ?? []
+    for (const name of hiddenLayers.value) parts?.setLayerVisible(name, false)
     if (parts) state.value?.scene.add(parts.group)
   }
 
@@ -52,6 +51,7 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
     if (!world) return
     const parts = new ModelParts([])
     parts.addPlaceholder()
+    parts.build()
     show(parts)
     world.controls.target.set(0, 1.5, 0)
     world.camera.position.set(18, 12, 18)
