@@ -31,7 +31,7 @@ test('a list that could not be read is no empty one', async () => {
   hub.faults.fail('GET /dashboards', 500)
   await store.loadDashboards()
   expect(store.error).toBe('Failed to load dashboards')
-  expect(store.dashboards.map(({ id }) => id)).toEqual(['home', 'upstairs', 'air', 'garden'])
+  expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
 })
 
 test('a widget is resized in its settings, too, when they hold a size', async () => {
