@@ -8,12 +8,27 @@ import { defineConfig } from 'vitest/config'
 
 const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 
+/** Finds people in a picture, for the image editor. */
+const peopleModel = [
+  'selfie_segmentation.js',
+  'selfie_segmentation.binarypb',
+  'selfie_segmentation.tflite',
+  'selfie_segmentation_solution_simd_wasm_bin.js',
+  'selfie_segmentation_solution_simd_wasm_bin.wasm',
+].map((name) => [`models/people/${name}`, `@mediapipe/selfie_segmentation/${name}`] as const)
+
 export default defineConfig({
-  plugins: [vue(), tailwindcss(), compiledAhead(), peopleModel(), installable()],
+  plugins: [
+    vue(),
+    tailwindcss(),
+    compiledAhead(),
+    filesAsTheyAre(new Map([...peopleModel, ['web-ifc.wasm', 'web-ifc/web-ifc.wasm']])),
+    installable(),
+  ],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: {
     target: ['chrome111', 'safari16.4'],
-    chunkSizeWarningLimit: 900,
+    chunkSizeWarningLimit: 3700,
     // What every page needs comes in a few files: a slow tablet pays for each request.
     rolldownOptions: {
       output: {
@@ -31,9 +46,10 @@ export default defineConfig({
               priority: 1,
             },
             { name: 'texts', test: /src\/locales\/(..\/|supplement)/, priority: 1 },
+            { name: 'web-ifc', test: /node_modules\/web-ifc/ },
             { name: 'logs', test: /src\/devices\/history\/value/i },
             { name: 'tiles', test: /src\/devices\/widgets\/(?!.*(Control|Modal|Dialog))/ },
-            { name: 'dashboards', test: /src\/dashboards\/(?!dialogs|plan|.*Config)/ },
+            { name: 'dashboards', test: /src\/dashboards\/(?!dialogs|plan|model|.*Config)/ },
           ],
         },
       },
@@ -84,34 +100,26 @@ function compiledAhead(): Plugin {
 }
 
 /**
- * The model that finds people in a picture, for the image editor. Its files look for each other by
- * their names, so they are laid beside the client as they are, and only who needs them fetches them.
+ * Files of packages that look for each other, or are looked for, by their names: they are laid beside
+ * the client as they are, and only who needs them fetches them.
  */
-function peopleModel(): Plugin {
-  const folder = 'models/people/'
-  const files = [
-    'selfie_segmentation.js',
-    'selfie_segmentation.binarypb',
-    'selfie_segmentation.tflite',
-    'selfie_segmentation_solution_simd_wasm_bin.js',
-    'selfie_segmentation_solution_simd_wasm_bin.wasm',
-  ]
-  const read = (name: string) =>
-    readFileSync(new URL(`node_modules/@mediapipe/selfie_segmentation/${name}`, import.meta.url))
+function filesAsTheyAre(files: ReadonlyMap<string, string>): Plugin {
+  const read = (file: string) => readFileSync(new URL(`node_modules/${file}`, import.meta.url))
   return {
-    name: 'people-model',
+    name: 'files-as-they-are',
     configureServer({ middlewares }) {
-      middlewares.use(`/${folder}`, (request, response, next) => {
-        const name = files.find((file) => request.url === `/${file}`)
-        if (!name) return next()
+      middlewares.use((request, response, next) => {
+        const name = request.url?.slice(1) ?? ''
+        const file = files.get(name)
+        if (!file) return next()
         const type = name.endsWith('.js') ? 'text/javascript' : 'application/octet-stream'
         response.setHeader('Content-Type', name.endsWith('.wasm') ? 'application/wasm' : type)
-        response.end(read(name))
+        response.end(read(file))
       })
     },
     generateBundle() {
-      for (const name of files) {
-        this.emitFile({ type: 'asset', fileName: folder + name, source: read(name) })
+      for (const [fileName, file] of files) {
+        this.emitFile({ type: 'asset', fileName, source: read(file) })
       }
     },
   }
@@ -135,6 +143,8 @@ function installable() {
     includeManifestIcons: false,
     workbox: {
       globPatterns: ['*.{html,json,ico}', 'Images/**', 'assets/**/*.{js,css}'],
+      // Too large to fetch for people who may never open a building model.
+      globIgnores: ['assets/web-ifc*'],
       navigateFallback: '/index.html',
       navigateFallbackDenylist: [/^\/api\//],
       clientsClaim: true,

@@ -6,6 +6,7 @@ import { updates } from './administration/updates'
 import { users } from './administration/users'
 import { agent } from './agent'
 import { auth } from './auth'
+import { buildingModels } from './buildingModels'
 import { calendar } from './calendar/calls'
 import { cameras } from './cameras'
 import { dashboards } from './dashboards'
@@ -89,6 +90,7 @@ export const families: Family[] = [
   timekeeping,
   routines,
   touchPanels,
+  buildingModels,
   dashboards,
   solar,
   water,

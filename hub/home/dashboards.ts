@@ -1,4 +1,5 @@
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { buildingBoard } from './building/board'
 import { planPins } from './floorPlan'
 import { dated } from './make'
 
@@ -118,6 +119,7 @@ export const boards = (): Board[] =>
       { aspectRatioPresetId: 'widescreen-16-9' },
       planPins(),
     ),
+    buildingBoard(),
     board('upstairs', 'Upstairs', 'bed', 'grid', { columns: 6, rows: 3, gap: 12 }, [
       button('bedroom-ceiling', 1, 1),
       button('reading-lamp', 2, 1),

@@ -34,6 +34,10 @@ export function hubPictureUrl(address: string | null | undefined): string | null
   return url?.href ?? null
 }
 
+/** The same for any other file that the hub serves. */
+export const hubFileUrl = (address: string | null | undefined): string | null =>
+  (address && urlOf(address)?.href) || null
+
 function urlOf(address: string): URL | null {
   try {
     const url = new URL(address, new URL(getRuntimeConfig().apiUrl, window.location.href))

@@ -2,6 +2,7 @@
 export const layoutTypes = [
   { value: 'column', label: 'Column' },
   { value: 'floorplan', label: 'Floor Plan' },
+  { value: 'bim', label: 'BIM / IFC Model' },
   { value: 'grid', label: 'Grid' },
 ]
 

@@ -1,4 +1,5 @@
 import type { DashboardWidgetRecord } from '@/devices/model/types'
+import { pinSizeOf, pointOf } from '../model/placement'
 import { placeOf } from '../placement'
 import { boxOf } from '../plan/boxes'
 import type { WidgetConfig } from '../types'
@@ -32,7 +33,8 @@ export function placementFormOf(
   cells: Cells,
 ): PlacementForm | undefined {
   if (layoutType === 'grid') return gridForm(widget, cells)
-  return layoutType === 'floorplan' ? planForm(widget) : undefined
+  if (layoutType === 'floorplan') return planForm(widget)
+  return layoutType === 'bim' ? modelForm(widget) : undefined
 }
 
 function gridForm(widget: DashboardWidgetRecord, { columns, rows }: Cells): PlacementForm {
@@ -76,5 +78,27 @@ function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
       w: Math.round(w || values.w),
       h: Math.round(h || values.h),
     }),
+  }
+}
+
+/** To the millimetre. */
+const readable = (metres: number) => Math.round(metres * 1000) / 1000
+
+function modelForm(widget: DashboardWidgetRecord): PlacementForm {
+  const { x, y, z } = pointOf(widget) ?? { x: 0, y: 0, z: 0 }
+  const { width: w, height: h } = pinSizeOf(widget)
+  const metres = (key: string, label: string) => ({ key, label, step: 0.01 })
+  const pixels = (key: string, label: string) => ({ key, label, min: 30, max: 400, step: 5 })
+  return {
+    groups: [
+      {
+        title: '3D Position',
+        note: 'Y is elevation (up/down). Negative values are valid — they depend on the model origin.',
+        fields: [metres('x3d', 'X ↔'), metres('y3d', 'Y ↕'), metres('z3d', 'Z ↔')],
+      },
+      { title: 'Icon Size (px)', fields: [pixels('w', 'Width'), pixels('h', 'Height')] },
+    ],
+    values: { x3d: readable(x), y3d: readable(y), z3d: readable(z), w, h },
+    stored: (typed) => ({ ...typed, w: Math.round(typed.w ?? 0), h: Math.round(typed.h ?? 0) }),
   }
 }

@@ -1,0 +1,116 @@
+import type { Viewpoint } from '@/dashboards/model/viewpoints/useBimViewpoints'
+import type { Board } from '../dashboards'
+import { dated } from '../make'
+import { STEP } from './house'
+import { LAWN, TREE_LAYER } from './furniture'
+
+export const BUILDING = 'building'
+
+/**
+ * From the plan (east, north, up) to the model as the client sees it: up is its second axis, and it
+ * begins at the first corner of the file, which is the lawn's.
+ */
+const seen = (east: number, north: number, up: number) => ({
+  x: east - LAWN.west,
+  y: up - LAWN.top,
+  z: LAWN.south - north,
+})
+
+type Place = [east: number, north: number, up: number]
+
+const pins: [device: string, ...Place][] = [
+  ['living-ceiling', 2.6, 6.6, 1.9],
+  ['floor-lamp', 0.6, 7.7, 1.5],
+  ['living-heating', 5.4, 5.1, 1.3],
+  ['television', 2.7, 8, 1],
+  ['worktop', 8, 7.9, 1.35],
+  ['kitchen-ceiling', 6.6, 6.6, 2.2],
+  ['coffee-machine', 9.5, 6.2, 1.1],
+  ['dining-pendant', 7.8, 2.4, 1.6],
+  ['hall-light', 2.3, 2, 1.9],
+  ['front-door', 2.4, 0, 1.2],
+  ['washing-machine', 4.1, 0.6, 1],
+  ['garage-door', 12, -0.6, 1.4],
+  ['terrace-lights', 3, 10.4, 0.3],
+]
+const upstairs: typeof pins = [
+  ['bedroom-ceiling', 2.8, 5.4, STEP + 1.9],
+  ['reading-lamp', 4.1, 8.1, STEP + 0.8],
+  ['night-light', 7.6, 6.4, STEP + 1.2],
+  ['bathroom-mirror', 6.6, 1.4, STEP + 1.4],
+  ['desk-lamp', 8.4, 0.5, STEP + 1.1],
+]
+
+/** As tiles, since these switch at a tap. An icon opens the controls. */
+const switched = ['worktop', 'hall-light']
+
+export const buildingBoard = (): Board => ({
+  id: BUILDING,
+  name: 'Building',
+  icon: 'view_in_ar',
+  layoutType: 'bim',
+  layoutConfig: {},
+  isDefault: false,
+  isTemplate: false,
+  sortOrder: 0,
+  ...dated,
+  widgets: [...pins, ...upstairs].map(([id, ...place], index) => {
+    const { x: x3d, y: y3d, z: z3d } = seen(...place)
+    const config = { id, x3d, y3d, z3d }
+    return {
+      id: `${BUILDING}-${index + 1}`,
+      dashboardId: BUILDING,
+      ...(switched.includes(id)
+        ? { widgetType: 'device-button', widgetConfig: { ...config, w: 200, h: 130 } }
+        : { widgetType: 'device-icon', widgetConfig: { ...config, w: 140, h: 140 } }),
+      positionX: 0,
+      positionY: 0,
+      colSpan: 1,
+      rowSpan: 1,
+      sortOrder: index,
+      ...dated,
+    }
+  }),
+})
+
+interface View {
+  from: Place
+  to: Place
+  /** What lies higher is cut away. */
+  cutAt?: number
+}
+
+const view = (name: string, icon: string, { from, to, cutAt }: View) => ({
+  id: name.toLowerCase().replaceAll(' ', '-'),
+  name,
+  icon,
+  cameraPosition: seen(...from),
+  cameraTarget: seen(...to),
+  cameraUp: { x: 0, y: 1, z: 0 },
+  settings: {
+    clipEnabled: cutAt !== undefined,
+    clipHeightY: cutAt === undefined ? null : seen(0, 0, cutAt).y,
+    hiddenLayers: cutAt === undefined ? [] : [TREE_LAYER],
+    groundMode: false,
+  },
+})
+
+/** At eye level, looking at a point half a metre ahead: from there the wheel walks. */
+function standing(name: string, icon: string, [east, north, up]: Place, degrees: number) {
+  const way = (degrees * Math.PI) / 180
+  const to: Place = [east + 0.5 * Math.sin(way), north + 0.5 * Math.cos(way), up - 0.04]
+  const { settings, ...rest } = view(name, icon, { from: [east, north, up], to })
+  return { ...rest, settings: { ...settings, groundMode: true } }
+}
+
+export const buildingViews = (): Viewpoint[] =>
+  [
+    view('Ground Floor', 'cottage', { from: [6.6, -4.6, 11.5], to: [6.6, 3.7, 0], cutAt: 1.9 }),
+    view('Upper Floor', 'stairs', {
+      from: [5, -4, STEP + 10],
+      to: [5, 3.9, STEP],
+      cutAt: STEP + 1.9,
+    }),
+    view('Garden', 'yard', { from: [19, -10, 8], to: [6, 3.5, 2] }),
+    standing('Kitchen', 'skillet', [6, 3.4, 1.65], 35),
+  ].map((item, sortOrder) => ({ ...item, sortOrder }))

@@ -1,0 +1,65 @@
+/** A value as it stands in the file, such as a reference or a name of a list. */
+export class Raw {
+  constructor(readonly text: string) {}
+}
+
+export type Value = Raw | string | number | null | readonly Value[]
+
+export const NONE = null
+/** Derived from other values. */
+export const DERIVED = new Raw('*')
+export const choice = (name: string) => new Raw(`.${name}.`)
+export const whole = (number: number) => new Raw(String(number))
+
+/** The exchange format of building models: numbered records that refer to each other. */
+export class StepFile {
+  private readonly lines: string[] = []
+  private readonly known = new Map<string, Raw>()
+
+  /** Equal records are written once, and told apart by nobody. */
+  share(type: string, ...values: Value[]): Raw {
+    const record = `${type}(${values.map(written).join()})`
+    const reference = this.known.get(record) ?? this.append(record)
+    this.known.set(record, reference)
+    return reference
+  }
+
+  add(type: string, ...values: Value[]): Raw {
+    return this.append(`${type}(${values.map(written).join()})`)
+  }
+
+  private append(record: string): Raw {
+    this.lines.push(`#${this.lines.length + 1}=${record};`)
+    return new Raw(`#${this.lines.length}`)
+  }
+
+  text(name: string, schema: string): string {
+    const file = [name, '2026-01-01T00:00:00', [''], [''], '', '', ''].map(written).join()
+    return [
+      'ISO-10303-21;',
+      'HEADER;',
+      "FILE_DESCRIPTION(('ViewDefinition [ReferenceView]'),'2;1');",
+      `FILE_NAME(${file});`,
+      `FILE_SCHEMA(('${schema}'));`,
+      'ENDSEC;',
+      'DATA;',
+      ...this.lines,
+      'ENDSEC;',
+      'END-ISO-10303-21;',
+      '',
+    ].join('\n')
+  }
+}
+
+function written(value: Value): string {
+  if (value === null) return '$'
+  if (value instanceof Raw) return value.text
+  if (typeof value === 'string') return `'${value.replaceAll("'", "''")}'`
+  if (typeof value === 'number') return real(value)
+  return `(${value.map(written).join()})`
+}
+
+const real = (number: number) => {
+  const text = String(Math.round(number * 1e5) / 1e5)
+  return text.includes('.') ? text : `${text}.`
+}

@@ -1,0 +1,185 @@
+import { fillingOf, lengthOf, pieceOf, block, type Body, type Point, type Wall } from './shapes'
+import { choice, DERIVED, NONE, type Raw, StepFile, type Value, whole } from './step'
+
+export interface Room {
+  name: string
+  outline: readonly Point[]
+  height: number
+}
+
+/** Anything else that stands in a storey: its type in the file, and what it is made of. */
+export interface Thing {
+  type:
+    | 'SLAB'
+    | 'ROOF'
+    | 'STAIR'
+    | 'RAILING'
+    | 'COVERING'
+    | 'FURNITURE'
+    | 'GEOGRAPHICELEMENT'
+    | 'BUILDINGELEMENTPROXY'
+  name: string
+  bodies: Body[]
+}
+
+export interface Storey {
+  name: string
+  elevation: number
+  walls: Wall[]
+  rooms: Room[]
+  things: Thing[]
+}
+
+const PLASTER = '#f3eee5'
+const DIGITS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_$'
+
+/** Writes a house as a building model that any program for such models reads. */
+export function writeModel(name: string, storeys: readonly Storey[]): string {
+  const file = new StepFile()
+  let ids = 0
+  /** What every record of the building begins with: an id, no owner, a name, no description. */
+  const root = (title: string | null): Value[] => [idOf(++ids), NONE, title, NONE]
+
+  const point = (...at: number[]) => file.share('IFCCARTESIANPOINT', at)
+  const direction = (...way: number[]) => file.share('IFCDIRECTION', way)
+  const axes = (z: number, upright = false) =>
+    file.share(
+      'IFCAXIS2PLACEMENT3D',
+      upright ? point(z, 0, 0) : point(0, 0, z),
+      upright ? direction(1, 0, 0) : direction(0, 0, 1),
+      upright ? direction(0, 1, 0) : direction(1, 0, 0),
+    )
+  const placeIn = (outer: Raw | null, z = 0) => file.add('IFCLOCALPLACEMENT', outer, axes(z))
+
+  const context = file.add(
+    'IFCGEOMETRICREPRESENTATIONCONTEXT',
+    NONE,
+    'Model',
+    whole(3),
+    0.00001,
+    axes(0),
+    NONE,
+  )
+  const unit = (kind: string, measure: string) =>
+    file.add('IFCSIUNIT', DERIVED, choice(kind), NONE, choice(measure))
+  const units = file.add('IFCUNITASSIGNMENT', [
+    unit('LENGTHUNIT', 'METRE'),
+    unit('AREAUNIT', 'SQUARE_METRE'),
+    unit('VOLUMEUNIT', 'CUBIC_METRE'),
+    unit('PLANEANGLEUNIT', 'RADIAN'),
+  ])
+
+  function style(colour: string, clear = 0) {
+    const parts = [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16) / 255)
+    const rgb = file.share('IFCCOLOURRGB', NONE, ...parts)
+    const look = file.share(
+      'IFCSURFACESTYLERENDERING',
+      ...[rgb, clear, NONE, NONE, NONE, NONE, NONE, NONE],
+      choice('NOTDEFINED'),
+    )
+    return file.share('IFCSURFACESTYLE', colour, choice('BOTH'), [look])
+  }
+
+  function solid({ outline, from, length, upright, colour, clear }: Body): Raw {
+    const corners = [...outline, outline[0]!].map((corner) => point(...corner))
+    const line = file.add('IFCPOLYLINE', corners)
+    const profile = file.add('IFCARBITRARYCLOSEDPROFILEDEF', choice('AREA'), NONE, line)
+    const up = direction(0, 0, 1)
+    const body = file.add('IFCEXTRUDEDAREASOLID', profile, axes(from, upright), up, length)
+    file.add('IFCSTYLEDITEM', body, [style(colour, clear)], NONE)
+    return body
+  }
+
+  const shape = (bodies: Body[]) =>
+    file.add('IFCPRODUCTDEFINITIONSHAPE', NONE, NONE, [
+      file.add('IFCSHAPEREPRESENTATION', context, 'Body', 'SweptSolid', bodies.map(solid)),
+    ])
+
+  const aggregate = (whole: Raw, parts: Raw[]) =>
+    file.add('IFCRELAGGREGATES', ...root(null), whole, parts)
+
+  const project = file.add('IFCPROJECT', ...root(name), NONE, NONE, NONE, [context], units)
+  const ground = placeIn(null)
+  const site = file.add(
+    'IFCSITE',
+    ...[...root('Garden'), NONE, ground, NONE, NONE, choice('ELEMENT')],
+    ...[NONE, NONE, NONE, NONE, NONE],
+  )
+  const house = file.add(
+    'IFCBUILDING',
+    ...[...root(name), NONE, placeIn(ground), NONE, NONE, choice('ELEMENT'), NONE, NONE, NONE],
+  )
+  aggregate(project, [site])
+  aggregate(site, [house])
+  aggregate(
+    house,
+    storeys.map((storey) => writeStorey(storey)),
+  )
+  return file.text(`${name}.ifc`, 'IFC4')
+
+  function writeStorey({ name: title, elevation, walls, rooms, things }: Storey): Raw {
+    const place = placeIn(ground, elevation)
+    const record = file.add(
+      'IFCBUILDINGSTOREY',
+      ...[...root(title), NONE, place, NONE, NONE, choice('ELEMENT'), elevation],
+    )
+    const product = (type: string, what: string, bodies: Body[], ...rest: Value[]) =>
+      file.add(`IFC${type}`, ...root(what), NONE, placeIn(place), shape(bodies), ...rest)
+
+    const parts = [
+      ...things.map(({ type, name: what, bodies }) =>
+        product(type, what, bodies, NONE, choice('NOTDEFINED')),
+      ),
+      ...walls.flatMap((wall) => writeWall(wall, product)),
+    ]
+    file.add('IFCRELCONTAINEDINSPATIALSTRUCTURE', ...root(null), parts, record)
+    aggregate(
+      record,
+      rooms.map(({ name: what, outline, height }) => {
+        const air = { outline, from: 0, length: height, colour: '#ffffff', clear: 1 }
+        return product('SPACE', what, [air], what, choice('ELEMENT'), choice('INTERNAL'), NONE)
+      }),
+    )
+    return record
+  }
+
+  type Product = (type: string, what: string, bodies: Body[], ...rest: Value[]) => Raw
+
+  function writeWall(wall: Wall, product: Product): Raw[] {
+    const { name: title, thickness, height, openings = [] } = wall
+    const whole = pieceOf(wall, 0, lengthOf(wall), thickness)(0, height)
+    const record = product('WALL', title, [block(whole, PLASTER)], NONE, choice('SOLIDWALL'))
+    const fillings = openings.flatMap((opening) => {
+      const { kind, at, width, height: tall, sill = 0 } = opening
+      // Deeper than the wall: faces that only touch would be left standing.
+      const hole = pieceOf(wall, at - width / 2, width, thickness + 0.2)(sill, tall)
+      const air = product(
+        'OPENINGELEMENT',
+        title,
+        [block(hole, '#ffffff')],
+        NONE,
+        choice('OPENING'),
+      )
+      file.add('IFCRELVOIDSELEMENT', ...root(null), record, air)
+      if (kind === 'passage') return []
+      const isWindow = kind === 'window'
+      const filling = product(
+        isWindow ? 'WINDOW' : 'DOOR',
+        title,
+        fillingOf(wall, opening),
+        ...[NONE, tall, width, choice(isWindow ? 'WINDOW' : 'DOOR')],
+        ...[choice(isWindow ? 'SINGLE_PANEL' : 'SINGLE_SWING_LEFT'), NONE],
+      )
+      file.add('IFCRELFILLSELEMENT', ...root(null), air, filling)
+      return [filling]
+    })
+    return [record, ...fillings]
+  }
+}
+
+/** 22 digits to the base of 64, as such models number their parts. */
+function idOf(number: number): string {
+  let text = ''
+  for (let rest = number; rest > 0; rest = Math.floor(rest / 64)) text = DIGITS[rest % 64] + text
+  return text.padStart(22, '0')
+}

@@ -1,0 +1,28 @@
+import { apiPath } from '@/core/apiPath'
+import { apiJson } from '@/core/transport'
+
+export interface BimModel {
+  name?: string | null
+  modelUrl?: string | null
+}
+
+const pathOf = (dashboardId: string) => apiPath`/dashboards/${dashboardId}/bim-models`
+
+/** The newest building model of a dashboard. */
+export async function readModel(dashboardId: string): Promise<BimModel | undefined> {
+  return (await apiJson<BimModel[] | null>(pathOf(dashboardId)))?.[0]
+}
+
+export const modelNameOf = ({ name }: File) => name.replace(/\.ifc$/i, '')
+
+export function sendModel(
+  dashboardId: string,
+  file: File,
+  name = modelNameOf(file),
+  onUploadProgress?: (fraction: number) => void,
+): Promise<unknown> {
+  const body = new FormData()
+  body.append('bim_model', file)
+  body.append('bim_model_name', name || 'BIM Model')
+  return apiJson(pathOf(dashboardId), { method: 'POST', body, onUploadProgress })
+}

@@ -1,0 +1,101 @@
+import { onScopeDispose, shallowRef } from 'vue'
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+import type { WidgetConfig } from '../../types'
+import { pinSizeOf } from '../placement'
+
+const LEAST_SIZE = 30
+
+interface Options {
+  /** The surface under the pointer. */
+  pointUnder: (event: PointerEvent) => { x: number; y: number; z: number } | undefined
+  /** How much smaller than its full size a pin is drawn now. */
+  factorOf: (widget: DashboardWidgetRecord) => number
+  save: (id: string, config: WidgetConfig) => Promise<unknown>
+}
+
+/** Pins that are moved over the model, or made larger, by mouse, pen or finger. */
+export function usePinDrag({ pointUnder, factorOf, save }: Options) {
+  /** The pin under the hand as it would be stored. It shows so until the hub has it. */
+  const draft = shallowRef<DashboardWidgetRecord | null>(null)
+  let release: (() => void) | undefined
+
+  /** `follow` answers what changes with the pointer; it is asked once a frame. */
+  function drag(
+    event: PointerEvent,
+    widget: DashboardWidgetRecord,
+    follow: (event: PointerEvent) => WidgetConfig | undefined,
+  ) {
+    release?.()
+    const listening = new AbortController()
+    const { signal } = listening
+    let latest: PointerEvent | undefined
+    let frame = 0
+
+    function step() {
+      frame = 0
+      const changes = latest && follow(latest)
+      latest = undefined
+      if (changes) draft.value = { ...widget, widgetConfig: { ...widget.widgetConfig, ...changes } }
+    }
+    const isOther = ({ pointerId }: PointerEvent) => pointerId !== event.pointerId
+    const options = { signal }
+    document.addEventListener(
+      'pointermove',
+      (move) => {
+        if (isOther(move)) return
+        latest = move
+        frame ||= requestAnimationFrame(step)
+      },
+      options,
+    )
+    document.addEventListener(
+      'pointerup',
+      (up) => {
+        if (isOther(up)) return
+        if (latest) step()
+        release?.()
+        void keep(draft.value)
+      },
+      options,
+    )
+    document.addEventListener('pointercancel', (end) => isOther(end) || cancel(), options)
+
+    function cancel() {
+      release?.()
+      draft.value = null
+    }
+    release = () => {
+      release = undefined
+      cancelAnimationFrame(frame)
+      listening.abort()
+    }
+  }
+
+  async function keep(moved: DashboardWidgetRecord | null) {
+    if (!moved) return
+    await save(moved.id, moved.widgetConfig ?? {})
+    if (draft.value === moved) draft.value = null
+  }
+
+  function move(event: PointerEvent, widget: DashboardWidgetRecord) {
+    drag(event, widget, (at) => {
+      const point = pointUnder(at)
+      return point && { x3d: point.x, y3d: point.y, z3d: point.z }
+    })
+  }
+
+  function resize(event: PointerEvent, widget: DashboardWidgetRecord) {
+    const { width, height } = pinSizeOf(widget)
+    const factor = factorOf(widget)
+    const sized = (size: number, way: number) =>
+      Math.max(LEAST_SIZE, Math.round(size + way / factor))
+    drag(event, widget, ({ clientX, clientY }) => ({
+      w: sized(width, clientX - event.clientX),
+      h: sized(height, clientY - event.clientY),
+    }))
+  }
+
+  onScopeDispose(() => release?.())
+
+  return { draft, move, resize }
+}

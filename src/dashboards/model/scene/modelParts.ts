@@ -1,0 +1,159 @@
+import {
+  BatchedMesh,
+  BoxGeometry,
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  DoubleSide,
+  Group,
+  Matrix4,
+  MeshLambertMaterial,
+  type Plane,
+  SRGBColorSpace,
+  Vector4,
+  type WebGLProgramParametersWithUniforms,
+} from 'three'
+import type { IfcPart } from './ifcReader'
+
+export type ModelMesh = BatchedMesh & { material: MeshLambertMaterial }
+
+interface Placed {
+  shape: BufferGeometry
+  matrix: Matrix4
+  /** With its opacity. */
+  color: Vector4
+  layer: string | null
+  elementId: number | null
+}
+
+/**
+ * One model. A house has thousands of parts, and a tablet can't draw as many things one by one: all
+ * that is solid is drawn at once, and so is all glass. Equal shapes are kept once.
+ */
+export class ModelParts {
+  readonly group = new Group()
+  meshes: ModelMesh[] = []
+  private readonly placed: Placed[] = []
+  private readonly shapes = new Map<number, BufferGeometry>()
+  private readonly layers = new Map<string, { mesh: ModelMesh; instance: number }[]>()
+
+  /** Nothing is shown of what lies behind one of the planes. */
+  constructor(private planes: Plane[]) {}
+
+  get layerNames() {
+    return [...this.layers.keys()].sort()
+  }
+
+  add({ elementId, layer, shapeId, shape, color: { x, y, z, w }, matrix }: IfcPart) {
+    let geometry = this.shapes.get(shapeId)
+    if (!geometry) {
+      const { positions, normals, indices } = shape()
+      geometry = new BufferGeometry()
+      geometry.setAttribute('position', new BufferAttribute(positions, 3))
+      geometry.setAttribute('normal', new BufferAttribute(normals, 3))
+      geometry.setIndex(new BufferAttribute(indices, 1))
+      this.shapes.set(shapeId, geometry)
+    }
+    if (geometry.index?.count === 0) return
+    const { r, g, b } = new Color().setRGB(x, y, z, SRGBColorSpace)
+    this.placed.push({
+      shape: geometry,
+      matrix: new Matrix4().fromArray(matrix),
+      color: new Vector4(r, g, b, w),
+      layer,
+      elementId,
+    })
+  }
+
+  /** Stands where a model should be that could not be read. */
+  addPlaceholder() {
+    const shape = new BoxGeometry(10, 3, 6).deleteAttribute('uv')
+    const { r, g, b } = new Color('#4488aa')
+    this.placed.push({
+      shape,
+      matrix: new Matrix4().setPosition(0, 1.5, 0),
+      color: new Vector4(r, g, b, 1),
+      layer: null,
+      elementId: null,
+    })
+  }
+
+  /** All parts have been added. */
+  build() {
+    const isGlass = ({ color }: Placed) => color.w < 1
+    const batches = [this.placed.filter((part) => !isGlass(part)), this.placed.filter(isGlass)]
+    this.meshes = batches.filter(({ length }) => length > 0).map((parts) => this.batch(parts))
+    if (this.meshes.length > 0) this.group.add(...this.meshes)
+    this.shapes.clear()
+    this.placed.length = 0
+  }
+
+  setLayerVisible(name: string, visible: boolean) {
+    for (const { mesh, instance } of this.layers.get(name) ?? []) {
+      mesh.setVisibleAt(instance, visible)
+    }
+  }
+
+  cut(planes: Plane[]) {
+    this.planes = planes
+    for (const { material } of this.meshes) material.clippingPlanes = planes
+  }
+
+  dispose() {
+    this.group.removeFromParent()
+    for (const mesh of this.meshes) {
+      mesh.material.dispose()
+      mesh.dispose()
+    }
+  }
+
+  private batch(parts: Placed[]): ModelMesh {
+    const shapes = [...new Set(parts.map(({ shape }) => shape))]
+    const sum = (count: (shape: BufferGeometry) => number) =>
+      shapes.reduce((total, shape) => total + count(shape), 0)
+    const corners = sum((shape) => shape.getAttribute('position').count)
+    const indices = sum((shape) => shape.index?.count ?? 0)
+    const isGlass = parts[0]!.color.w < 1
+    const material = new MeshLambertMaterial({
+      transparent: isGlass,
+      depthWrite: !isGlass,
+      side: DoubleSide,
+      clippingPlanes: this.planes,
+      clipShadows: true,
+    })
+    if (!isGlass) material.onBeforeCompile = fillCuts
+    const mesh = new BatchedMesh(parts.length, corners, indices, material) as ModelMesh
+    // Most of a house is in view most of the time: to look what isn't would cost more.
+    mesh.perObjectFrustumCulled = mesh.sortObjects = false
+    // Light falls through windows.
+    mesh.castShadow = !isGlass
+    mesh.receiveShadow = true
+    const ids = new Map(shapes.map((shape) => [shape, mesh.addGeometry(shape)]))
+    mesh.userData.elements = parts.map(({ shape, matrix, color, layer, elementId }) => {
+      const instance = mesh.addInstance(ids.get(shape)!)
+      mesh.setMatrixAt(instance, matrix)
+      mesh.setColorAt(instance, color)
+      if (layer !== null) {
+        const onLayer = this.layers.get(layer) ?? []
+        this.layers.set(layer, onLayer)
+        onLayer.push({ mesh, instance })
+      }
+      return elementId
+    })
+    return mesh
+  }
+}
+
+/**
+ * Walls are hollow: whoever looks into one from above sees the back of its surface. Drawn in one dark
+ * tone, it looks like what was cut through.
+ */
+function fillCuts(shader: WebGLProgramParametersWithUniforms) {
+  shader.fragmentShader = shader.fragmentShader.replace(
+    '#include <opaque_fragment>',
+    `#include <opaque_fragment>
+    #if NUM_CLIPPING_PLANES > 0
+      if (!gl_FrontFacing) gl_FragColor.rgb = diffuseColor.rgb * 0.2;
+    #endif`,
+  )
+}

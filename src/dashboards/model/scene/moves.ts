@@ -1,0 +1,83 @@
+import { Vector3, type PerspectiveCamera, type Vector3Like } from 'three'
+
+/** What moves: a camera, and the point that it looks at and turns about. */
+export interface Eye {
+  camera: PerspectiveCamera
+  controls: { target: Vector3; minDistance: number; update(): boolean }
+}
+
+const UP = new Vector3(0, 1, 0)
+/** Below that the camera looks straight up or down, and there is no "forward". */
+const LEVEL = 0.0001
+
+const ways: Record<string, (forward: Vector3, right: Vector3) => Vector3> = {
+  w: (forward) => forward,
+  s: (forward) => forward.clone().negate(),
+  d: (_, right) => right,
+  a: (_, right) => right.clone().negate(),
+  e: () => UP,
+  q: () => UP.clone().negate(),
+}
+Object.assign(ways, { arrowup: ways.w, arrowdown: ways.s, arrowright: ways.d, arrowleft: ways.a })
+
+export const isMovementKey = (key: string) => Object.hasOwn(ways, key)
+
+function forwardOf(camera: PerspectiveCamera) {
+  const forward = camera.getWorldDirection(new Vector3()).setY(0)
+  const isLevel = forward.lengthSq() > LEVEL
+  return { forward: isLevel ? forward.normalize() : forward, isLevel }
+}
+
+function shift({ camera, controls }: Eye, way: Vector3) {
+  camera.position.add(way)
+  controls.target.add(way)
+  controls.update()
+}
+
+/** One and a half times the distance to what one looks at, in a second. */
+export function moveByKeys(eye: Eye, pressed: ReadonlySet<string>, seconds: number) {
+  const { camera, controls } = eye
+  const distance = camera.position.distanceTo(controls.target)
+  const { forward } = forwardOf(camera)
+  const right = forward.clone().cross(UP).normalize()
+  const way = new Vector3()
+  for (const key of pressed) way.add(ways[key]!(forward, right))
+  if (way.lengthSq() > 0) {
+    shift(eye, way.normalize().multiplyScalar(Math.max(1.5 * distance, 0.5) * seconds))
+  }
+}
+
+/** As near as the wheel can bring it: from here on it walks. */
+export const isAtTarget = ({ camera, controls }: Eye) =>
+  camera.position.distanceTo(controls.target) <= controls.minDistance + 0.05
+
+export function walk(eye: Eye, deltaY: number) {
+  const { forward, isLevel } = forwardOf(eye.camera)
+  if (isLevel) shift(eye, forward.multiplyScalar((-deltaY / 100) * 0.3))
+}
+
+export function stepBack({ camera, controls }: Eye) {
+  const way = camera.position.clone().sub(controls.target).normalize()
+  camera.position.copy(controls.target).addScaledVector(way, 6 * controls.minDistance)
+  controls.update()
+}
+
+/** Answers a function that moves the camera on, for as long as it is under way. */
+export function startFlight(
+  { camera, controls }: Eye,
+  position: Vector3Like,
+  target: Vector3Like,
+  duration: number,
+) {
+  const from = { position: camera.position.clone(), target: controls.target.clone() }
+  const to = { position: new Vector3().copy(position), target: new Vector3().copy(target) }
+  const begun = performance.now()
+  return () => {
+    const part = duration > 0 ? Math.min((performance.now() - begun) / duration, 1) : 1
+    const eased = part < 0.5 ? 2 * part ** 2 : -1 + (4 - 2 * part) * part
+    camera.position.lerpVectors(from.position, to.position, eased)
+    controls.target.lerpVectors(from.target, to.target, eased)
+    controls.update()
+    return part < 1
+  }
+}

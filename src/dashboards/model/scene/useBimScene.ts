@@ -1,0 +1,242 @@
+import { Box3, Vector3, type Vector3Like } from 'three'
+import { onBeforeUnmount } from 'vue'
+import { daylightAt } from './daylight'
+import { createFrames } from './frames'
+import { listenForMoves } from './listenForMoves'
+import { moveByKeys, startFlight, stepBack } from './moves'
+import { pick } from './pick'
+import { dropBimSceneState, getBimSceneState } from './sceneState'
+import { useModelFile } from './useModelFile'
+import { createWorld, type World } from './world'
+
+const NO_GRAPHICS = 'This device shows no 3D graphics'
+
+export type BimScene = ReturnType<typeof useBimScene>
+
+/**
+ * The building of one dashboard. The scene stays when the screen goes, and is shown again as it was
+ * left; while nobody looks at it, it costs nothing.
+ */
+export function useBimScene(dashboardId: string, container: () => HTMLElement | null) {
+  const kept = getBimSceneState(dashboardId)
+  const { state, modelMeshes, clipEnabled, clipHeightY, clipPlane, pressedKeys } = kept
+  let flight: (() => boolean) | undefined
+  let release: (() => void) | undefined
+
+  const frames = createFrames((seconds) => {
+    const world = state.value
+    if (!world || !release) return false
+    if (pressedKeys.size > 0) moveByKeys(world, pressedKeys, seconds)
+    if (flight && !flight()) flight = undefined
+    const isGliding = world.controls.update()
+    world.renderer.render(world.scene, world.camera)
+    return isGliding || flight !== undefined || pressedKeys.size > 0
+  })
+
+  function init() {
+    const box = container()
+    if (!box) return
+    try {
+      state.value ??= createWorld()
+    } catch (error) {
+      console.error('[useBimScene] No graphics:', error)
+      kept.modelError.value = NO_GRAPHICS
+      return
+    }
+    attach(state.value, box)
+    applySunTime(kept.timeOfDay.value)
+    refreshBottomColor()
+    resize()
+  }
+
+  function attach(world: World, box: HTMLElement) {
+    const { controls, renderer } = world
+    const onChange = () => {
+      kept.cameraSerial.value++
+      frames.wake()
+    }
+    /** Whoever takes hold of the model wants to go elsewhere. */
+    const endFlight = () => (flight = undefined)
+    controls.addEventListener('change', onChange)
+    controls.addEventListener('start', endFlight)
+    const stopListening = listenForMoves(world, kept, frames.wake)
+    // The browser takes the graphics of a page that rests, and gives them back later.
+    renderer.domElement.addEventListener('webglcontextrestored', redrawAll)
+    box.append(renderer.domElement)
+    release = () => {
+      release = undefined
+      frames.stop()
+      endFlight()
+      stopListening()
+      controls.removeEventListener('change', onChange)
+      controls.removeEventListener('start', endFlight)
+      renderer.domElement.removeEventListener('webglcontextrestored', redrawAll)
+      renderer.domElement.remove()
+    }
+  }
+
+  /** For what changes the shadows, too. */
+  function redrawAll() {
+    if (!state.value) return
+    state.value.renderer.shadowMap.needsUpdate = true
+    frames.wake()
+  }
+
+  function resize() {
+    const box = container()
+    const world = state.value
+    if (!box?.clientWidth || !box.clientHeight || !world) return
+    world.resize(box.clientWidth, box.clientHeight)
+    kept.cameraSerial.value++
+    frames.wake()
+  }
+
+  function refreshBottomColor() {
+    state.value?.sky.refreshBottom()
+    frames.wake()
+  }
+
+  function applySunTime(hour: number) {
+    const world = state.value
+    if (!world) return
+    kept.timeOfDay.value = hour
+    const light = daylightAt(hour)
+    world.sun.position.copy(light.from)
+    world.sun.color.copy(light.sun)
+    world.sun.intensity = light.sunIntensity
+    world.hemi.color.copy(light.hemiSky)
+    world.hemi.groundColor.copy(light.hemiGround)
+    world.ambient.intensity = light.ambientIntensity
+    world.sky.setTop(light.sky)
+    fitShadow()
+  }
+
+  /** The shadow map covers the building, and nothing else. */
+  function fitShadow() {
+    const box = boundsOfModel()
+    const world = state.value
+    if (box && world) {
+      const { sun } = world
+      const reach = 0.85 * longestSide(box)
+      box.getCenter(sun.target.position)
+      const eye = sun.shadow.camera
+      eye.left = eye.bottom = -reach
+      eye.right = eye.top = reach
+      eye.near = 1
+      eye.far = sun.position.length() + 2 * reach
+      eye.updateProjectionMatrix()
+    }
+    redrawAll()
+  }
+
+  function boundsOfModel(): Box3 | null {
+    const box = new Box3()
+    for (const mesh of modelMeshes.value) box.expandByObject(mesh)
+    return box.isEmpty() ? null : box
+  }
+
+  function setLayerVisible(name: string, visible: boolean) {
+    kept.parts?.setLayerVisible(name, visible)
+    const hidden = new Set(kept.hiddenLayers.value)
+    if (visible) hidden.delete(name)
+    else hidden.add(name)
+    kept.hiddenLayers.value = hidden
+    redrawAll()
+  }
+
+  function setClipHeight(height: number) {
+    if (!state.value) return
+    clipPlane.constant = clipHeightY.value = height
+    cut(true)
+  }
+
+  function cut(enabled: boolean) {
+    clipEnabled.value = enabled
+    kept.parts?.cut(enabled ? [clipPlane] : [])
+    redrawAll()
+  }
+
+  function flyTo(position: Vector3Like, target: Vector3Like, duration = 800) {
+    if (!state.value) return
+    const isCalm = window.matchMedia('(prefers-reduced-motion: reduce)').matches
+    flight = startFlight(state.value, position, target, isCalm ? 0 : duration)
+    frames.wake()
+  }
+
+  /** Brings the whole model into view. */
+  function fit() {
+    const box = boundsOfModel()
+    if (!box) return
+    const { position, target } = overview(box)
+    flyTo(position, target)
+  }
+
+  function exitGroundMode() {
+    kept.groundMode.value = false
+    if (state.value) stepBack(state.value)
+  }
+
+  function raycastFromPointer(event: { clientX: number; clientY: number }) {
+    const box = container()
+    if (!box || !state.value || modelMeshes.value.length === 0) return undefined
+    return pick(state.value, event, box, modelMeshes.value)
+  }
+
+  const { loadIfcFromUrl, stopLoading } = useModelFile(kept, (box) => {
+    const world = state.value
+    if (!world) return
+    const { position, target } = kept.lastView ?? overview(box)
+    kept.lastView = null
+    const { camera, controls } = world
+    controls.target.copy(target)
+    camera.position.copy(position)
+    camera.near = longestSide(box) * 0.001
+    camera.far = longestSide(box) * 100
+    camera.updateProjectionMatrix()
+    controls.update()
+    fitShadow()
+  })
+
+  function detach() {
+    stopLoading()
+    release?.()
+  }
+  onBeforeUnmount(detach)
+
+  function dispose() {
+    detach()
+    dropBimSceneState(dashboardId)
+  }
+
+  const { parts: _, loads: _loads, lastView, ...values } = kept
+  return {
+    ...values,
+    /** People left this building in some view, and are to find it so. */
+    wasSeen: kept.modelLoaded.value || lastView !== null,
+    init,
+    resize,
+    loadIfcFromUrl,
+    setLayerVisible,
+    setClipHeight,
+    disableClip: () => cut(false),
+    flyTo,
+    fit,
+    exitGroundMode,
+    applySunTime,
+    refreshBottomColor,
+    raycastFromPointer,
+    dispose,
+  }
+}
+
+function longestSide(box: Box3) {
+  const { x, y, z } = box.getSize(new Vector3())
+  return Math.max(x, y, z) || 20
+}
+
+function overview(box: Box3) {
+  const target = box.getCenter(new Vector3())
+  const reach = longestSide(box)
+  const position = target.clone().add(new Vector3(reach, 0.8 * reach, reach))
+  return { position, target }
+}

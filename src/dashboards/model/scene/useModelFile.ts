@@ -1,0 +1,75 @@
+import { Box3 } from 'three'
+import { readIfc } from './ifcReader'
+import { ModelParts } from './modelParts'
+import type { BimSceneState } from './sceneState'
+
+/** Brings a model's file into the scene; `onShown` hears how much room it takes. */
+export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => void) {
+  const { state, modelLoaded, modelLoading, modelError, hiddenLayers, loads } = kept
+
+  async function loadIfcFromUrl(url: string): Promise<void> {
+    if (!state.value) return
+    const isLatest = loads()
+    modelLoading.value = true
+    modelLoaded.value = false
+    modelError.value = null
+    show(null)
+    const parts = new ModelParts(kept.clipEnabled.value ? [kept.clipPlane] : [])
+    try {
+      const file = await fetchModel(url)
+      if (isLatest()) await readIfc(file, isLatest, (part) => parts.add(part))
+      if (!isLatest()) return parts.dispose()
+      parts.build()
+      if (parts.meshes.length === 0) throw new Error('IFC file contained no geometry')
+      show(parts)
+      const bounds = new Box3().setFromObject(parts.group)
+      kept.modelBoundsY.value = { min: bounds.min.y, max: bounds.max.y }
+      if (!kept.clipEnabled.value) kept.clipHeightY.value = bounds.max.y
+      modelLoaded.value = true
+      onShown(bounds)
+    } catch (error) {
+      parts.dispose()
+      if (!isLatest()) return
+      console.error('[useBimScene] IFC load error:', error)
+      modelError.value = (error as Error).message || 'Failed to load IFC model'
+      showPlaceholder()
+    }
+    modelLoading.value = false
+  }
+
+  function show(parts: ModelParts | null) {
+    kept.parts?.dispose()
+    kept.parts = parts
+    kept.modelMeshes.value = parts?.meshes ?? []
+    kept.layerNames.value = parts?.layerNames ?? []
+    for (const name of hiddenLayers.value) parts?.setLayerVisible(name, false)
+    if (parts) state.value?.scene.add(parts.group)
+  }
+
+  function showPlaceholder() {
+    const world = state.value
+    if (!world) return
+    const parts = new ModelParts([])
+    parts.addPlaceholder()
+    parts.build()
+    show(parts)
+    world.controls.target.set(0, 1.5, 0)
+    world.camera.position.set(18, 12, 18)
+    world.controls.update()
+  }
+
+  function stopLoading() {
+    if (!modelLoading.value) return
+    loads.drop()
+    modelLoading.value = false
+  }
+
+  return { loadIfcFromUrl, stopLoading }
+}
+
+/** The file is open to the home's network: no credential goes with the request. */
+async function fetchModel(url: string): Promise<Uint8Array> {
+  const response = await fetch(url)
+  if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`)
+  return new Uint8Array(await response.arrayBuffer())
+}

@@ -1,0 +1,49 @@
+import { Vector3 } from 'three'
+import { ref } from 'vue'
+import type { BimPlacement } from './placement'
+import { pick } from './scene/pick'
+import type { World } from './scene/world'
+
+/** A pin stands a little off its surface. */
+const OFF_SURFACE = 0.02
+
+type Eye = Pick<World, 'scene' | 'camera' | 'raycaster'>
+
+/** From a press to a point on the model, and from such a point back to the screen. */
+export function useBimPlacement(world: () => Eye | null) {
+  const placingMode = ref(false)
+
+  function resolveClick(
+    event: Pick<MouseEvent, 'clientX' | 'clientY'>,
+    container: HTMLElement,
+  ): BimPlacement | null {
+    const eye = world()
+    const hit = eye && pick(eye, event, container, [eye.scene])
+    if (!hit) return null
+    const { point, normal, elementId: ifcElementId } = hit
+    const { x: x3d, y: y3d, z: z3d } = point.clone().addScaledVector(normal, OFF_SURFACE)
+    placingMode.value = false
+    const [normalX, normalY, normalZ] = normal.toArray()
+    return { x3d, y3d, z3d, normalX, normalY, normalZ, ifcElementId }
+  }
+
+  /** In pixels from the corner of the container; none for what lies behind the camera. */
+  function project(
+    { x3d, y3d, z3d }: Pick<BimPlacement, 'x3d' | 'y3d' | 'z3d'>,
+    { clientWidth, clientHeight }: HTMLElement,
+  ): { x: number; y: number } | null {
+    const eye = world()
+    if (!eye) return null
+    const { x, y, z } = new Vector3(x3d, y3d, z3d).project(eye.camera)
+    if (z > 1) return null
+    return { x: ((x + 1) / 2) * clientWidth, y: ((1 - y) / 2) * clientHeight }
+  }
+
+  return {
+    placingMode,
+    startPlacing: () => void (placingMode.value = true),
+    cancelPlacing: () => void (placingMode.value = false),
+    resolveClick,
+    project,
+  }
+}

@@ -1,0 +1,33 @@
+import { computed, ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { hubFileUrl } from '@/shell/pictures'
+import { readModel } from './modelFiles'
+import type { BimScene } from './scene/useBimScene'
+
+/** Keeps the scene at the newest model that the hub has for the dashboard. */
+export function useDashboardModel(dashboardId: () => string, scene: BimScene) {
+  const { modelLoaded, modelLoading, modelError, modelVersion } = scene
+  const asking = ref(false)
+  const asks = latestWins()
+
+  async function load() {
+    const isLatest = asks()
+    asking.value = true
+    try {
+      const newest = await readModel(dashboardId())
+      if (!isLatest()) return
+      const url = hubFileUrl(newest?.modelUrl)
+      const version = JSON.stringify(newest)
+      if (!url || (modelLoaded.value && modelVersion.value === version)) return
+      modelVersion.value = version
+      await scene.loadIfcFromUrl(url)
+    } catch (error) {
+      console.error('[BimLayout] Failed to load BIM models:', error)
+      if (isLatest() && !modelLoaded.value) modelError.value = (error as Error).message
+    } finally {
+      if (isLatest()) asking.value = false
+    }
+  }
+
+  return { busy: computed(() => modelLoading.value || (asking.value && !modelLoaded.value)), load }
+}

@@ -1,0 +1,31 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { hub, runHub, signIn } from '../../../../tests/storeHub'
+import { useBimViewpoints } from './useBimViewpoints'
+
+runHub()
+
+const point = { x: 1, y: 2, z: 3 }
+const draft = { name: 'Attic', cameraPosition: point, cameraTarget: point, cameraUp: point }
+
+test('views are kept by the hub, and a failure changes nothing', async () => {
+  await signIn()
+  const { viewpoints, error, load, create, remove } = useBimViewpoints(() => 'building')
+  await load()
+  const before = viewpoints.value
+  expect(before.length).toBeGreaterThan(1)
+
+  const created = await create(draft)
+  expect(created).toMatchObject({ ...draft, sortOrder: before.length })
+  expect(viewpoints.value).toEqual([...before, created])
+
+  hub.faults.fail(`DELETE /dashboards/building/viewpoints/${created!.id}`, 500)
+  expect(await remove(created!.id)).toBe(false)
+  expect(error.value).toBeTruthy()
+  expect(viewpoints.value).toHaveLength(before.length + 1)
+
+  hub.faults.clear()
+  expect(await remove(created!.id)).toBe(true)
+  expect(error.value).toBeNull()
+  expect(viewpoints.value).toEqual(before)
+})

@@ -1,0 +1,79 @@
+import { ref, shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { apiJson, apiSend } from '@/core/transport'
+import type { Point3d } from '../placement'
+
+export interface ViewpointSettings {
+  clipEnabled: boolean
+  /** None while nothing is cut. */
+  clipHeightY: number | null
+  hiddenLayers: string[]
+  groundMode: boolean
+}
+
+/** A saved view of a building. */
+export interface Viewpoint {
+  id: string
+  name: string
+  icon?: string | null
+  cameraPosition: Point3d
+  cameraTarget: Point3d
+  cameraUp: Point3d
+  settings?: Partial<ViewpointSettings> | null
+  sortOrder: number
+}
+
+type Draft = Omit<Viewpoint, 'id' | 'sortOrder'>
+
+/** The saved views of one dashboard. A failure leaves the list as it was and stands in `error`. */
+export function useBimViewpoints(dashboardId: () => string) {
+  const viewpoints = shallowRef<Viewpoint[]>([])
+  const loading = ref(false)
+  const error = ref<string | null>(null)
+
+  async function attempt<T>(failed: string, run: () => Promise<T>): Promise<T | null> {
+    error.value = null
+    try {
+      return await run()
+    } catch (reason) {
+      error.value = (reason as Error).message || failed
+      return null
+    }
+  }
+
+  async function load() {
+    loading.value = true
+    const list = await attempt('Failed to load viewpoints', () =>
+      apiJson<unknown>(apiPath`/dashboards/${dashboardId()}/viewpoints`),
+    )
+    if (Array.isArray(list)) viewpoints.value = list.filter(isViewpoint)
+    loading.value = false
+  }
+
+  async function create(draft: Draft): Promise<Viewpoint | null> {
+    return attempt('Failed to create viewpoint', async () => {
+      const created = await apiSend<Viewpoint>(
+        'POST',
+        apiPath`/dashboards/${dashboardId()}/viewpoints`,
+        { ...draft, sortOrder: viewpoints.value.length },
+      )
+      viewpoints.value = [...viewpoints.value, created]
+      return created
+    })
+  }
+
+  async function remove(id: string): Promise<boolean> {
+    const removed = await attempt('Failed to delete viewpoint', async () => {
+      await apiSend('DELETE', apiPath`/dashboards/${dashboardId()}/viewpoints/${id}`)
+      viewpoints.value = viewpoints.value.filter((viewpoint) => viewpoint.id !== id)
+      return true
+    })
+    return removed ?? false
+  }
+
+  return { viewpoints, loading, error, load, create, remove }
+}
+
+/** A view without a place to look from is none. */
+const isViewpoint = (value: Partial<Viewpoint> | null): value is Viewpoint =>
+  Boolean(value?.id && value.cameraPosition && value.cameraTarget)

@@ -1,0 +1,49 @@
+import { useToast } from '@/shell/useToast'
+import type { BimScene } from '../scene/useBimScene'
+import { useBimViewpoints, type Viewpoint } from './useBimViewpoints'
+
+/** Saved views, and how they are taken from the scene and brought back to it. */
+export function useSavedViews(dashboardId: () => string, scene: BimScene) {
+  const { viewpoints, error, load, create, remove } = useBimViewpoints(dashboardId)
+  const toast = useToast()
+
+  function apply({ cameraPosition, cameraTarget, settings }: Viewpoint) {
+    scene.groundMode.value = settings?.groundMode === true
+    scene.flyTo(cameraPosition, cameraTarget)
+    if (!settings) return
+    const { clipEnabled, clipHeightY, hiddenLayers } = settings
+    if (clipEnabled && typeof clipHeightY === 'number') scene.setClipHeight(clipHeightY)
+    else scene.disableClip()
+    if (!Array.isArray(hiddenLayers)) return
+    for (const name of scene.layerNames.value) {
+      scene.setLayerVisible(name, !hiddenLayers.includes(name))
+    }
+  }
+
+  async function save(name: string) {
+    const world = scene.state.value
+    if (!world) return
+    const at = ({ x, y, z }: { x: number; y: number; z: number }) => ({ x, y, z })
+    const clipEnabled = scene.clipEnabled.value
+    await create({
+      name,
+      cameraPosition: at(world.camera.position),
+      cameraTarget: at(world.controls.target),
+      cameraUp: at(world.camera.up),
+      settings: {
+        clipEnabled,
+        clipHeightY: clipEnabled ? scene.clipHeightY.value : null,
+        hiddenLayers: [...scene.hiddenLayers.value],
+        groundMode: scene.groundMode.value,
+      },
+    })
+    if (error.value) toast.error(error.value)
+  }
+
+  async function removeTold(id: string) {
+    await remove(id)
+    if (error.value) toast.error(error.value)
+  }
+
+  return { viewpoints, load, apply, save, remove: removeTold }
+}

@@ -1,0 +1,48 @@
+import { nextTick, reactive, type Ref } from 'vue'
+import type { DashboardRecord } from '@/devices/model/types'
+import type { BimPlacement } from './model/placement'
+import { findFreeDashboardSlot } from './placement'
+import { freePlanPlace } from './plan/freePlanPlace'
+import type { WidgetConfig } from './types'
+import { useDashboardStore } from './useDashboardStore'
+
+const PIN_SIZE = 115
+
+/** Puts new widgets where the dashboard that is open has room for them. */
+export function useNewWidgets(
+  dashboard: Ref<DashboardRecord | undefined>,
+  failed: (what: string) => (reason: unknown) => void,
+) {
+  const store = useDashboardStore()
+
+  async function add(type: string, config: WidgetConfig = {}, what = 'widget') {
+    const isOnPlan = dashboard.value?.layoutType === 'floorplan'
+    const slot = findFreeDashboardSlot(dashboard.value, store.widgets)
+    const place = isOnPlan && freePlanPlace(type, store.widgets, dashboard.value!.layoutConfig)
+    const widget = await store
+      .addWidget(type, { ...config, ...place }, place || slot, { colSpan: 1, rowSpan: 1 })
+      .catch(failed(`add the ${what}`))
+    if (!widget || isOnPlan) return widget
+    await nextTick()
+    // Its place may be far below.
+    document
+      .querySelector(`[data-widget="${CSS.escape(widget.id)}"]`)
+      ?.scrollIntoView({ block: 'center' })
+    return widget
+  }
+
+  const adding = reactive({
+    /** The point of a building model that the next devices are for. */
+    place: undefined as BimPlacement | undefined,
+    add,
+    /** One after the other, so that each finds the place that the last one left free. */
+    async addDevices(requests: { deviceId: string; widgetType: string }[]) {
+      const place = adding.place && { ...adding.place, w: PIN_SIZE, h: PIN_SIZE }
+      adding.place = undefined
+      for (const { deviceId, widgetType } of requests) {
+        await add(widgetType, { id: deviceId, ...place }, 'device')
+      }
+    },
+  })
+  return adding
+}

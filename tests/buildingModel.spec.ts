@@ -1,0 +1,183 @@
+import type { Page } from '@playwright/test'
+import { houseModel } from '../hub/home/building/house'
+import { expect, signIn, test } from './hub'
+
+const FILE = 'GET /building-models/house'
+const pin = (page: Page, number: number) => page.locator(`[data-widget=building-${number}]`)
+const WORKTOP = 5
+
+async function open(page: Page) {
+  await page.goto('/dashboards/building')
+  await shown(page)
+}
+
+/** Loaded, and drawn from where its first view looks. */
+async function shown(page: Page) {
+  await expect(pin(page, WORKTOP)).toBeVisible()
+  await expect(page.getByText('Loading IFC model')).toBeHidden()
+}
+
+async function edit(page: Page) {
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Toggle edit mode' }).click()
+  await expect(page.getByRole('button', { name: 'Add device' })).toBeVisible()
+}
+
+const middleOf = async (page: Page, number: number) => {
+  const { x, y, width, height } = (await pin(page, number).boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+test('from the front page into the kitchen, where the lamp is switched', async ({ page, hub }) => {
+  const heavy: string[] = []
+  page.on('request', (request) => {
+    if (/BimLayout|web-ifc/.test(request.url())) heavy.push(request.url())
+  })
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const menu = page.getByRole('navigation', { name: 'Dashboards' })
+  await expect(page.getByText('Worktop')).toBeVisible()
+  expect(heavy).toEqual([])
+  await menu.getByRole('link', { name: 'Building' }).click()
+  await shown(page)
+
+  await page.getByRole('button', { name: 'Kitchen', exact: true }).click()
+  await expect(page.getByText('Ground mode')).toBeVisible()
+  const lamp = pin(page, WORKTOP)
+  const wasOn = await lamp.getByText('On', { exact: true }).isVisible()
+  await lamp.locator('[data-press]').click()
+  await expect(lamp.getByText(wasOn ? 'Off' : 'On', { exact: true })).toBeVisible()
+
+  // It is found again as it was left, without being loaded anew.
+  await menu.getByRole('link', { name: 'Home' }).click()
+  await expect(page.getByText('Worktop')).toBeVisible()
+  await menu.getByRole('link', { name: 'Building' }).click()
+  await expect(page.getByText('Ground mode')).toBeVisible()
+  expect(hub.journal.of(FILE)).toHaveLength(1)
+})
+
+test('turning the model places nothing; a press on a wall does', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await open(page)
+  await edit(page)
+  await page.getByRole('button', { name: 'Add device' }).click()
+  const hint = page.getByText('Click a surface on the model')
+  await expect(hint).toBeVisible()
+  const { x, y } = await middleOf(page, WORKTOP)
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 40, y, { steps: 4 })
+  await page.mouse.up()
+  await expect(hint).toBeVisible()
+
+  await page.mouse.click(x, y)
+  const picker = page.getByRole('dialog', { name: 'Add Device Widget' })
+  await picker.getByPlaceholder('Search devices').fill('Cooker')
+  await picker.getByRole('checkbox', { name: 'Cooker Hood' }).click()
+  await picker.getByRole('button', { name: 'Add 1 device' }).click()
+  await expect.poll(() => hub.journal.of('POST /dashboards/building/widgets')).toHaveLength(1)
+  expect(hub.journal.of('POST /dashboards/building/widgets')[0]!.body).toMatchObject({
+    widget_type: 'device-icon',
+    widget_config: {
+      id: 'cooker-hood',
+      x3d: expect.any(Number),
+      normalY: expect.any(Number),
+      ifcElementId: expect.any(Number),
+      w: 115,
+      h: 115,
+    },
+  })
+  await expect(page.getByRole('button', { name: 'Cooker Hood' })).toBeAttached()
+})
+
+test('a pin is moved over the model, made larger and taken away', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await open(page)
+  await edit(page)
+  const saved = () =>
+    hub.journal
+      .of(`PUT /dashboards/widgets/building-${WORKTOP}`)
+      .map(({ body }) => (body as { widgetConfig: Record<string, number> }).widgetConfig)
+  const drag = async (from: { x: number; y: number }, way: number) => {
+    await page.mouse.move(from.x, from.y)
+    await page.mouse.down()
+    await page.mouse.move(from.x + way, from.y + way, { steps: 4 })
+    await page.mouse.up()
+  }
+  const before = hub.home.dashboards.find(({ id }) => id === 'building')!.widgets[WORKTOP - 1]!
+    .widgetConfig!
+  const from = await middleOf(page, WORKTOP)
+  await drag(from, 30)
+  await expect.poll(saved).toHaveLength(1)
+  expect(saved()[0]!.x3d).toBeGreaterThan(Number(before.x3d))
+  expect(saved()[0]).toMatchObject({ id: before.id, w: before.w })
+  const to = await middleOf(page, WORKTOP)
+  expect(Math.hypot(to.x - from.x - 30, to.y - from.y - 30)).toBeLessThan(3)
+
+  const box = (await pin(page, WORKTOP).boundingBox())!
+  await drag({ x: box.x + box.width + 2, y: box.y + box.height + 2 }, 20)
+  await expect.poll(saved).toHaveLength(2)
+  expect(saved()[1]!.w).toBeGreaterThan(Number(before.w) + 20)
+
+  await pin(page, WORKTOP).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await expect(pin(page, WORKTOP)).toHaveCount(0)
+})
+
+test('a view is saved with its cut and its layers, and brings them back', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await open(page)
+  await edit(page)
+  await page.getByRole('button', { name: 'Layer visibility' }).click()
+  const roof = page.getByRole('checkbox', { name: 'ROOF' })
+  await roof.click()
+  await pin(page, WORKTOP).click()
+  await page.getByRole('button', { name: 'Save current camera view' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Save Viewpoint' })
+  const name = dialog.getByPlaceholder('e.g. Living Room')
+  await expect(name).toBeFocused()
+  await name.fill('Open roof!')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => hub.journal.of('POST /dashboards/building/viewpoints')).toHaveLength(1)
+  expect(hub.journal.of('POST /dashboards/building/viewpoints')[0]!.body).toMatchObject({
+    name: 'Open roof',
+    settings: {
+      clipEnabled: true,
+      clipHeightY: expect.any(Number),
+      hiddenLayers: expect.arrayContaining(['ROOF']),
+      groundMode: false,
+    },
+  })
+  await expect(pin(page, WORKTOP)).toBeAttached()
+
+  const cut = page.getByRole('button', { name: 'Section cut (horizontal clip)' })
+  await page.getByRole('button', { name: 'Garden', exact: true }).click()
+  await expect(cut).toHaveAttribute('aria-pressed', 'false')
+  await expect(roof).toBeChecked()
+  await page.getByRole('button', { name: 'Open roof', exact: true }).click()
+  await expect(cut).toHaveAttribute('aria-pressed', 'true')
+  await expect(roof).not.toBeChecked()
+})
+
+test('a broken file says so, and the next one is shown at once', async ({ page, hub }) => {
+  hub.faults.fail(FILE, 200, 'no model at all')
+  await signIn(page, hub)
+  await page.goto('/dashboards/building')
+  await expect(page.getByRole('alert')).toContainText('This file is not an IFC model')
+  await expect(pin(page, WORKTOP)).toBeAttached()
+
+  const token = await page.evaluate(() => localStorage.getItem('accessToken'))
+  const body = new FormData()
+  body.append('bim_model', new File([houseModel()], 'House.IFC'))
+  body.append('bim_model_name', 'House')
+  const headers = { Authorization: `Bearer ${token}` }
+  const url = `${hub.url}/api/dashboards/building/bim-models`
+  expect((await fetch(url, { method: 'POST', headers, body })).status).toBe(201)
+
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Edit dashboard' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('alert')).toBeHidden()
+  await shown(page)
+})
