@@ -49,7 +49,10 @@ export default defineConfig({
             { name: 'web-ifc', test: /node_modules\/web-ifc/ },
             { name: 'logs', test: /src\/devices\/history\/value/i },
             { name: 'tiles', test: /src\/devices\/widgets\/(?!.*(Control|Modal|Dialog))/ },
-            { name: 'dashboards', test: /src\/dashboards\/(?!dialogs|plan|model|.*Config)/ },
+            {
+              name: 'dashboards',
+              test: /src\/dashboards\/(?!dialogs|plan|model|charts|solar|cards\/(\w+\/|DeviceList|MediaPlayer)|.*Config)/,
+            },
           ],
         },
       },

@@ -2,10 +2,6 @@ import { defineAsyncComponent, type Component } from 'vue'
 import DeviceButtonCard from '../cards/DeviceButtonCard.vue'
 import DeviceControlCard from '../cards/DeviceControlCard.vue'
 import DeviceIconCard from '../cards/DeviceIconCard.vue'
-import DeviceListCard from '../cards/DeviceListCard.vue'
-import RoomCard from '../cards/rooms/RoomCard.vue'
-import RoomListCard from '../cards/rooms/RoomListCard.vue'
-import SceneCard from '../cards/scenes/SceneCard.vue'
 import StatusCard from '../cards/StatusCard.vue'
 import TimeCard from '../cards/TimeCard.vue'
 import WeatherCard from '../weather/WeatherCard.vue'
@@ -33,15 +29,21 @@ const registry: Record<string, { card: Component; form?: Component }> = {
     form: later(() => import('../cards/DeviceIconConfig.vue')),
   },
   'device-list': {
-    card: DeviceListCard,
+    card: later(() => import('../cards/DeviceListCard.vue')),
     form: later(() => import('../cards/DeviceListConfig.vue')),
   },
-  room: { card: RoomCard, form: later(() => import('../cards/rooms/RoomConfig.vue')) },
+  room: {
+    card: later(() => import('../cards/rooms/RoomCard.vue')),
+    form: later(() => import('../cards/rooms/RoomConfig.vue')),
+  },
   'room-list': {
-    card: RoomListCard,
+    card: later(() => import('../cards/rooms/RoomListCard.vue')),
     form: later(() => import('../cards/rooms/RoomListCardConfig.vue')),
   },
-  scene: { card: SceneCard, form: later(() => import('../cards/scenes/SceneConfig.vue')) },
+  scene: {
+    card: later(() => import('../cards/scenes/SceneCard.vue')),
+    form: later(() => import('../cards/scenes/SceneConfig.vue')),
+  },
   camera: {
     card: later(() => import('../cards/cameras/CameraCard.vue')),
     form: later(() => import('../cards/cameras/CameraConfig.vue')),
