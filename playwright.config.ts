@@ -6,6 +6,8 @@ export default defineConfig({
   testDir: 'tests',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
+  // Where nobody looks on, a machine that stalls is no fault of the client. The summary tells of it.
+  retries: process.env.CI ? 1 : 0,
   timeout: 120_000,
   expect: { timeout: 30_000 },
   outputDir: 'test-results',

@@ -67,6 +67,7 @@ function unitResult() {
 
 function browserResult() {
   const stats = readReport(browserReport)?.stats
+  if (stats?.flaky) console.log(`${stats.flaky} browser tests passed only at the second attempt`)
   return { passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: stats?.unexpected ?? 0 }
 }
 

@@ -89,6 +89,7 @@ test('the wizard takes in a Matter device and closes by itself', async ({ page, 
   await dialog.getByRole('button', { name: "Yes, it's already in another controller" }).click()
   await dialog.getByLabel('Setup / Pairing Code').fill('47315896')
   await dialog.getByRole('button', { name: 'Add Device' }).click()
-  await expect(dialog).toContainText('✅ Added')
   await expect(dialog).toBeHidden()
+  const [commissioning] = hub.journal.of('POST /integrations/matter/matter/commission')
+  expect(commissioning).toMatchObject({ status: 200, body: { pairingCode: '47315896' } })
 })

@@ -54,20 +54,22 @@ test('a dashboard is dragged to either end of the menu, and a press still opens 
   await signIn(page, hub)
   await page.goto('/dashboards/home')
   const menu = page.getByRole('navigation', { name: 'Dashboards' })
-  const drag = async (way: number) => {
-    const { x, y } = (await menu.getByRole('link', { name: 'Climate' }).boundingBox())!
+  const placeOf = async (name: string) =>
+    (await menu.getByRole('link', { name, exact: true }).boundingBox())!
+  const drag = async (to: number) => {
+    const { x, y } = await placeOf('Climate')
     await page.mouse.move(x + 30, y + 20)
     await page.mouse.down()
-    await page.mouse.move(x + 30 + way, y + 20, { steps: 10 })
+    await page.mouse.move(to, y + 20, { steps: 10 })
     await page.mouse.up()
   }
   const places = () =>
     hub.journal
       .of('PUT /dashboards/air')
       .map(({ body }) => (body as { sortOrder: number }).sortOrder)
-  await drag(-500)
+  await drag((await placeOf('Home')).x + 5)
   await expect.poll(places).toEqual([1])
-  await drag(800)
+  await drag(1270)
   await expect.poll(places).toEqual([1, expect.any(Number)])
   await menu.getByRole('link', { name: 'Climate' }).click()
   await expect(page).toHaveURL(/\/air$/)
