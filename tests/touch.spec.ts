@@ -65,10 +65,16 @@ test('on a dashboard a swipe scrolls past upright bars and dials, and a tap sets
     await expect.poll(scrolled).toBeGreaterThan(before + 50)
     expect(commands()).toEqual([])
   }
+  const upright = bars.nth(1)
   // A tap on a page that still glides only stops it.
   let last = NaN
-  await expect.poll(async () => last === (last = await scrolled())).toBe(true)
-  const upright = bars.nth(1)
+  await expect
+    .poll(async () => {
+      // In the middle nothing lies over it.
+      await upright.evaluate((bar) => bar.scrollIntoView({ block: 'center' }))
+      return last === (last = await scrolled())
+    })
+    .toBe(true)
   const { x, y, width, height } = (await upright.boundingBox())!
   await page.touchscreen.tap(x + width / 2, y + height * 0.25)
   await expect.poll(() => commands().length).toBe(1)
