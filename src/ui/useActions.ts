@@ -40,5 +40,5 @@ export function useActions(status = useStatusLine()): Actions {
   return actions
 }
 
-export const reasonOf = (error: unknown): string =>
-  (error instanceof Error && error.message) || 'Unknown error'
+export const reasonOf = (error: unknown, fallback = 'Unknown error'): string =>
+  (error instanceof Error && error.message) || fallback

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { reasonOf } from '@/ui/useActions'
 import { overlaid, saveIntegration, type IntegrationRecord } from './integrations'
 
 /** Saves what a tab's form knows of the configuration; a refusal leaves the form as it is. */
@@ -17,7 +18,7 @@ export function useConfigSave(
       await saveIntegration(integration.id, { config: overlaid(integration, known) })
       emit('update', 'Settings saved')
     } catch (error) {
-      refusal.value = reasonOr(error, 'Failed to save')
+      refusal.value = reasonOf(error, 'Failed to save')
     } finally {
       saving.value = false
     }
@@ -25,7 +26,3 @@ export function useConfigSave(
 
   return { saving, refusal, save }
 }
-
-/** Why the hub refused, in its own words, or in ours where it has none. */
-export const reasonOr = (error: unknown, fallback: string): string =>
-  (error instanceof Error && error.message) || fallback

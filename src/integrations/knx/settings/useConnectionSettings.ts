@@ -1,9 +1,8 @@
 import { reactive, ref } from 'vue'
-import { apiPath } from '@/core/apiPath'
-import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { overlaid, saveIntegration, type IntegrationRecord } from '../../frame/integrations'
 import { refusalText } from '../../frame/refusalText'
+import { useReconnect } from '../../frame/useReconnect'
 import type { useTabUpdate } from '../../frame/useTabUpdate'
 import { connectionOf } from './connection'
 
@@ -14,6 +13,7 @@ export function useConnectionSettings(
 ) {
   const toast = useToast()
   const { id } = integration
+  const reconnect = useReconnect(id, tab)
   const connection = reactive(connectionOf(integration))
   const saving = ref(false)
   const failure = ref('')
@@ -25,16 +25,6 @@ export function useConnectionSettings(
         config: overlaid(integration, { ...connection, port: connection.port ?? '' }),
       }),
     )
-
-  /** The settings are saved, whether or not this succeeds. */
-  async function reconnect() {
-    try {
-      await tab.during(apiSend('POST', apiPath`/integrations/${id}/connection/reconnect`))
-    } catch (error) {
-      console.error('Error reconnecting:', error)
-      toast.error(`Failed to reconnect: ${refusalText(error, 'Failed to reconnect')}`)
-    }
-  }
 
   /** What is changed while a save is under way is saved after it. */
   let isOutdated = false
