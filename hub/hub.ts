@@ -48,7 +48,7 @@ export interface Hub {
   busLoad: number
   /** Reports to everyone who is connected. */
   emit: (event: string, payload: unknown) => void
-  /** Reports to a room: `device:{id}`, `user:{id}` or one that a family made. */
+  /** Reports to a room: `device:{id}`, `user:{id}`, `panel:{id}` or one that a family made. */
   emitTo: (room: string, event: string, payload: unknown) => void
   inside: EventEmitter<Inside>
   /** Hears an event that a client sends. */

@@ -105,7 +105,8 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   })
   io.on('connection', (raw) => {
     const socket = raw as HubSocket
-    if (socket.data.user) void socket.join(`user:${socket.data.user.id}`)
+    const { user, panelId } = socket.data
+    void socket.join(user ? `user:${user.id}` : `panel:${panelId}`)
     for (const [event, handler] of socketHandlers) {
       socket.on(event, (payload: unknown, answer?: (reply: unknown) => void) => {
         try {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { camera as cameraDevice } from './home/classes'
-import type { Hub } from './hub'
-import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from './http'
+import { camera as cameraDevice } from '../home/classes'
+import type { Hub } from '../hub'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
 
 /** Cameras that people add. The hub reaches those at a private address that ask for a password. */
 export function newCameras({ api, home, emit }: Hub) {

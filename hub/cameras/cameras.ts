@@ -1,8 +1,9 @@
 import type { Camera, CameraOrderEntry, PtzMove } from '@/cameras/types'
-import { cameraStreams } from './cameraStream'
-import { drawSnapshot } from './home/drawings/cameras'
-import type { Hub } from './hub'
-import { allow, bodyOf, HubError, textOf, type Call } from './http'
+import { recordings } from './recordings'
+import { cameraStreams } from './streams'
+import { drawSnapshot } from '../home/drawings/cameras'
+import type { Hub } from '../hub'
+import { allow, bodyOf, HubError, textOf, type Call } from '../http'
 
 const SECRET_PIN = '246810'
 const MOTION_EVERY_MS = 20_000
@@ -67,10 +68,7 @@ export function cameras(hub: Hub) {
       'Cache-Control': 'no-store',
     })
   })
-  api.get('/cameras/:id/recordings', (call) => {
-    cameraOf(call)
-    return call.json([])
-  })
+  recordings(hub, cameraOf)
 
   api.post('/cameras/:id/ptz/move', async (call) => {
     const move = (await bodyOf(call)) as unknown as PtzMove

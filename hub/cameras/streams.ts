@@ -11,10 +11,10 @@ import {
   useVP8,
 } from 'werift'
 import type { Camera } from '@/cameras/types'
-import { viewOf } from './home/drawings/cameras'
-import type { Hub } from './hub'
-import { HubError } from './http'
-import { withoutLocalNames } from './sdp'
+import { viewOf } from '../home/drawings/cameras'
+import type { Hub } from '../hub'
+import { HubError } from '../http'
+import { withoutLocalNames } from '../sdp'
 
 /* The hub's stream server: it answers WHEP offers and plays each viewer a film of its own. */
 
@@ -123,7 +123,7 @@ const films = new Map<string, Buffer[]>()
 function readFilm(name: string): Buffer[] {
   const known = films.get(name)
   if (known) return known
-  const file = readFileSync(new URL(`assets/${name}.ivf`, import.meta.url))
+  const file = readFileSync(new URL(`../assets/${name}.ivf`, import.meta.url))
   const frames: Buffer[] = []
   for (let at = 32; at < file.length;) {
     const end = at + 12 + file.readUInt32LE(at)

@@ -1,0 +1,89 @@
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { apiClient, apiSend } from '@/core/transport'
+import type { RecordingSegment } from './types'
+
+/* What screens ask of a camera's recordings. Days are the hub's, which counts them in UTC. */
+
+export interface DayRange {
+  startDate: string
+  endDate: string
+}
+
+const DAY_MS = 24 * 3600_000
+
+export function lastWeek(now = Date.now()): DayRange {
+  const dayAt = (time: number) => new Date(time).toISOString().slice(0, 10)
+  return { startDate: dayAt(now - 7 * DAY_MS), endDate: dayAt(now) }
+}
+
+/** Older hubs wrap their answers. */
+const unwrapped = (answer: unknown) =>
+  isRecord(answer) && 'data' in answer ? answer.data : (answer ?? [])
+
+export async function readRecordings(
+  cameraId: string | number,
+  { startDate, endDate }: DayRange,
+  limit: number,
+): Promise<RecordingSegment[]> {
+  const params = { startDate, endDate, limit }
+  const answer = await apiClient.get(apiPath`/cameras/${cameraId}/recordings`, { params })
+  return hubList<RecordingSegment>(unwrapped(answer), 'recordingEventId', {
+    cameraId: String(cameraId),
+    segmentNumber: 1,
+    startTime: '',
+    durationSeconds: 0,
+    fileSizeBytes: 0,
+  })
+}
+
+export const segmentKey = ({ recordingEventId, segmentNumber }: RecordingSegment) =>
+  `${recordingEventId}_${segmentNumber}`
+
+const pathOf = ({ cameraId, recordingEventId, segmentNumber }: RecordingSegment) =>
+  apiPath`/cameras/recordings/${cameraId}/${recordingEventId}/${segmentNumber}`
+
+/** Where a segment's film is to be had, to play or to download: without any credential. */
+export async function filmAddress(segment: RecordingSegment): Promise<string> {
+  const answer = unwrapped(await apiClient.get(`${pathOf(segment)}/stream`))
+  const url = isRecord(answer) && typeof answer.url === 'string' ? answer.url : ''
+  if (!isFileAddress(url)) throw new Error('The hub named no usable address')
+  return url
+}
+
+/** Addresses come from the hub: only those of files are followed, never of scripts. */
+export function isFileAddress(address: unknown): address is string {
+  if (typeof address !== 'string' || !address) return false
+  try {
+    return /^(https?|blob):$/.test(new URL(address, window.location.href).protocol)
+  } catch {
+    return false
+  }
+}
+
+export async function readThumbnail(segment: RecordingSegment): Promise<Blob> {
+  const path = `${pathOf(segment)}/thumbnail`
+  const { data } = await apiClient.get<{ data: Blob }>(path, { responseType: 'blob' })
+  if (!data.size || /json|html/.test(data.type)) throw new Error('The hub sent no picture')
+  return data
+}
+
+export function downloadFilm(segment: RecordingSegment, address: string) {
+  const link = document.createElement('a')
+  link.href = address
+  link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`
+  link.click()
+}
+
+/** With all its segments. */
+export const deleteRecording = (cameraId: string | number, recordingEventId: string) =>
+  apiSend('DELETE', apiPath`/cameras/recordings/${cameraId}/${recordingEventId}`)
+
+export const deleteRecordings = (cameraId: string | number) =>
+  apiSend('DELETE', apiPath`/cameras/${cameraId}/recordings`)
+
+/** `2:05`; minutes aren't carried into hours. */
+export function formatDuration(seconds: number): string {
+  const whole = Math.floor(seconds || 0)
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+}
