@@ -76,13 +76,13 @@ export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
       id,
       of(id)
         .filter((part) => endOf(part) >= from && Date.parse(part.startTime) <= to)
+        .sort((one, other) => one.startTime.localeCompare(other.startTime))
         .map((part) => ({
           id: part.key,
           startTime: part.startTime,
           endTime: new Date(endOf(part)).toISOString(),
           fileUrl: addressOf(call, part),
-        }))
-        .reverse(),
+        })),
     ])
     return call.json(Object.fromEntries(entries))
   })
