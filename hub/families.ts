@@ -31,6 +31,9 @@ import { newCameras } from './cameras/newCameras'
 import { notes } from './notes'
 import { notifications } from './notifications'
 import { order } from './order'
+import { panelPairing } from './panels/pairing'
+import { panels } from './panels/panels'
+import { panelPresence } from './panels/presence'
 import { people } from './people'
 import { pictures } from './pictures'
 import { presence } from './presence'
@@ -42,7 +45,6 @@ import { shopping } from './shopping'
 import { solar } from './solar'
 import { system } from './system'
 import { timekeeping } from './timekeeping'
-import { touchPanels } from './touchPanels'
 import { valueLinks } from './valueLinks'
 import { water } from './water/water'
 import { weather } from './weather'
@@ -89,7 +91,9 @@ export const families: Family[] = [
   order,
   timekeeping,
   routines,
-  touchPanels,
+  panels,
+  panelPairing,
+  panelPresence,
   buildingModels,
   dashboards,
   solar,

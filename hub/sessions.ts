@@ -33,7 +33,7 @@ export function readToken(kind: Kind, token: string | undefined): string | null 
 
 export function credentialOf(home: Home, token: string | undefined): Credential | null {
   const panelId = readToken('panel', token)
-  if (panelId) return { user: null, panelId }
+  if (panelId) return home.panels.some(({ id }) => id === panelId) ? { user: null, panelId } : null
   const userId = readToken('access', token)
   const account = home.users.find(({ id }) => id === userId)
   return account ? { user: publicUser(account), panelId: null } : null

@@ -8,12 +8,15 @@ const port = Number(process.argv[2]) || 16161
 let cloud: RunningCloud | undefined
 const hub = await startHub({ port, config: (own) => cloud?.config() ?? localConfig(own) })
 if (process.argv.includes('--cloud')) cloud = await startCloud(hub)
+const [panelPin] = hub.home.panelPins.keys()
 const admin = hub.home.users.find(({ role }) => role === 'admin')
 
 console.log(`
   Your home is at  ${hub.url}
   Sign in with     ${admin?.email}  and  ${admin?.password}
   Arm it with      ${pinsOfHome().get(admin?.id ?? '')?.security}
+
+  A wall panel is  ${hub.url}/pair  in a private window, with the PIN ${panelPin}
 
   Ctrl-C ends it.
 `)

@@ -137,3 +137,25 @@ export const pictured = (id: string, levels = 0) => ({
     ? Array.from({ length: levels }, (_, index) => `/api/pictures/devices/${id}/${index + 1}`)
     : null,
 })
+
+/** The tablet itself as a device: what it senses, and how it is doing. */
+export const wallPanel = (id: string, name: string, about: About = {}) =>
+  device(
+    'touch_panel',
+    id,
+    name,
+    { icon: 'tablet', integrationId: 'matter', ...about },
+    level('screen_brightness', 'Screen Brightness', 60, WHOLE),
+    notice('online', 'Online', true),
+    reading('battery', 'Battery', 100, '%'),
+    reading('temperature', 'Temperature', 22.4, '°C', 1),
+    reading('humidity', 'Humidity', 44, '%'),
+    reading('ambient_light', 'Ambient Light', 180, 'lux'),
+    notice('proximity', 'Proximity', false),
+    notice('screen_state', 'Screen', true),
+    notice('presence', 'Presence', false),
+    reading('volume', 'Volume', 70, '%'),
+    notice('mute', 'Muted', false),
+    reading('disk_used_gb', 'Disk Used', 11.2, 'GB', 1),
+    reading('disk_free_gb', 'Disk Free', 20.8, 'GB', 1),
+  )

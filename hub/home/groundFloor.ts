@@ -1,4 +1,15 @@
-import { air, camera, counter, cover, detector, light, pictured, socket, speaker } from './classes'
+import {
+  air,
+  camera,
+  counter,
+  cover,
+  detector,
+  light,
+  pictured,
+  socket,
+  speaker,
+  wallPanel,
+} from './classes'
 import type { Moment } from './devices'
 import type { SentDevice } from './home'
 import { choice, device, flag, inRoom, level, reading } from './make'
@@ -141,13 +152,7 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
       { icon: 'security' },
       choice('state', 'State', up ? 'disarmed' : 'armed_night', ALARM_STATES),
     ),
-    device(
-      'touch_panel',
-      'hall-panel',
-      'Hall Panel',
-      { icon: 'tablet', integrationId: 'matter' },
-      level('screen_brightness', 'Screen Brightness', 60, [0, 100, 1]),
-    ),
+    wallPanel('hall-panel', 'Hall Panel'),
   ]),
   ...inRoom('utility-room', 'zigbee', [
     socket('washing-machine', 'Washing Machine', 'local_laundry_service', true, true),

@@ -14,7 +14,8 @@ import { boards, type Board } from './dashboards'
 import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
 import { createDevices, createExtraDevices } from './devices'
 import { photosOfHome, type Photo } from './photos'
-import { accounts, areas, integrations, panels, rooms, scenes } from './places'
+import { freePin, panels, type PanelPin } from './panels'
+import { accounts, areas, integrations, rooms, scenes } from './places'
 import { perform, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
 
@@ -84,6 +85,8 @@ export interface Home {
   securityZones: SecurityZone[]
   dashboards: Board[]
   panels: TouchPanel[]
+  /** By PIN: which panel it pairs, and until when. */
+  panelPins: Map<string, PanelPin>
   photos: Photo[]
   /** What people did, newest first. */
   auditLog: ReturnType<typeof pastActions>
@@ -142,6 +145,7 @@ export function createHome({
     securityZones: securityZones(devices, places),
     dashboards: boards(),
     panels: panels(),
+    panelPins: new Map([freePin()]),
     photos: photosOfHome(photos),
     auditLog: pastActions(),
     changes: new Map(),

@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto'
-import type { TouchPanel } from '@/panel/types'
 import type { Account, SentArea, SentIntegration, SentRoom, SentScene } from './home'
 import { dated } from './make'
 import { actionCountOf } from './scenes'
@@ -167,28 +166,4 @@ export const integrations = (): SentIntegration[] => [
   integration('cameras', 'Cameras', 'cameras'),
   integration('media', 'Media', 'media_player', { spotifyClientId: 'linden-house' }),
   integration('matter-bridge', 'Matter Bridge', 'matter_bridge'),
-]
-
-const panel = (
-  id: string,
-  name: string,
-  roomId: string,
-  status: TouchPanel['status'],
-  lastNumber: number,
-  hardwareType: TouchPanel['hardwareType'] = 'TABLET',
-): TouchPanel => ({
-  id,
-  name,
-  roomId,
-  room: { roomName: rooms().find((room) => room.id === roomId)?.roomName },
-  status,
-  hardwareType,
-  ipAddress: `192.168.1.${lastNumber}`,
-})
-
-export const panels = (): TouchPanel[] => [
-  panel('hall-panel', 'Hall Panel', 'hall', 'ONLINE', 61),
-  panel('kitchen-panel', 'Kitchen Panel', 'kitchen', 'ONLINE', 62),
-  panel('bedroom-panel', 'Bedside Panel', 'bedroom', 'SLEEPING', 63, 'NSPANEL'),
-  panel('terrace-panel', 'Terrace Panel', 'terrace', 'OFFLINE', 64),
 ]

@@ -1,12 +1,12 @@
 // @vitest-environment node
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { startHub, type RunningHub } from '../../hub/server'
-import { issueToken } from '../../hub/sessions'
+import { useThisPanelStore } from './useThisPanelStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
 const stored = new Map<string, string>()
@@ -30,11 +30,22 @@ beforeAll(async () => {
   await loadRuntimeConfig()
   setActiveHub('localhost', hub.port)
 })
-beforeEach(() => startAnew())
-afterAll(async () => {
-  useSocketStore().disconnect()
-  await hub.stop()
+beforeEach(() => {
+  stored.clear()
+  registrations.length = 0
+  startAnew()
 })
+afterEach(() => useSocketStore().disconnect())
+afterAll(() => hub.stop())
+
+async function signedIn(email: string): Promise<string> {
+  const answer = await fetch(`${hub.url}/api/auth/login`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email, password: 'sunflower' }),
+  })
+  return ((await answer.json()) as { accessToken: string }).accessToken
+}
 
 function startAnew() {
   const before = getActivePinia()
@@ -43,19 +54,25 @@ function startAnew() {
   panel = useTouchPanelStore()
 }
 
+const freePin = () => [...hub.home.panelPins.keys()][0]!
+
 test('a paired panel is itself again after a restart, whoever was signed in before', async () => {
-  const deviceToken = issueToken('panel', 'hall')
-  const pairing = { deviceToken, panelId: 'hall', panel: { roomId: 'hallway' } }
-  hub.faults.fail('POST /auth/pair-device', 200, pairing)
-  await panel.pairWithPin('123456')
-  const registered = { hardwareType: 'TABLET', roomId: 'hallway', connected: true, panelId: 'hall' }
-  await vi.waitFor(() => expect(registrations).toEqual([registered]))
+  await panel.pairWithPin(freePin())
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+  expect(registrations).toEqual([])
+  let self = useThisPanelStore()
+  const panelId = 'terrace-panel'
+  const registered = { hardwareType: 'TABLET', roomId: 'terrace', connected: true, panelId }
+  await vi.waitFor(() => expect(self.panelStatus).toBe('ONLINE'))
+  expect(registrations).toEqual([registered])
 
   useSocketStore().disconnect()
   startAnew()
   useAuthStore().accessToken = 'run-out'
   await Promise.all([panel.restoreState(), panel.restoreState()])
-  await vi.waitFor(() => expect(registrations).toEqual([registered, registered]))
+  self = useThisPanelStore()
+  await vi.waitFor(() => expect(self.activePages).toHaveLength(1))
+  expect(registrations).toEqual([registered, registered])
   expect(await apiJson('/rooms')).toBeInstanceOf(Array)
 
   await panel.disablePanelMode()
@@ -63,6 +80,34 @@ test('a paired panel is itself again after a restart, whoever was signed in befo
   await panel.unpair()
   expect(panel.isPaired).toBe(false)
   expect(stored.has('touch_device_token')).toBe(false)
+  expect(useSocketStore().socket).toBeNull()
+})
+
+test('what the hub keeps of a panel outlasts what was typed at its wall', async () => {
+  await panel.pairWithPin(freePin())
+  const self = useThisPanelStore()
+  await vi.waitFor(() => expect(self.isRegistered).toBe(true))
+  await panel.setLocalExitPin('2468')
+  self.registerWithServer()
+  await vi.waitFor(() => expect(registrations.length).toBeGreaterThan(1))
+  const admin = await signedIn('anna@home.example')
+  const change = (body: object) =>
+    fetch(`${hub.url}/api/touch-panels/terrace-panel`, {
+      method: 'PUT',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${admin}` },
+      body: JSON.stringify(body),
+    })
+  await change({ config: { screensaverTimeout: 0 }, volume: 0 })
+  await vi.waitFor(() => expect(self.panelConfig).toEqual({ screensaverTimeout: 0 }))
+  expect(self.volume).toBe(0)
+  expect(panel.verifyAdminPin('2468')).toBe(true)
+  expect(panel.verifyAdminPin('1')).toBe(false)
+
+  await change({ config: { themeMode: 'light' }, roomId: null, adminPin: null })
+  await vi.waitFor(() => expect(panel.adminPin).toBeNull())
+  expect(self.panelConfig).toEqual({ screensaverTimeout: 0, themeMode: 'light' })
+  expect(panel.roomId).toBeNull()
+  expect(stored.has('touch_panel_admin_pin')).toBe(false)
 })
 
 test('a refused pairing changes nothing and says why', async () => {

@@ -1,13 +1,11 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
+import { apiPath } from '@/core/apiPath'
 import { singleFlight } from '@/core/async'
-import { onHubConnect } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
-import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { loadPanelPreference, savePanelPreference } from './preferences'
-import type { PanelConfig, PanelPage, PanelPageType, PanelStatus, TouchPanel } from './types'
+import type { TouchPanel } from './types'
 
 export type DeviceMode = 'touch' | 'play'
 
@@ -17,7 +15,10 @@ interface Pairing {
   panel?: Pick<TouchPanel, 'roomId'> | null
 }
 
-/** Who this device is when it hangs on a wall, or plays for a room, instead of serving a person. */
+/**
+ * Who this device is when it hangs on a wall, or plays for a room, instead of serving a person. What
+ * the hub has to say to it then is `useThisPanelStore`'s, which comes with the panel's screens.
+ */
 export const useTouchPanelStore = defineStore('touchPanel', () => {
   const isPanelMode = ref(false)
   const panelId = ref<string | null>(null)
@@ -27,26 +28,13 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const deviceMode = ref<DeviceMode | null>(null)
   const initialized = ref(false)
 
-  const panelStatus = ref<PanelStatus>('OFFLINE')
-  const pages = shallowRef<PanelPage[]>([])
-  const panelConfig = shallowRef<PanelConfig>({})
-  const registrationError = ref<string | null>(null)
-
-  /** All panels of the home, for whoever looks after them. */
-  const panels = shallowRef<TouchPanel[]>([])
-  const loading = ref(false)
-
-  const activePages = computed(() =>
-    pages.value.filter(({ enabled }) => enabled).sort((a, b) => a.sortOrder - b.sortOrder),
-  )
   const isPaired = computed(() => Boolean(deviceToken.value))
-  const isRegistered = computed(() => panelId.value !== null && panelStatus.value !== 'OFFLINE')
   const isPlayMode = computed(() => isPaired.value && deviceMode.value === 'play')
 
-  const pairWithPin = (pin: string) => pair({ pin })
-  const pairWithQRToken = (qrToken: string) => pair({ qrToken })
+  const pairWithPin = (pin: string, mode?: DeviceMode) => pair({ pin }, mode)
+  const pairWithQRToken = (qrToken: string, mode?: DeviceMode) => pair({ qrToken }, mode)
 
-  async function pair(proof: { pin: string } | { qrToken: string }) {
+  async function pair(proof: { pin: string } | { qrToken: string }, mode: DeviceMode = 'touch') {
     const paired = await apiJson<Pairing>('/auth/pair-device', {
       method: 'POST',
       body: JSON.stringify(proof),
@@ -60,6 +48,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     await Promise.all([
       savePanelPreference('touch_device_token', paired.deviceToken),
       savePanelPreference('touch_panel_id', paired.panelId),
+      setDeviceMode(mode),
     ])
     // It may still be open in a person's name.
     useSocketStore().disconnect()
@@ -108,16 +97,19 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   /** Leaves the panel's screens; the device stays paired. */
   async function disablePanelMode() {
     isPanelMode.value = false
-    panelStatus.value = 'OFFLINE'
-    if (panelId.value) useSocketStore().emit('touch:disconnect', { panelId: panelId.value })
+    const socket = useSocketStore()
+    if (panelId.value) socket.emit('touch:disconnect', { panelId: panelId.value })
+    // Whoever signs in next has to be known to the hub by his own name.
+    socket.disconnect()
+    panelId.value = null
     await Promise.all([
       savePanelPreference('touch_panel_mode', null),
       savePanelPreference('touch_panel_id', null),
     ])
-    panelId.value = null
   }
 
   async function unpair() {
+    useSocketStore().disconnect()
     deviceToken.value = null
     panelId.value = null
     deviceMode.value = null
@@ -130,63 +122,29 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     ])
   }
 
-  function goOnline() {
-    const socket = useSocketStore()
-    if (socket.connected) registerWithServer()
-    else socket.connect(deviceToken.value ?? undefined)
-  }
+  const goOnline = () => useSocketStore().connect(deviceToken.value ?? undefined)
 
-  onHubConnect(() => {
-    if (isPanelMode.value) registerWithServer()
-  })
-
-  function registerWithServer() {
-    const sent = useSocketStore().emit('touch:register', {
-      hardwareType: 'TABLET',
-      roomId: roomId.value,
-      connected: true,
-      ...(panelId.value && { panelId: panelId.value }),
-    })
-    registrationError.value = sent ? null : 'Not connected to server'
+  /** What the hub keeps of this device; null takes an entry away. */
+  async function remember(record: Partial<Pick<TouchPanel, 'id' | 'roomId' | 'adminPin'>>) {
+    const { id, roomId: room, adminPin: pin } = record
+    if (id !== undefined) panelId.value = id
+    if (room !== undefined) roomId.value = room || null
+    if (pin !== undefined) adminPin.value = pin || null
+    await Promise.all([
+      id !== undefined && savePanelPreference('touch_panel_id', id),
+      room !== undefined && savePanelPreference('touch_panel_room_id', room || null),
+      pin !== undefined && savePanelPreference('touch_panel_admin_pin', pin || null),
+    ])
   }
 
   const verifyAdminPin = (entered: string) => !adminPin.value || adminPin.value === entered
 
+  /** The hub keeps it, too: what it says of the panel at the next start is what counts. */
   async function setLocalExitPin(pin: string) {
-    adminPin.value = pin
-    await savePanelPreference('touch_panel_admin_pin', pin)
-  }
-
-  const getPageConfig = (type: PanelPageType): Record<string, unknown> =>
-    pages.value.find(({ pageType }) => pageType === type)?.config ?? {}
-
-  async function loadPanels() {
-    const isSame = sameSession()
-    loading.value = true
-    try {
-      const answer = hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
-      if (isSame()) panels.value = answer
-    } finally {
-      loading.value = false
+    if (panelId.value) {
+      await apiSend('PUT', apiPath`/touch-panels/${panelId.value}`, { adminPin: pin })
     }
-  }
-  onSessionEnd(() => {
-    panels.value = []
-  })
-
-  function report(event: string, payload: object = {}): boolean {
-    if (!panelId.value || !useSocketStore().socket) return false
-    useSocketStore().emit(event, { panelId: panelId.value, ...payload })
-    return true
-  }
-
-  const sendHeartbeat = () => void report('touch:heartbeat')
-  const updateSensorData = (readings: object) => void report('touch:sensor', readings)
-
-  function reportSleeping(sleeping: boolean) {
-    if (report('touch:sleeping', { sleeping })) {
-      panelStatus.value = sleeping ? 'SLEEPING' : 'ONLINE'
-    }
+    await remember({ adminPin: pin })
   }
 
   return {
@@ -197,15 +155,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     deviceToken,
     deviceMode,
     initialized,
-    panelStatus,
-    pages,
-    panelConfig,
-    registrationError,
-    panels,
-    loading,
-    activePages,
     isPaired,
-    isRegistered,
     isPlayMode,
     pairWithPin,
     pairWithQRToken,
@@ -214,13 +164,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     disablePanelMode,
     restoreState,
     unpair,
-    registerWithServer,
+    remember,
     verifyAdminPin,
     setLocalExitPin,
-    getPageConfig,
-    loadPanels,
-    sendHeartbeat,
-    updateSensorData,
-    reportSleeping,
   }
 })

@@ -2,7 +2,7 @@ import { useDocumentVisibility, useIntervalFn, useTimeoutFn } from '@vueuse/core
 import { ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
+import { usePanelsStore } from '@/panel/usePanelsStore'
 import { reasonOf } from '@/ui/useActions'
 import type { LibraryFilter } from '../types'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
@@ -42,7 +42,7 @@ function usePanelList() {
   async function load() {
     error.value = ''
     try {
-      await useTouchPanelStore().loadPanels()
+      await usePanelsStore().loadPanels()
     } catch (reason) {
       error.value = reasonOf(reason)
     }

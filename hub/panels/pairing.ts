@@ -1,0 +1,70 @@
+import { randomUUID } from 'node:crypto'
+import type { PanelHardware, TouchPanel } from '@/panel/types'
+import { newPin } from '../home/panels'
+import type { Hub } from '../hub'
+import { allow, bodyOf, find, HubError, textOf } from '../http'
+import { issueToken } from '../sessions'
+import { newPanel } from './panels'
+
+const LIFE_MS = 10 * 60_000
+const YEARS = 10 * 365 * 24 * 3600
+
+/** How a tablet becomes a panel: an administrator's six digits, or the code that he shows. */
+export function panelPairing({ api, open, home }: Hub) {
+  const codes = new Map<string, string>()
+
+  function pinFor({ id: panelId }: TouchPanel) {
+    const expiresAt = Date.now() + LIFE_MS
+    const pin = newPin()
+    home.panelPins.set(pin, { panelId, expiresAt })
+    return { pin, expiresAt: new Date(expiresAt).toISOString() }
+  }
+
+  function panelOf(body: Record<string, unknown>): TouchPanel {
+    if (typeof body.qrToken === 'string') {
+      return find(home.panels, codes.get(body.qrToken) ?? '', 'Panel')
+    }
+    const pin = textOf(body, 'pin')
+    const known = home.panelPins.get(pin)
+    if (!known || known.expiresAt < Date.now()) throw new HubError(401, 'Invalid or expired PIN')
+    if (known.expiresAt !== Infinity) home.panelPins.delete(pin)
+    return find(home.panels, known.panelId, 'Panel')
+  }
+
+  open.post('/auth/pair-device', async (call) => {
+    const panel = panelOf(await bodyOf(call))
+    const { adminPin: _adminPin, pages: _pages, ...about } = panel
+    const deviceToken = issueToken('panel', panel.id, YEARS)
+    return call.json({ deviceToken, panelId: panel.id, panel: about })
+  })
+
+  function add(body: Record<string, unknown>): TouchPanel {
+    const panel = newPanel(textOf(body, 'name'))
+    const room = body.roomId ? find(home.rooms, textOf(body, 'roomId'), 'Room') : null
+    const hardwareType = (body.hardwareType ?? 'TABLET') as PanelHardware
+    const place = { roomId: room?.id ?? null, room: room && { roomName: room.roomName } }
+    home.panels.push(Object.assign(panel, place, { hardwareType }))
+    return panel
+  }
+
+  api.post('/auth/panel/generate-pin', async (call) => {
+    allow(call, 'installer')
+    return call.json({ pin: pinFor(add(await bodyOf(call))).pin })
+  })
+  api.post('/auth/panel/generate-qr', async (call) => {
+    allow(call, 'installer')
+    const body = await bodyOf(call)
+    const token = randomUUID()
+    codes.set(token, add(body).id)
+    return call.json({ hub: textOf(body, 'hubUrl'), token })
+  })
+  api.post('/auth/panel/:id/regenerate-pin', (call) => {
+    allow(call, 'installer')
+    return call.json(pinFor(find(home.panels, call.req.param('id'), 'Panel')))
+  })
+  api.delete('/auth/panel/:id', (call) => {
+    allow(call, 'installer')
+    home.panels.splice(home.panels.indexOf(find(home.panels, call.req.param('id'), 'Panel')), 1)
+    return call.json({})
+  })
+}

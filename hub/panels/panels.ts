@@ -1,0 +1,187 @@
+import { randomUUID } from 'node:crypto'
+import type { PanelPage, PanelWidget, TouchPanel } from '@/panel/types'
+import { wallPanel } from '../home/classes'
+import type { Hub } from '../hub'
+import { allow, bodyOf, find, HubError, textOf, type Call } from '../http'
+import { autoBuild } from './autoBuild'
+
+type Fields = Partial<TouchPanel>
+
+const CHANGEABLE = [
+  'name',
+  'roomId',
+  'config',
+  'voiceEnabled',
+  'volume',
+  'mediaPlayerEnabled',
+  'adminPin',
+  'hardwareType',
+] as const satisfies (keyof TouchPanel)[]
+
+/** The tablets on the walls: what each of them is and shows. */
+export function panels(hub: Hub) {
+  const { api, open, home, emitTo } = hub
+  const panelOf = (call: Call) => find(home.panels, call.req.param('id') ?? '', 'Panel')
+  const pageOf = (call: Call) =>
+    find((panelOf(call).pages ??= []), call.req.param('page') ?? '', 'Page')
+
+  /** A panel looks after itself, people with the right to do so after all of them. */
+  function changeable(call: Call): TouchPanel {
+    if (call.get('panelId') !== call.req.param('id')) allow(call, 'installer')
+    return panelOf(call)
+  }
+
+  /** Its PIN is for the panel itself and for whoever looks after the home. */
+  function seenBy(call: Call, { adminPin, pages: _pages, ...panel }: TouchPanel): TouchPanel {
+    return call.get('user')?.role === 'admin' ? { ...panel, adminPin } : panel
+  }
+
+  function apply(panel: TouchPanel, body: Record<string, unknown>): Fields {
+    const changes: Fields = Object.fromEntries(
+      CHANGEABLE.filter((name) => name in body).map((name) => [name, body[name]]),
+    )
+    if ('name' in changes) textOf(body, 'name')
+    if (changes.config) changes.config = { ...panel.config, ...changes.config }
+    if ('roomId' in changes) {
+      const room = changes.roomId ? find(home.rooms, changes.roomId, 'Room') : null
+      changes.room = room && { roomName: room.roomName }
+    }
+    Object.assign(panel, changes)
+    return changes
+  }
+
+  const told = (panel: TouchPanel, changes: Fields) =>
+    emitTo(`panel:${panel.id}`, 'touch:config:updated', changes)
+
+  // A panel in need of a new app can't always sign in any more.
+  open.get('/touch-panels/apk-update-url', (call) => call.json({ url: null }))
+
+  api.get('/touch-panels', (call) => call.json(home.panels.map((panel) => seenBy(call, panel))))
+  api.post('/touch-panels', async (call) => {
+    allow(call, 'installer')
+    const body = await bodyOf(call)
+    const panel = newPanel(textOf(body, 'name'))
+    apply(panel, body)
+    home.panels.push(panel)
+    return call.json(seenBy(call, panel), 201)
+  })
+  api.get('/touch-panels/:id', (call) => call.json(seenBy(call, panelOf(call))))
+  api.put('/touch-panels/:id', async (call) => {
+    const panel = changeable(call)
+    told(panel, apply(panel, await bodyOf(call)))
+    return call.json(seenBy(call, panel))
+  })
+  api.delete('/touch-panels/:id', (call) => {
+    allow(call, 'installer')
+    home.panels.splice(home.panels.indexOf(panelOf(call)), 1)
+    hub.io.in(`panel:${call.req.param('id')}`).disconnectSockets(true)
+    return call.json({})
+  })
+
+  api.get('/touch-panels/:id/pages', (call) => call.json(panelOf(call).pages ?? []))
+  api.put('/touch-panels/:id/pages', async (call) => {
+    allow(call, 'installer')
+    const panel = panelOf(call)
+    const { pages } = await bodyOf(call)
+    if (!Array.isArray(pages)) throw new HubError(400, 'pages is a list')
+    panel.pages = (pages as PanelPage[]).map((page) => {
+      const id = storedId(page.id)
+      const widgets = (page.widgets ?? []).map((widget) => ({
+        ...widget,
+        id: storedId(widget.id),
+        pageId: id,
+      }))
+      return { ...page, id, panelId: panel.id, widgets }
+    })
+    told(panel, { pages: panel.pages })
+    return call.json(panel.pages)
+  })
+
+  api.get('/touch-panels/:id/pages/:page/widgets', (call) => call.json(pageOf(call).widgets ?? []))
+  api.post('/touch-panels/:id/pages/:page/auto-build', async (call) => {
+    allow(call, 'installer')
+    const { roomId } = await bodyOf(call)
+    const room = typeof roomId === 'string' ? roomId : panelOf(call).roomId
+    return call.json(autoBuild(home, pageOf(call), room ?? null))
+  })
+  // Each change of a single widget reaches the panel as the pages that it then has.
+  const changeWidgets =
+    (change: (widgets: PanelWidget[], call: Call) => Promise<unknown>) => async (call: Call) => {
+      allow(call, 'installer')
+      const page = pageOf(call)
+      const answer = await change((page.widgets ??= []), call)
+      const panel = panelOf(call)
+      told(panel, { pages: panel.pages })
+      return call.json(answer ?? {})
+    }
+  api.put(
+    '/touch-panels/:id/pages/:page/widgets/bulk',
+    changeWidgets(async (widgets, call) => {
+      const sent = (await bodyOf(call)).widgets
+      if (!Array.isArray(sent)) throw new HubError(400, 'widgets is a list')
+      widgets.splice(0, Infinity, ...(sent as PanelWidget[]))
+      return widgets
+    }),
+  )
+  api.post(
+    '/touch-panels/:id/pages/:page/widgets',
+    changeWidgets(async (widgets, call) => {
+      const sent = (await bodyOf(call)) as unknown as PanelWidget
+      const widget = { ...sent, id: randomUUID(), pageId: call.req.param('page')! }
+      widgets.push(widget)
+      return widget
+    }),
+  )
+  api.put(
+    '/touch-panels/:id/pages/:page/widgets/:widget',
+    changeWidgets(async (widgets, call) => {
+      const widget = find(widgets, call.req.param('widget')!, 'Widget')
+      return Object.assign(widget, await bodyOf(call), { id: widget.id })
+    }),
+  )
+  api.delete(
+    '/touch-panels/:id/pages/:page/widgets/:widget',
+    changeWidgets(async (widgets, call) => {
+      widgets.splice(widgets.indexOf(find(widgets, call.req.param('widget')!, 'Widget')), 1)
+    }),
+  )
+
+  api.post('/touch-panels/:id/command', async (call) => {
+    allow(call, 'resident', 'installer')
+    const body = await bodyOf(call)
+    const { payload } = body
+    emitTo(`panel:${panelOf(call).id}`, 'touch:command', {
+      command: textOf(body, 'command'),
+      payload,
+    })
+    return call.json({})
+  })
+
+  api.post('/touch-panels/:id/ensure-device', (call) => {
+    allow(call, 'installer')
+    const panel = panelOf(call)
+    let device = home.devices.find(({ id }) => id === panel.deviceId)
+    if (!device) {
+      device = { ...wallPanel(panel.id, panel.name), roomId: panel.roomId ?? undefined }
+      home.devices.push(device)
+      hub.emit('device:created', device)
+      panel.deviceId = device.id
+    }
+    return call.json({ deviceId: device.id, integrationId: device.integrationId })
+  })
+}
+
+export const newPanel = (name: string): TouchPanel => ({
+  id: randomUUID(),
+  name,
+  status: 'OFFLINE',
+  hardwareType: 'TABLET',
+  roomId: null,
+  config: {},
+  pages: [],
+  volume: 70,
+  adminPin: null,
+})
+
+/** Pages and widgets that nobody has stored yet bear an id of their editor's. */
+const storedId = (id: string) => (id.startsWith('new-') ? randomUUID() : id)

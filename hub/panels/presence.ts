@@ -1,0 +1,44 @@
+import type { PanelStatus, TouchPanel } from '@/panel/types'
+import type { Hub, HubSocket } from '../hub'
+
+/** Which panels are there, awake or asleep, and what they sense. */
+export function panelPresence(hub: Hub) {
+  const { home, io } = hub
+
+  function note(panel: TouchPanel, status: PanelStatus) {
+    panel.lastSeen = new Date().toISOString()
+    if (panel.status === status) return
+    panel.status = status
+    hub.emit('touch:panel:status', { panelId: panel.id, status })
+  }
+
+  /** A panel speaks for itself only, whatever it says it is. */
+  function hear<P>(
+    event: string,
+    act: (panel: TouchPanel, payload: P | null, socket: HubSocket) => void,
+  ) {
+    hub.onSocket<P | null>(event, (payload, socket) => {
+      const panel = home.panels.find(({ id }) => id === socket.data.panelId)
+      if (panel) act(panel, payload, socket)
+    })
+  }
+
+  hear('touch:register', (panel, _, socket) => {
+    note(panel, 'ONLINE')
+    socket.emit('touch:registered', { panel })
+    socket.once('disconnect', () => {
+      if (!io.sockets.adapter.rooms.has(`panel:${panel.id}`)) note(panel, 'OFFLINE')
+    })
+  })
+  hear('touch:heartbeat', (panel) => note(panel, panel.status ?? 'ONLINE'))
+  hear<{ sleeping?: boolean }>('touch:sleeping', (panel, payload) =>
+    note(panel, payload?.sleeping ? 'SLEEPING' : 'ONLINE'),
+  )
+  hear('touch:disconnect', (panel) => note(panel, 'OFFLINE'))
+  hear<Record<string, unknown>>('touch:sensor', (panel, readings) => {
+    const { panelId: _panelId, ...values } = readings ?? {}
+    for (const [key, value] of Object.entries(values)) {
+      if (panel.deviceId) home.setValue(panel.deviceId, key, value)
+    }
+  })
+}

@@ -1,0 +1,49 @@
+import { isRecord } from '@/core/hubList'
+import { onHubEvent } from '@/core/hubEvents'
+import { useTouchPanelStore } from './useTouchPanelStore'
+
+/** A call that is offered to this panel; one from a person's app has a `bridgeCallId`. */
+export interface IncomingPanelCall {
+  fromPanelId?: string
+  fromPanelName?: string
+  offer?: RTCSessionDescriptionInit
+  bridgeCallId?: string
+}
+
+/** What the hub asks of a panel. Any field can be missing. */
+interface PanelCommands {
+  navigate: { path: string }
+  reload: object
+  /** Percent. */
+  brightness: { value: number }
+  'call:incoming': IncomingPanelCall
+  'call:end': object
+  announce: {
+    text: string
+    priority: 'normal' | 'urgent'
+    /** 0 to 100. */
+    volume: number
+    audioUrl: string
+  }
+  'announce:broadcast:start': object
+  'announce:broadcast:chunk': { data: unknown }
+  'announce:broadcast:stop': object
+  'media:play': { url: string; title: string; artist: string; artUrl: string }
+  'media:stop': object
+  'media:pause': object
+  'media:resume': object
+  'media:set_volume': { level: number }
+  'media:set_mute': { muted: boolean }
+  update: object
+}
+
+/** Hears one of the hub's commands, while this device is a panel. Ends like `onHubEvent`. */
+export function onPanelCommand<C extends keyof PanelCommands>(
+  name: C,
+  handler: (payload: Partial<PanelCommands[C]>) => void,
+): () => void {
+  return onHubEvent<{ command?: string; payload?: unknown } | null>('touch:command', (sent) => {
+    if (sent?.command !== name || !useTouchPanelStore().isPanelMode) return
+    handler((isRecord(sent.payload) ? sent.payload : {}) as Partial<PanelCommands[C]>)
+  })
+}

@@ -1,0 +1,12 @@
+import { hubList } from '@/core/hubList'
+import type { PanelPage, PanelWidget } from './types'
+
+export const readWidgets = (answer: unknown): PanelWidget[] =>
+  hubList<PanelWidget>(answer, 'id', { widgetConfig: {}, col: 1, row: 1 })
+
+/** A panel's pages, each with its widgets. */
+export const readPages = (answer: unknown): PanelPage[] =>
+  hubList<PanelPage>(answer, 'id', { name: '', sortOrder: 0, widgets: [] }).map((page) => ({
+    ...page,
+    widgets: readWidgets(page.widgets),
+  }))

@@ -1,0 +1,134 @@
+import { defineStore } from 'pinia'
+import { ref, shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson, apiSend } from '@/core/transport'
+import { readPages, readWidgets } from './readPages'
+import type { PanelHardware, PanelPage, PanelWidget, TouchPanel } from './types'
+
+interface NewPanel {
+  name: string
+  roomId?: string | null
+  hardwareType: PanelHardware
+}
+
+/** All wall panels of the home, for whoever looks after them. Refusals reach the caller. */
+export const usePanelsStore = defineStore('panels', () => {
+  const panels = shallowRef<TouchPanel[]>([])
+  const loading = ref(false)
+
+  async function loadPanels() {
+    const isSame = sameSession()
+    loading.value = true
+    try {
+      const answer = hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
+      if (isSame()) panels.value = answer
+    } finally {
+      loading.value = false
+    }
+  }
+  onSessionEnd(() => {
+    panels.value = []
+  })
+
+  const drop = (id: string) => {
+    panels.value = panels.value.filter((panel) => panel.id !== id)
+  }
+
+  const loadPanel = (id: string) => apiJson<TouchPanel>(apiPath`/touch-panels/${id}`)
+
+  async function createPanel(fields: Partial<TouchPanel>) {
+    const created = await apiSend<TouchPanel>('POST', '/touch-panels', fields)
+    panels.value = [...panels.value, created]
+    return created
+  }
+
+  async function updatePanel(id: string, changes: Partial<TouchPanel>) {
+    const updated = await apiSend<TouchPanel>('PUT', apiPath`/touch-panels/${id}`, changes)
+    panels.value = panels.value.map((panel) => (panel.id === id ? updated : panel))
+    return updated
+  }
+
+  async function deletePanel(id: string) {
+    await apiSend('DELETE', apiPath`/touch-panels/${id}`)
+    drop(id)
+  }
+
+  const sendCommand = (id: string, command: string, payload?: object) =>
+    apiSend('POST', apiPath`/touch-panels/${id}/command`, { command, payload })
+
+  const pairing = ({ name, roomId, hardwareType }: NewPanel) => ({
+    name,
+    roomId: roomId || undefined,
+    hardwareType,
+  })
+
+  const generatePairingPin = (panel: NewPanel) =>
+    apiSend<{ pin: string }>('POST', '/auth/panel/generate-pin', pairing(panel))
+
+  const generateQRPayload = (panel: NewPanel, hubUrl: string) =>
+    apiSend('POST', '/auth/panel/generate-qr', { ...pairing(panel), hubUrl })
+
+  const regeneratePairingPin = (id: string) =>
+    apiSend<{ pin: string; expiresAt: string }>('POST', apiPath`/auth/panel/${id}/regenerate-pin`)
+
+  async function unpairPanel(id: string) {
+    await apiSend('DELETE', apiPath`/auth/panel/${id}`)
+    await loadPanels()
+  }
+
+  const pagesPath = (id: string) => apiPath`/touch-panels/${id}/pages`
+  const loadPanelPages = async (id: string) => readPages(await apiJson(pagesPath(id)))
+  const savePanelPages = async (id: string, pages: PanelPage[]) =>
+    readPages(await apiSend('PUT', pagesPath(id), { pages }))
+
+  const widgetsPath = (id: string, pageId: string) =>
+    apiPath`/touch-panels/${id}/pages/${pageId}/widgets`
+  const widgetPath = (id: string, pageId: string, widgetId: string) =>
+    widgetsPath(id, pageId) + apiPath`/${widgetId}`
+
+  const loadPageWidgets = async (id: string, pageId: string) =>
+    readWidgets(await apiJson(widgetsPath(id, pageId)))
+  const createPageWidget = (id: string, pageId: string, widget: Partial<PanelWidget>) =>
+    apiSend<PanelWidget>('POST', widgetsPath(id, pageId), widget)
+  const updatePageWidget = (
+    id: string,
+    pageId: string,
+    widgetId: string,
+    changes: Partial<PanelWidget>,
+  ) => apiSend<PanelWidget>('PUT', widgetPath(id, pageId, widgetId), changes)
+  const deletePageWidget = (id: string, pageId: string, widgetId: string) =>
+    apiSend('DELETE', widgetPath(id, pageId, widgetId))
+  const bulkUpdatePageWidgets = async (id: string, pageId: string, widgets: PanelWidget[]) =>
+    readWidgets(await apiSend('PUT', `${widgetsPath(id, pageId)}/bulk`, { widgets }))
+
+  /** The hub fills a page; without a room it chooses one. */
+  const autoBuildPage = async (id: string, pageId: string, roomId?: string) =>
+    readWidgets(
+      await apiSend('POST', apiPath`/touch-panels/${id}/pages/${pageId}/auto-build`, { roomId }),
+    )
+
+  return {
+    panels,
+    loading,
+    loadPanels,
+    loadPanel,
+    createPanel,
+    updatePanel,
+    deletePanel,
+    sendCommand,
+    generatePairingPin,
+    generateQRPayload,
+    regeneratePairingPin,
+    unpairPanel,
+    loadPanelPages,
+    savePanelPages,
+    loadPageWidgets,
+    createPageWidget,
+    updatePageWidget,
+    deletePageWidget,
+    bulkUpdatePageWidgets,
+    autoBuildPage,
+  }
+})

@@ -1,0 +1,139 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { isRecord } from '@/core/hubList'
+import { useSocketStore } from '@/core/useSocketStore'
+import { setAudioVolume } from '@/media/audio/audioQueue'
+import { onPanelCommand } from './commands'
+import { readPages } from './readPages'
+import type { PanelConfig, PanelPage, PanelPageType, PanelStatus, TouchPanel } from './types'
+import { useTouchPanelStore } from './useTouchPanelStore'
+
+const VOLUME = 70
+
+/**
+ * This panel as the hub keeps it: its settings and pages. The device registers as soon as this store
+ * listens, and again on every new connection.
+ */
+export const useThisPanelStore = defineStore('thisPanel', () => {
+  const identity = useTouchPanelStore()
+  const socket = useSocketStore()
+
+  const panelStatus = ref<PanelStatus>('OFFLINE')
+  const registrationError = ref<string | null>(null)
+  const pages = shallowRef<PanelPage[]>([])
+  const panelConfig = shallowRef<PanelConfig>({})
+  const voiceEnabled = ref(false)
+  const mediaPlayerEnabled = ref(false)
+  /** 0 to 100. */
+  const volume = ref(VOLUME)
+  const muted = ref(false)
+
+  const activePages = computed(() =>
+    pages.value
+      .filter(({ enabled }) => enabled === true)
+      .sort((one, other) => one.sortOrder - other.sortOrder),
+  )
+  const isRegistered = computed(() => identity.panelId !== null && panelStatus.value !== 'OFFLINE')
+
+  function registerWithServer() {
+    if (!identity.isPanelMode) return
+    const sent = socket.emit('touch:register', {
+      hardwareType: 'TABLET',
+      roomId: identity.roomId,
+      connected: true,
+      ...(identity.panelId && { panelId: identity.panelId }),
+    })
+    registrationError.value = sent ? null : 'Not connected to server'
+  }
+
+  const soundsAt = () => setAudioVolume(muted.value ? 0 : volume.value / 100)
+
+  function setVolume(level: number) {
+    volume.value = Math.min(100, Math.max(0, level))
+    soundsAt()
+  }
+
+  onHubEvent<{ panel?: TouchPanel } | null>('touch:registered', (answer) => {
+    const panel = answer?.panel
+    if (!isRecord(panel) || !identity.isPanelMode) return
+    panelStatus.value = 'ONLINE'
+    registrationError.value = null
+    panelConfig.value = panel.config ?? {}
+    voiceEnabled.value = panel.voiceEnabled ?? false
+    mediaPlayerEnabled.value = panel.mediaPlayerEnabled ?? false
+    setVolume(panel.volume ?? VOLUME)
+    if (panel.pages) pages.value = readPages(panel.pages)
+    void identity.remember({ id: panel.id, adminPin: panel.adminPin ?? null })
+  })
+
+  onHubEvent<(Partial<TouchPanel> & Pick<PanelConfig, 'screensaverTimeout'>) | null>(
+    'touch:config:updated',
+    (changes) => {
+      if (!isRecord(changes) || !identity.isPanelMode) return
+      const { screensaverTimeout, config, roomId, adminPin } = changes
+      if (changes.pages) pages.value = readPages(changes.pages)
+      panelConfig.value = {
+        ...panelConfig.value,
+        ...config,
+        ...(screensaverTimeout !== undefined && { screensaverTimeout }),
+      }
+      voiceEnabled.value = changes.voiceEnabled ?? voiceEnabled.value
+      mediaPlayerEnabled.value = changes.mediaPlayerEnabled ?? mediaPlayerEnabled.value
+      if (typeof changes.volume === 'number') setVolume(changes.volume)
+      void identity.remember({ roomId, adminPin })
+    },
+  )
+
+  onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) => {
+    if (change.panelId === identity.panelId) panelStatus.value = change.status
+  })
+
+  onPanelCommand('media:set_volume', ({ level }) => {
+    if (level === undefined || !Number.isFinite(Number(level))) return
+    volume.value = Math.min(100, Math.max(0, Number(level)))
+    setAudioVolume(volume.value / 100)
+  })
+  onPanelCommand('media:set_mute', (payload) => {
+    muted.value = Boolean(payload.muted)
+    soundsAt()
+  })
+
+  onHubConnect(registerWithServer)
+  registerWithServer()
+
+  function report(event: string, payload: object = {}): boolean {
+    return identity.panelId ? socket.emit(event, { panelId: identity.panelId, ...payload }) : false
+  }
+
+  const sendHeartbeat = () => void report('touch:heartbeat')
+  const updateSensorData = (readings: object) => void report('touch:sensor', readings)
+
+  function reportSleeping(sleeping: boolean) {
+    if (report('touch:sleeping', { sleeping })) {
+      panelStatus.value = sleeping ? 'SLEEPING' : 'ONLINE'
+    }
+  }
+
+  const getPageConfig = (type: PanelPageType): Record<string, unknown> =>
+    pages.value.find(({ pageType }) => pageType === type)?.config ?? {}
+
+  return {
+    panelStatus,
+    registrationError,
+    pages,
+    panelConfig,
+    voiceEnabled,
+    mediaPlayerEnabled,
+    volume,
+    muted,
+    activePages,
+    isRegistered,
+    registerWithServer,
+    setVolume,
+    sendHeartbeat,
+    updateSensorData,
+    reportSleeping,
+    getPageConfig,
+  }
+})
