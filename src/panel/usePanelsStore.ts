@@ -1,11 +1,12 @@
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { readPages, readWidgets } from './readPages'
-import type { PanelHardware, PanelPage, PanelWidget, TouchPanel } from './types'
+import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
 
 interface NewPanel {
   name: string
@@ -32,6 +33,12 @@ export const usePanelsStore = defineStore('panels', () => {
     panels.value = []
   })
 
+  onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) => {
+    panels.value = panels.value.map((panel) =>
+      panel.id === change.panelId ? { ...panel, status: change.status } : panel,
+    )
+  })
+
   const drop = (id: string) => {
     panels.value = panels.value.filter((panel) => panel.id !== id)
   }
@@ -54,6 +61,10 @@ export const usePanelsStore = defineStore('panels', () => {
     await apiSend('DELETE', apiPath`/touch-panels/${id}`)
     drop(id)
   }
+
+  /** Answers the device that stands for the panel among the home's, made for it where there was none. */
+  const ensureDevice = (id: string) =>
+    apiSend<{ deviceId: string }>('POST', apiPath`/touch-panels/${id}/ensure-device`)
 
   const sendCommand = (id: string, command: string, payload?: object) =>
     apiSend('POST', apiPath`/touch-panels/${id}/command`, { command, payload })
@@ -117,6 +128,7 @@ export const usePanelsStore = defineStore('panels', () => {
     createPanel,
     updatePanel,
     deletePanel,
+    ensureDevice,
     sendCommand,
     generatePairingPin,
     generateQRPayload,

@@ -5,7 +5,7 @@ import {
   darkThemeColors,
   generateGrayPalette,
   grayShadeKeys,
-  lightThemeColors,
+  offeredColor,
   type ThemeColor,
   type ThemeMode,
 } from './themePalettes'
@@ -22,13 +22,13 @@ export const useThemeStore = defineStore('theme', () => {
     mode.value = stored.mode
     color.value = stored.color ?? color.value
     customHue.value = stored.customHue ?? customHue.value
-    if (!offered(mode.value).includes(color.value)) color.value = 'default'
+    color.value = offeredColor(mode.value, color.value)
     apply()
   }
 
   function setMode(next: ThemeMode) {
     mode.value = next
-    if (!offered(next).includes(color.value)) color.value = 'default'
+    color.value = offeredColor(next, color.value)
     store()
     apply()
   }
@@ -121,8 +121,5 @@ function storedTheme(): StoredTheme {
   if (Number.isFinite(hue)) theme.customHue = hue
   return theme
 }
-
-const offered = (mode: ThemeMode): readonly ThemeColor[] =>
-  mode === 'dark' ? darkThemeColors : lightThemeColors
 
 const prefersDark = () => window.matchMedia('(prefers-color-scheme: dark)').matches

@@ -1,0 +1,9 @@
+const steps: Partial<Record<string, [right: number, down: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+/** Where an arrow key moves a tile on a grid. */
+export const arrowStep = (key: string) => steps[key]

@@ -1,0 +1,84 @@
+import type { PanelGrid } from '../pages/panelGrid'
+import type { PanelWidget } from '../types'
+
+type Cells = Pick<PanelGrid, 'columns' | 'rows'>
+type Spans = Pick<PanelWidget, 'colSpan' | 'rowSpan'>
+type Placed = Spans & Cell
+
+export interface Cell {
+  col: number
+  row: number
+}
+
+function overlap(one: Placed, other: Placed): boolean {
+  const meet = (from: number, span = 1, start: number, length = 1) =>
+    from < start + length && start < from + span
+  return (
+    meet(one.col, one.colSpan, other.col, other.colSpan) &&
+    meet(one.row, one.rowSpan, other.row, other.rowSpan)
+  )
+}
+
+/** The first place in reading order; where there is none, below the grid: nothing is refused. */
+export function findFreeCell(widgets: readonly Placed[], spans: Spans, grid: Cells): Cell {
+  const { colSpan = 1, rowSpan = 1 } = spans
+  for (let row = 1; row + rowSpan - 1 <= grid.rows; row++) {
+    for (let col = 1; col + colSpan - 1 <= grid.columns; col++) {
+      const place = { col, row, colSpan, rowSpan }
+      if (!widgets.some((widget) => overlap(widget, place))) return { col, row }
+    }
+  }
+  return { col: 1, row: grid.rows + 1 }
+}
+
+/** The nearest cell from which the spans stay within the grid. */
+export function fitInto({ columns, rows }: Cells, cell: Cell, spans: Spans): Cell {
+  const within = (start: number, span = 1, length: number) =>
+    Math.max(1, Math.min(start, length - span + 1))
+  return {
+    col: within(cell.col, spans.colSpan, columns),
+    row: within(cell.row, spans.rowSpan, rows),
+  }
+}
+
+/**
+ * Pushes widgets apart after a drop, pair by pair: the lower one gives way, of two in a row the one
+ * further right, of two in a cell the later one. On a full grid they go round in circles, and what is
+ * left of the passes is cut by whole rounds: that ends in the same places.
+ */
+export function resolveWidgetOverlaps<W extends Placed>(widgets: readonly W[], grid: Cells): W[] {
+  const places = widgets.map((widget) => ({ ...widget }))
+  let passes = places.length ** 2
+  let [seen, since, renewal] = ['', 0, 1]
+  while (passes > 0 && pushApart(places, grid)) {
+    passes--
+    since++
+    const now = places.map(({ col, row }) => `${col}/${row}`).join()
+    if (now === seen) passes %= since
+    if (since === renewal) [seen, since, renewal] = [now, 0, 2 * renewal]
+  }
+  return places
+}
+
+/** Answers whether anything had to move. */
+function pushApart(places: Placed[], grid: Cells): boolean {
+  let isMoved = false
+  places.forEach((one, index) => {
+    for (const other of places.slice(index + 1)) {
+      if (!overlap(one, other)) continue
+      const isLater = (other.row - one.row || other.col - one.col) >= 0
+      stepOn(isLater ? other : one, grid)
+      isMoved = true
+    }
+  })
+  return isMoved
+}
+
+function stepOn(place: Placed, { columns, rows }: Cells) {
+  place.col++
+  if (place.col + (place.colSpan ?? 1) - 1 > columns) {
+    place.col = 1
+    place.row++
+  }
+  place.row = Math.min(place.row, rows)
+}

@@ -1,0 +1,42 @@
+import type { PanelPage } from '../types'
+
+type Kind = Pick<PanelPage, 'pageType' | 'icon'>
+
+/** What a page of one's own can bear. */
+export const pageIconChoices = [
+  { value: 'home', label: 'Home', icon: 'home' },
+  { value: 'bed', label: 'Bedroom', icon: 'bed' },
+  { value: 'kitchen', label: 'Kitchen', icon: 'countertops' },
+  { value: 'living', label: 'Living', icon: 'weekend' },
+  { value: 'security', label: 'Security', icon: 'lock' },
+  { value: 'music', label: 'Music', icon: 'music_note' },
+  { value: 'settings', label: 'Settings', icon: 'settings' },
+  { value: 'star', label: 'Favorite', icon: 'star' },
+]
+
+const systemSymbols: Partial<Record<string, string>> = {
+  DEVICES: 'devices',
+  SCENES: 'auto_awesome',
+  CAMERAS: 'videocam',
+  SECURITY: 'lock',
+  MEDIA: 'play_circle',
+  INTERCOM: 'call',
+  PLAYER: 'play_circle',
+}
+
+/** Stands behind the others in the row of tabs, and can't be renamed there. */
+export const hasSystemTab = ({ pageType = 'CUSTOM' }: Kind) => pageType in systemSymbols
+
+/** Draws itself: there is no grid to arrange. */
+export const isSystemPage = ({ pageType = 'CUSTOM' }: Kind) =>
+  ['SECURITY', 'PLAYER', 'INTERCOM'].includes(pageType)
+
+export const pageSymbol = ({ pageType = 'CUSTOM', icon }: Kind) =>
+  systemSymbols[pageType] ?? pageIconChoices.find(({ value }) => value === icon)?.icon ?? 'article'
+
+const systemTexts: Partial<Record<string, string>> = {
+  INTERCOM: 'This page shows all other touch panels and lets users start intercom calls.',
+  PLAYER: 'This page provides a media player with playback controls.',
+}
+export const systemText = ({ pageType = 'CUSTOM' }: Kind) =>
+  systemTexts[pageType] ?? 'This is a system-managed page. Its content is generated automatically.'

@@ -1,0 +1,86 @@
+// @vitest-environment node
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { newId, usePanelDraft, type PanelDraft } from './usePanelDraft'
+
+runHub()
+
+const PANEL = 'terrace-panel'
+const PAGES = `PUT /touch-panels/${PANEL}/pages`
+const stored = () => hub.home.panels.find(({ id }) => id === PANEL)!
+
+let scope: ReturnType<typeof effectScope>
+let draft: PanelDraft
+beforeEach(async () => {
+  await signIn()
+  scope = effectScope()
+  draft = scope.run(() => usePanelDraft(PANEL))!
+  await vi.waitFor(() => expect(draft.read.loaded).toBe(true))
+})
+afterEach(() => scope.stop())
+
+function addPage(name: string) {
+  const id = newId()
+  const page = { id, panelId: PANEL, name, sortOrder: 9, enabled: true, widgets: [] }
+  draft.read.record.pages.push(page)
+  return draft.read.record.pages.at(-1)!
+}
+
+test('what is typed while a save runs stays, and goes out with the next one', async () => {
+  const { record } = draft.read
+  const page = addPage('New Page')
+  const { id } = page
+  const release = hub.faults.hold(PAGES)
+  const first = draft.save()
+  await vi.waitFor(() => expect(draft.saving.busy).toBe(true))
+  page.name = 'Evenings'
+  page.widgets = [{ id: newId(), pageId: id, widgetType: 'time', col: 1, row: 1, sortOrder: 0 }]
+  record.settings.name = 'Garden Panel'
+  const second = draft.save()
+  expect(hub.journal.of(PAGES)).toHaveLength(0)
+  release()
+  await first
+  expect([page.id, page.name, page.widgets.length]).toEqual([id, 'Evenings', 1])
+  expect(draft.isStored(id)).toBe(true)
+
+  await second
+  const kept = stored().pages!.at(-1)!
+  expect(kept).toMatchObject({ id: draft.hubIdOf(id), name: 'Evenings', sortOrder: 1 })
+  expect(kept.widgets).toMatchObject([{ widgetType: 'time', pageId: kept.id }])
+  expect(stored().name).toBe('Garden Panel')
+  expect(draft.isChanged()).toBe(false)
+})
+
+test('a refused half is told, and the other half isn’t stored twice', async () => {
+  const page = addPage('Guests')
+  hub.faults.fail(`PUT /touch-panels/${PANEL}`, 409, { error: 'The name is taken' })
+  await draft.save()
+  expect(draft.saving.status.text).toContain('The name is taken')
+  expect(draft.isChanged()).toBe(true)
+  const { id } = stored().pages!.at(-1)!
+  await draft.save()
+  expect(draft.hubIdOf(page.id)).toBe(id)
+  expect(stored().pages!.filter(({ name }) => name === 'Guests')).toMatchObject([{ id }])
+  expect(draft.isChanged()).toBe(false)
+})
+
+test('settings that the editor doesn’t show stay as they are; a colour of the night ends by day', async () => {
+  stored().config = {
+    brightnessIdle: 3,
+    screensaverTimeout: 0,
+    themeMode: 'light',
+    themeColor: 'black',
+  }
+  await draft.read.reload()
+  expect(draft.read.record.settings.config).toEqual({
+    screensaverTimeout: 0,
+    screensaverSource: 'clock',
+    screensaverSlideInterval: 15,
+    themeMode: 'light',
+    themeColor: 'default',
+    themeCustomHue: 200,
+  })
+  await draft.save()
+  expect(stored().config).toMatchObject({ brightnessIdle: 3, themeColor: 'default' })
+})

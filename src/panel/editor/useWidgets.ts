@@ -1,0 +1,67 @@
+import { computed, type Ref } from 'vue'
+import { useActions } from '@/ui/useActions'
+import { gridOf } from '../pages/panelGrid'
+import type { PanelPage, PanelWidget } from '../types'
+import { usePanelsStore } from '../usePanelsStore'
+import { findFreeCell, resolveWidgetOverlaps, type Cell } from './gridPlaces'
+import { newId, type PanelDraft } from './usePanelDraft'
+import type { WidgetAddRequest } from './widgetPalette'
+
+/** What can be done to the widgets of the open page. */
+export function useWidgets(
+  { hubIdOf, saving }: PanelDraft,
+  panelId: string,
+  page: Readonly<Ref<PanelPage | undefined>>,
+  selectedId: Ref<string | null>,
+) {
+  const widgets = computed({
+    get: () => page.value?.widgets ?? [],
+    set: (list) => page.value && (page.value.widgets = list),
+  })
+  const selected = computed(() => widgets.value.find(({ id }) => id === selectedId.value))
+
+  function add(request: WidgetAddRequest) {
+    if (!page.value) return
+    const now = new Date().toISOString()
+    const widget: PanelWidget = {
+      id: newId(),
+      pageId: page.value.id,
+      ...request,
+      ...findFreeCell(widgets.value, request, gridOf(page.value)),
+      sortOrder: widgets.value.length,
+      createdAt: now,
+      updatedAt: now,
+    }
+    widgets.value = [...widgets.value, widget]
+  }
+
+  function remove(id: string) {
+    widgets.value = widgets.value.filter((widget) => widget.id !== id)
+  }
+
+  function change(id: string, changes: Partial<PanelWidget>) {
+    widgets.value = widgets.value.map((widget) =>
+      widget.id === id ? { ...widget, ...changes } : widget,
+    )
+  }
+
+  /** Puts a widget down; what it lands on makes room. */
+  function move(id: string, { col, row }: Cell) {
+    const widget = widgets.value.find((item) => item.id === id)
+    if (!page.value || !widget || (widget.col === col && widget.row === row)) return
+    change(id, { col, row })
+    widgets.value = resolveWidgetOverlaps(widgets.value, gridOf(page.value))
+  }
+
+  const building = useActions(saving.status)
+  /** The hub chooses what the page shows. */
+  async function autoBuild() {
+    const built = page.value
+    if (!built) return
+    await building.run(async () => {
+      built.widgets = await usePanelsStore().autoBuildPage(panelId, hubIdOf(built.id))
+    })
+  }
+
+  return { selected, add, remove, change, move, building, autoBuild }
+}

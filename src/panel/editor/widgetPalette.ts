@@ -1,0 +1,63 @@
+import type { PanelWidget, PanelWidgetType } from '../types'
+
+export interface PaletteEntry {
+  type: PanelWidgetType
+  label: string
+  description: string
+  icon: string
+  /** Columns and rows. */
+  size: [number, number]
+  most: [number, number]
+  /** What has to be chosen before the widget can be placed. */
+  needs?: 'device' | 'scene'
+}
+
+export const panelWidgetPalette: PaletteEntry[] = [
+  {
+    type: 'device-button',
+    label: 'Device Button',
+    description: 'Single device toggle button',
+    icon: 'toggle_on',
+    size: [1, 1],
+    most: [1, 1],
+    needs: 'device',
+  },
+  {
+    type: 'scene',
+    label: 'Scene',
+    description: 'Button to activate a scene',
+    icon: 'auto_awesome',
+    size: [1, 1],
+    most: [2, 1],
+    needs: 'scene',
+  },
+  {
+    type: 'time',
+    label: 'Time & Date',
+    description: 'Current time and date',
+    icon: 'schedule',
+    size: [1, 1],
+    most: [2, 1],
+  },
+  {
+    type: 'weather',
+    label: 'Weather',
+    description: 'Current weather conditions',
+    icon: 'cloud',
+    size: [2, 1],
+    most: [3, 2],
+  },
+]
+
+/** Types that aren't offered can still stand on a page: then they go by their own name. */
+export const paletteEntryOf = (type: string) =>
+  panelWidgetPalette.find((entry) => entry.type === type)
+
+export const panelWidgetLabel = (type: string) => paletteEntryOf(type)?.label ?? type
+
+export interface WidgetAddRequest {
+  widgetType: PanelWidgetType
+  colSpan: number
+  rowSpan: number
+  widgetConfig: NonNullable<PanelWidget['widgetConfig']>
+}

@@ -1,0 +1,25 @@
+import type { PanelPage, PanelWidget } from '../types'
+
+export interface PanelGrid {
+  columns: number
+  rows: number
+  /** Pixels, between the cells and around them. */
+  gap: number
+}
+
+const defaultGrid: PanelGrid = { columns: 4, rows: 4, gap: 8 }
+
+export const gridOf = (page: Pick<PanelPage, 'gridConfig'>): PanelGrid => ({
+  ...defaultGrid,
+  ...page.gridConfig,
+})
+
+export const cellStyle = ({
+  col,
+  row,
+  colSpan = 1,
+  rowSpan = 1,
+}: Pick<PanelWidget, 'col' | 'row' | 'colSpan' | 'rowSpan'>) => ({
+  gridColumn: `${col} / span ${colSpan}`,
+  gridRow: `${row} / span ${rowSpan}`,
+})

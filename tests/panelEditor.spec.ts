@@ -1,0 +1,93 @@
+import { io } from 'socket.io-client'
+import type { PanelPage } from '@/panel/types'
+import { issueToken } from '../hub/sessions'
+import { expect, signIn, test } from './hub'
+
+test('what an administrator arranges is on the panel as soon as it is saved', async ({
+  page,
+  hub,
+}) => {
+  const heard: PanelPage[][] = []
+  const panel = io(hub.url, {
+    auth: { token: issueToken('panel', 'terrace-panel') },
+    transports: ['websocket'],
+  })
+  panel.on('touch:config:updated', ({ pages }) => pages && heard.push(pages))
+
+  await signIn(page, hub)
+  await page.goto('/settings/touch')
+  const row = page.getByRole('listitem').filter({ hasText: 'Terrace Panel' })
+  await row.getByRole('link', { name: 'Edit' }).click()
+  const tabs = page.getByRole('navigation', { name: 'Pages' })
+  await tabs.getByRole('button', { name: 'Add page' }).click()
+  const saved = page.getByText('Saved!')
+  await expect(saved).toBeVisible()
+  await tabs.getByRole('button', { name: 'New Page' }).dblclick()
+  await page.keyboard.type('Evenings')
+  await page.keyboard.press('Enter')
+
+  await page.getByRole('button', { name: 'Time & Date' }).click()
+  await page.getByRole('button', { name: 'Device Button' }).click()
+  const picker = page.getByRole('dialog', { name: 'Pick Device' })
+  await picker.getByRole('searchbox').fill('awn')
+  await picker.getByRole('button', { name: 'Awning' }).click()
+  const clock = page.getByRole('button', { name: 'Time & Date', exact: true, pressed: false })
+  const awning = page.getByRole('button', { name: 'Device Button: Terrace Awning', exact: true })
+  const [from, to] = [(await clock.boundingBox())!, (await awning.boundingBox())!]
+  await page.mouse.move(from.x + 20, from.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(to.x + 40, to.y + 40, { steps: 5 })
+  await page.mouse.up()
+  await page.getByRole('button', { name: 'Save' }).click()
+
+  const arranged = {
+    name: 'Evenings',
+    widgets: [
+      { widgetType: 'time', col: 2, row: 1 },
+      { widgetType: 'device-button', widgetConfig: { deviceId: 'awning' }, col: 3, row: 1 },
+    ],
+  }
+  await expect.poll(() => heard.at(-1)?.at(-1)).toMatchObject(arranged)
+  const kept = hub.home.panels.find(({ id }) => id === 'terrace-panel')!.pages!
+  expect(kept).toHaveLength(2)
+  expect(kept[1]).toMatchObject(arranged)
+  expect(JSON.stringify(kept)).not.toContain('new-')
+  panel.close()
+})
+
+test('nobody leaves a panel half arranged by mistake', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/touch/kitchen-panel')
+  await page.getByRole('button', { name: 'Remove Weather' }).click()
+  const panels = page.getByRole('navigation', { name: 'Panels' })
+  await panels.getByRole('button', { name: 'Hall Panel' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page).toHaveURL(/kitchen-panel$/)
+  await panels.getByRole('button', { name: 'Hall Panel' }).click()
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await expect(page.getByRole('heading', { name: 'Hall Panel' })).toBeVisible()
+  await page.getByRole('button', { name: 'Back to the panels' }).click()
+  await expect(page).toHaveURL(/settings\/touch$/)
+})
+
+test('a new panel gets its PIN, even when the list can’t be read again', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/touch')
+  await expect(page.getByText('Hall Panel')).toBeVisible()
+  await page.getByRole('button', { name: 'Add Device' }).click()
+  await page.getByLabel('Panel name').fill('Garage Panel')
+  hub.faults.fail('POST /auth/panel/generate-pin', 503, { error: 'Not now' })
+  hub.faults.fail('GET /touch-panels', 503, { error: 'The panels are silent' })
+  const generate = page.getByRole('button', { name: 'Generate PIN' })
+  await generate.click()
+  await expect(page.getByRole('dialog')).toContainText('Not now')
+  await generate.click()
+  await expect(page.getByRole('status').filter({ hasText: /^\d{6}$/ })).toBeVisible()
+  const pin = await page.locator('output').innerText()
+  const garage = hub.home.panels.find(({ name }) => name === 'Garage Panel')!
+  expect(hub.home.panelPins.get(pin)).toMatchObject({ panelId: garage.id })
+  expect(garage.roomId).toBeNull()
+  await page.getByRole('button', { name: 'Got it' }).click()
+  await expect(page.getByText('The panels are silent')).toBeVisible()
+})
