@@ -31,6 +31,7 @@ import { newCameras } from './cameras/newCameras'
 import { notes } from './notes'
 import { notifications } from './notifications'
 import { order } from './order'
+import { panelCalls } from './panels/calls'
 import { panelPairing } from './panels/pairing'
 import { panels } from './panels/panels'
 import { panelPresence } from './panels/presence'
@@ -94,6 +95,7 @@ export const families: Family[] = [
   panels,
   panelPairing,
   panelPresence,
+  panelCalls,
   buildingModels,
   dashboards,
   solar,
