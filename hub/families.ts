@@ -7,6 +7,9 @@ import { users } from './administration/users'
 import { agent } from './agent'
 import { auth } from './auth'
 import { buildingModels } from './buildingModels'
+import { announcements } from './calls/announcements'
+import { connectedDevices } from './calls/connectedDevices'
+import { peopleCalls } from './calls/peopleCalls'
 import { calendar } from './calendar/calls'
 import { cameras } from './cameras/cameras'
 import { dashboards } from './dashboards'
@@ -82,6 +85,9 @@ export const families: Family[] = [
   scenes,
   media,
   people,
+  peopleCalls,
+  connectedDevices,
+  announcements,
   presence,
   agent,
   calendar,

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ChatMessage, Conversation, Person } from '@/organiser/people/types'
 import { answers, written } from './home/chats'
 import { drawPerson } from './home/drawings/things'
+import type { Home } from './home/home'
 import type { Hub, HubSocket } from './hub'
 import { bodyOf, HubError, type Call } from './http'
 
@@ -55,15 +56,7 @@ export function people(hub: Hub) {
     return { id, conversationId, senderId, sender, type: 'text', content, createdAt }
   }
 
-  function describe(userId: string) {
-    const account = home.users.find(({ id }) => id === userId)
-    return {
-      id: userId,
-      username: account?.username ?? userId,
-      fullName: account?.name ?? null,
-      avatarImageId: drawPerson(userId) && `picture-of-${userId}`,
-    }
-  }
+  const describe = (userId: string) => describePerson(home, userId)
 
   const personOf = (userId: string): Person => ({
     ...describe(userId),
@@ -128,6 +121,10 @@ export function people(hub: Hub) {
     })
   }
 
+  files.get('/uploads/:id', (call) => {
+    const userId = call.req.param('id').replace(/^picture-of-/, '')
+    return call.redirect(`/api/users/${encodeURIComponent(userId)}/image`)
+  })
   api.get('/people', (call) => {
     me(call)
     return call.json(home.users.map(({ id }) => personOf(id)))
@@ -256,6 +253,17 @@ export function people(hub: Hub) {
     presence.set(userId, { ...before, status, customMessage, lastActiveAt })
     hub.emit('people:status', { userId, status, customMessage, lastActiveAt })
   })
+}
+
+/** What others are told of a person. */
+export function describePerson(home: Home, userId: string) {
+  const account = home.users.find(({ id }) => id === userId)
+  return {
+    id: userId,
+    username: account?.username ?? userId,
+    fullName: account?.name ?? null,
+    avatarImageId: drawPerson(userId) && `picture-of-${userId}`,
+  }
 }
 
 /** Panels have no chats of their own. */

@@ -8,7 +8,7 @@ const OCCASION_MS = 10_000
 
 interface Entry {
   url: string
-  /** Its own, whatever holds for the others. */
+  /** Its own, in place of the one that holds for all. */
   volume?: number
   asked: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
