@@ -9,6 +9,7 @@ import { auth } from './auth'
 import { buildingModels } from './buildingModels'
 import { calendar } from './calendar/calls'
 import { cameras } from './cameras/cameras'
+import { cameraSettings } from './cameras/cameraSettings'
 import { dashboards } from './dashboards'
 import { deviceAutomations } from './deviceAutomations/calls'
 import { deviceClasses } from './deviceClasses'
@@ -83,6 +84,7 @@ export const families: Family[] = [
   agent,
   calendar,
   newCameras,
+  cameraSettings,
   notes,
   shopping,
   notifications,
