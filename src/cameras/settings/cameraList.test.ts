@@ -27,7 +27,10 @@ async function openList() {
 
 test('a camera that is reconnected comes back, as the list hears', async () => {
   const { list, camera, close } = await openList()
-  await vi.waitFor(() => expect(list.stats.get('garden-camera')?.recordingCount).toBeGreaterThan(1), 5000)
+  await vi.waitFor(
+    () => expect(list.stats.get('garden-camera')?.recordingCount).toBeGreaterThan(1),
+    5000,
+  )
   expect(camera('garage-camera').connected).toBe(false)
   expect(await list.reconnect(camera('garage-camera'))).toBe(true)
   expect(camera('garage-camera').connected).toBe(true)
