@@ -12,6 +12,7 @@ import { connectedDevices } from './calls/connectedDevices'
 import { peopleCalls } from './calls/peopleCalls'
 import { calendar } from './calendar/calls'
 import { cameras } from './cameras/cameras'
+import { cameraSettings } from './cameras/cameraSettings'
 import { dashboards } from './dashboards'
 import { deviceAutomations } from './deviceAutomations/calls'
 import { deviceClasses } from './deviceClasses'
@@ -92,6 +93,7 @@ export const families: Family[] = [
   agent,
   calendar,
   newCameras,
+  cameraSettings,
   notes,
   shopping,
   notifications,
