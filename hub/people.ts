@@ -24,6 +24,7 @@ interface Chat {
 /** People who write to each other. Whoever isn't there in person answers all the same. */
 export function people(hub: Hub) {
   const { api, files, home, emitTo } = hub
+  const describe = (userId: string) => describePerson(home, userId)
   const chats = written.map(chatOf)
   const attachments = new Map<string, File>()
   const presence = new Map<string, Partial<Person>>([
@@ -55,8 +56,6 @@ export function people(hub: Hub) {
     const sender = { fullName, username }
     return { id, conversationId, senderId, sender, type: 'text', content, createdAt }
   }
-
-  const describe = (userId: string) => describePerson(home, userId)
 
   const personOf = (userId: string): Person => ({
     ...describe(userId),

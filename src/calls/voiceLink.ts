@@ -56,7 +56,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
       throw new Error('The call is over')
     }
     peer = new RTCPeerConnection({ iceServers: callIceServers })
-    peer.onicecandidate = ({ candidate }) => candidate && options.onCandidate(candidate.toJSON())
+    peer.onicecandidate = ({ candidate }) => candidate && options.onCandidate(candidate)
     peer.ontrack = ({ streams: [sent], track }) => {
       const stream = (heard ??= new MediaStream())
       for (const one of sent?.getTracks() ?? [track]) stream.addTrack(one)
