@@ -40,7 +40,7 @@ test('a panel shows its pages, switches a light and follows what is arranged for
 }) => {
   await hang(page)
   await expect(page).toHaveURL(/\/panel\/hall-panel-1$/)
-  await page.getByRole('button', { name: 'Hall Light', exact: true }).click()
+  await page.getByRole('button', { name: /^Hall Light/ }).click()
   await expect.poll(() => hub.journal.of('POST /devices').length).toBeGreaterThan(0)
 
   await swipe(page, -200)
@@ -56,7 +56,7 @@ test('a panel shows its pages, switches a light and follows what is arranged for
   const panel = hub.home.panels.find(({ id }) => id === 'hall-panel')!
   const renamed = panel.pages!.map((item, index) => ({ ...item, id: index ? item.id : 'gone' }))
   hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: renamed })
-  await expect(page.getByRole('button', { name: 'Hall Light', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Hall Light/ })).toBeVisible()
 })
 
 test('the panel sleeps, is spoken to, and lets out only who knows its PIN', async ({
@@ -64,7 +64,7 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   hub,
 }) => {
   await hang(page)
-  await expect(page.getByRole('button', { name: 'Hall Light', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Hall Light/ })).toBeVisible()
   order(hub, 'announce', { text: 'Dinner is ready' })
   await expect(page.getByRole('alert')).toContainText('Dinner is ready')
   await page.getByRole('button', { name: 'Dismiss' }).click()
