@@ -25,6 +25,8 @@ export interface Inside {
   command: [deviceId: string, valueKey: string, wish: unknown]
   /** One person is to be told something, or everybody. */
   tell: [userId: string | undefined, title: string, message: string]
+  /** Somebody rings at the door with this camera. */
+  doorbell: [cameraId: string]
   /** A scene is to be run. */
   scene: [sceneId: string]
 }

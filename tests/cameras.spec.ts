@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { countConnections, openConnections } from './connections'
 import { expect, signIn, test as base } from './hub'
 
 /** Begins among the home's devices, with the cameras in view. */
@@ -17,26 +18,6 @@ async function showCameras(page: Page) {
   await page.goto('/devices')
   await page.getByPlaceholder('Search devices').fill('camera')
 }
-
-async function countConnections(page: Page) {
-  await page.addInitScript(() => {
-    const peers: RTCPeerConnection[] = []
-    const Peer = window.RTCPeerConnection
-    window.RTCPeerConnection = class extends Peer {
-      constructor(config?: RTCConfiguration) {
-        super(config)
-        peers.push(this)
-      }
-    }
-    Object.assign(window, { peers })
-  })
-}
-
-const openConnections = (page: Page) =>
-  page.evaluate(() => {
-    const { peers } = window as unknown as { peers: RTCPeerConnection[] }
-    return peers.filter(({ connectionState }) => connectionState !== 'closed').length
-  })
 
 const tile = (page: Page, name = 'Front Door Camera') =>
   page.getByRole('main').getByRole('button', { name, exact: true })

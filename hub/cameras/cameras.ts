@@ -1,4 +1,5 @@
 import type { Camera, CameraOrderEntry, PtzMove } from '@/cameras/types'
+import { doorphone } from '../calls/doorphone'
 import { recordings } from './recordings'
 import { cameraStreams } from './streams'
 import { drawSnapshot } from '../home/drawings/cameras'
@@ -51,6 +52,7 @@ export function cameras(hub: Hub) {
     }
     return call.json({})
   })
+  api.get('/cameras/:id', (call) => call.json(cameraOf(call)))
   api.post('/system/secret-pin/verify', async (call) =>
     call.json({ valid: textOf(await bodyOf(call), 'pin') === SECRET_PIN }),
   )
@@ -82,8 +84,9 @@ export function cameras(hub: Hub) {
   })
 
   const streams = cameraStreams(hub)
+  doorphone(hub, streams)
   api.get('/cameras/:id/go2rtc/endpoints', (call) => {
-    const whepUrl = new URL(call.req.url).origin + streams.openTo(cameraOf(call))
+    const whepUrl = streams.addressFor(call, cameraOf(call))
     return call.json({ registered: true, endpoints: { whepUrl, iceServers: [] } })
   })
   api.get('/cameras/:id/go2rtc/status', (call) => {
