@@ -1,4 +1,5 @@
 import type { Camera, CameraOrderEntry, PtzMove } from '@/cameras/types'
+import { presets } from './presets'
 import { recordings } from './recordings'
 import { cameraStreams } from './streams'
 import { drawSnapshot } from '../home/drawings/cameras'
@@ -80,6 +81,8 @@ export function cameras(hub: Hub) {
     reachedCamera(call)
     return call.json({})
   })
+
+  presets(hub, reachedCamera)
 
   const streams = cameraStreams(hub)
   api.get('/cameras/:id/go2rtc/endpoints', (call) => {
