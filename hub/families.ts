@@ -34,6 +34,7 @@ import { order } from './order'
 import { panelPairing } from './panels/pairing'
 import { panels } from './panels/panels'
 import { panelPresence } from './panels/presence'
+import { panelVoice } from './panels/voice'
 import { people } from './people'
 import { pictures } from './pictures'
 import { presence } from './presence'
@@ -94,6 +95,7 @@ export const families: Family[] = [
   panels,
   panelPairing,
   panelPresence,
+  panelVoice,
   buildingModels,
   dashboards,
   solar,
