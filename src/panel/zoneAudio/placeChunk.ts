@@ -7,7 +7,7 @@ const SAME_STREAM = 0.5 * SAMPLE_RATE
 /** So far apart, two rooms are heard as one. */
 const IN_STEP = 0.002 * SAMPLE_RATE
 /** So far apart, one is heard as the echo of the other. */
-const ECHO = 0.03 * SAMPLE_RATE
+const ECHO = 0.02 * SAMPLE_RATE
 /** Nobody hears music that runs faster or slower by so little. */
 const BEND = 1 / 200
 
