@@ -2,6 +2,7 @@ import type { Hono } from 'hono'
 import type { EventEmitter } from 'node:events'
 import type { Server, Socket } from 'socket.io'
 import type { User } from '@/core/user'
+import type { AudioZoneState } from '@/media/zones/types'
 import type { Faults, Journal } from './faults'
 import type { Home, SentValue } from './home/home'
 import type { HubEnv } from './http'
@@ -29,6 +30,8 @@ export interface Inside {
   doorbell: [cameraId: string]
   /** A scene is to be run. */
   scene: [sceneId: string]
+  /** An audio zone plays something else, or otherwise. */
+  zone: [state: AudioZoneState]
 }
 
 /** What every family of calls is given. */

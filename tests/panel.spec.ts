@@ -41,7 +41,9 @@ test('a panel shows its pages, switches a light and follows what is arranged for
   await hang(page)
   await expect(page).toHaveURL(/\/panel\/hall-panel-1$/)
   await page.getByRole('button', { name: /^Hall Light/ }).click()
-  await expect.poll(() => hub.journal.of('POST /devices').length).toBeGreaterThan(0)
+  const isLit = () =>
+    hub.home.devices.find(({ id }) => id === 'hall-light')!.values[0]!.currentValue
+  await expect.poll(isLit).toBe(true)
 
   await swipe(page, -200)
   await expect(page).toHaveURL(/hall-panel-2$/)

@@ -1,5 +1,6 @@
 import type { Camera, CameraOrderEntry, PtzMove } from '@/cameras/types'
 import { doorphone } from '../calls/doorphone'
+import { presets } from './presets'
 import { recordings } from './recordings'
 import { cameraStreams } from './streams'
 import { drawSnapshot } from '../home/drawings/cameras'
@@ -82,6 +83,8 @@ export function cameras(hub: Hub) {
     reachedCamera(call)
     return call.json({})
   })
+
+  presets(hub, reachedCamera)
 
   const streams = cameraStreams(hub)
   doorphone(hub, streams)

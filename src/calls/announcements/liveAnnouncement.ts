@@ -1,52 +1,48 @@
 import { readonly, ref } from 'vue'
-import { latestWins } from '@/core/async'
 import { useSocketStore } from '@/core/useSocketStore'
-import { floatTo16BitPcm, openPcmMicrophone, type PcmMicrophone } from '@/media/audio/microphone'
+import { captureBlocks, type BlockCapture } from '@/media/audio/captureBlocks'
 import { sendNow } from '../sendNow'
 
 export type AnnounceTargets = 'all' | 'panels' | 'apps'
 
 /** The one live announcement that this device can make at a time. */
 const live = ref(false)
-const attempt = latestWins()
-let microphone: PcmMicrophone | undefined
+let capture: BlockCapture | undefined
 
 export const isLive = readonly(live)
 
 /**
- * Lets the household hear this microphone until `stopLiveAnnouncement`, or until the hub is out of
- * reach: `onLost` then hears of it.
+ * Lets the household hear this microphone until `stopLiveAnnouncement`, or until the hub or the
+ * microphone is out of reach: `onLost` then hears of it.
  */
 export async function startLiveAnnouncement(
   targets: AnnounceTargets = 'all',
   onLost?: () => void,
 ): Promise<void> {
-  if (live.value) return
-  const isLatest = attempt()
-  const opened = await openPcmMicrophone((samples) => {
-    if (microphone !== opened) return
-    const chunk = floatTo16BitPcm(samples).buffer
-    if (useSocketStore().emit('announce:broadcast:chunk', chunk)) return
+  if (capture) return
+  function lose() {
     stopLiveAnnouncement()
     onLost?.()
-  })
+  }
+  const mine = captureBlocks((block) => {
+    if (live.value && !useSocketStore().emit('announce:broadcast:chunk', block)) lose()
+  }, lose)
+  capture = mine
   try {
     // Whoever left meanwhile doesn't want to be heard.
-    if (!isLatest()) return void (await opened.close())
+    if (!(await mine.opened)) return
     sendNow('announce:broadcast:start', { targets })
+    live.value = true
   } catch (error) {
-    await opened.close()
+    if (capture === mine) stopLiveAnnouncement()
     throw error
   }
-  microphone = opened
-  live.value = true
 }
 
 export function stopLiveAnnouncement(): void {
-  attempt.drop()
+  void capture?.close()
+  capture = undefined
   if (!live.value) return
   live.value = false
-  void microphone?.close()
-  microphone = undefined
   useSocketStore().emit('announce:broadcast:stop')
 }
