@@ -47,6 +47,8 @@ export function installGuard(router: Router): void {
   const answered = (path: string) => hasScreen(router, path)
 
   router.beforeEach(async (to) => {
+    // Its screens speak for the device from their first request on, whoever else is signed in.
+    if (isDeviceScreen(to)) await restoredPanel().catch(() => null)
     if (isPanelDevice()) {
       if (isDeviceScreen(to) || to.meta.panelPairing) return true
       const place = await placeOfPanelDevice()
@@ -55,7 +57,7 @@ export function installGuard(router: Router): void {
     return (
       pairedDeviceStep(to) ??
       (await relayStep(to)) ??
-      (await signInStep(to)) ??
+      signInStep(to) ??
       entranceStep(to) ??
       lastViewedStep(to, answered) ??
       (await dashboardStep(to)) ??
@@ -78,7 +80,9 @@ export function installGuard(router: Router): void {
   })
 }
 
-const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.playMode)
+/** A screen of a wall panel or of a Play device. */
+export const isDeviceScreen = ({ meta }: Pick<Target, 'meta'>): boolean =>
+  Boolean(meta.panelMode || meta.playMode)
 
 /** Where a phone or tablet that serves as a wall panel belongs. */
 async function placeOfPanelDevice(): Promise<string | null> {
@@ -118,14 +122,14 @@ async function relayStep({ params }: Target): Promise<Verdict> {
   }
 }
 
-async function signInStep(to: Target): Promise<Verdict> {
+function signInStep(to: Target): Verdict {
   if (to.meta.requiresAuth === false || isSignedIn()) return null
-  if (isDeviceScreen(to)) {
-    const panel = await restoredPanel().catch(() => null)
-    if (panel?.isPaired) return null
-  }
-  return isNativeApp() || isDesktopShell() ? '/connect' : '/login'
+  if (isDeviceScreen(to) && useTouchPanelStore().isPaired) return null
+  return entrance()
 }
+
+/** Where people come in: a shell asks for the hub first, a page is served by its own. */
+export const entrance = () => (isNativeApp() || isDesktopShell() ? '/connect' : '/login')
 
 /** Signing in leads on, and so does the bare address. */
 function entranceStep({ path }: Target): Verdict {

@@ -1,6 +1,6 @@
 import { useNow } from '@vueuse/core'
 import { computed } from 'vue'
-import { useAudioZonesStore } from '../../zones/useAudioZonesStore'
+import { useAudioZonesStore } from './useAudioZonesStore'
 
 /** Where a zone is in its song, in seconds: the hub tells it now and then, between it is counted on. */
 export function useZonePosition(zoneId: () => string) {
