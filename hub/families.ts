@@ -7,8 +7,12 @@ import { users } from './administration/users'
 import { agent } from './agent'
 import { auth } from './auth'
 import { buildingModels } from './buildingModels'
+import { announcements } from './calls/announcements'
+import { connectedDevices } from './calls/connectedDevices'
+import { peopleCalls } from './calls/peopleCalls'
 import { calendar } from './calendar/calls'
 import { cameras } from './cameras/cameras'
+import { cameraSettings } from './cameras/cameraSettings'
 import { dashboards } from './dashboards'
 import { deviceAutomations } from './deviceAutomations/calls'
 import { deviceClasses } from './deviceClasses'
@@ -31,6 +35,7 @@ import { newCameras } from './cameras/newCameras'
 import { notes } from './notes'
 import { notifications } from './notifications'
 import { order } from './order'
+import { panelCalls } from './panels/calls'
 import { panelPairing } from './panels/pairing'
 import { panels } from './panels/panels'
 import { panelPresence } from './panels/presence'
@@ -81,10 +86,14 @@ export const families: Family[] = [
   scenes,
   media,
   people,
+  peopleCalls,
+  connectedDevices,
+  announcements,
   presence,
   agent,
   calendar,
   newCameras,
+  cameraSettings,
   notes,
   shopping,
   notifications,
@@ -94,6 +103,7 @@ export const families: Family[] = [
   panels,
   panelPairing,
   panelPresence,
+  panelCalls,
   buildingModels,
   dashboards,
   solar,

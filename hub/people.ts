@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ChatMessage, Conversation, Person } from '@/organiser/people/types'
 import { answers, written } from './home/chats'
 import { drawPerson } from './home/drawings/things'
+import type { Home } from './home/home'
 import type { Hub, HubSocket } from './hub'
 import { bodyOf, HubError, type Call } from './http'
 
@@ -23,6 +24,7 @@ interface Chat {
 /** People who write to each other. Whoever isn't there in person answers all the same. */
 export function people(hub: Hub) {
   const { api, files, home, emitTo } = hub
+  const describe = (userId: string) => describePerson(home, userId)
   const chats = written.map(chatOf)
   const attachments = new Map<string, File>()
   const presence = new Map<string, Partial<Person>>([
@@ -53,16 +55,6 @@ export function people(hub: Hub) {
     const { fullName, username } = describe(senderId)
     const sender = { fullName, username }
     return { id, conversationId, senderId, sender, type: 'text', content, createdAt }
-  }
-
-  function describe(userId: string) {
-    const account = home.users.find(({ id }) => id === userId)
-    return {
-      id: userId,
-      username: account?.username ?? userId,
-      fullName: account?.name ?? null,
-      avatarImageId: drawPerson(userId) && `picture-of-${userId}`,
-    }
   }
 
   const personOf = (userId: string): Person => ({
@@ -128,6 +120,10 @@ export function people(hub: Hub) {
     })
   }
 
+  files.get('/uploads/:id', (call) => {
+    const userId = call.req.param('id').replace(/^picture-of-/, '')
+    return call.redirect(`/api/users/${encodeURIComponent(userId)}/image`)
+  })
   api.get('/people', (call) => {
     me(call)
     return call.json(home.users.map(({ id }) => personOf(id)))
@@ -256,6 +252,17 @@ export function people(hub: Hub) {
     presence.set(userId, { ...before, status, customMessage, lastActiveAt })
     hub.emit('people:status', { userId, status, customMessage, lastActiveAt })
   })
+}
+
+/** What others are told of a person. */
+export function describePerson(home: Home, userId: string) {
+  const account = home.users.find(({ id }) => id === userId)
+  return {
+    id: userId,
+    username: account?.username ?? userId,
+    fullName: account?.name ?? null,
+    avatarImageId: drawPerson(userId) && `picture-of-${userId}`,
+  }
 }
 
 /** Panels have no chats of their own. */

@@ -51,6 +51,7 @@ export function cameras(hub: Hub) {
     }
     return call.json({})
   })
+  api.get('/cameras/:id', (call) => call.json(cameraOf(call)))
   api.post('/system/secret-pin/verify', async (call) =>
     call.json({ valid: textOf(await bodyOf(call), 'pin') === SECRET_PIN }),
   )

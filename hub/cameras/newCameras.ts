@@ -1,45 +1,131 @@
 import { randomUUID } from 'node:crypto'
+import type { CameraForm } from '@/cameras/settings/editor/cameraForm'
+import type { DiscoveredCamera, ListedCamera } from '@/cameras/settings/types'
 import { camera as cameraDevice } from '../home/classes'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
+import { allow, bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from '../http'
 
-/** Cameras that people add. The hub reaches those at a private address that ask for a password. */
+/** What answers on the home's network, beside the cameras that the hub has. */
+const others: DiscoveredCamera[] = [
+  {
+    name: 'Terrace',
+    hostname: '192.168.1.77',
+    port: 80,
+    manufacturer: 'Optica',
+    model: 'Dome 4',
+    serialNumber: 'OD4-20817',
+  },
+  {
+    hostname: '192.168.1.78',
+    port: 8080,
+    manufacturer: 'Optica',
+    model: 'Bullet 2',
+    serialNumber: 'OB2-11402',
+  },
+]
+/** This one was never given a password but the one on its label. */
+const labelled = others[1]!
+
+/**
+ * Cameras that people add and change. The hub reaches those at a private address that ask for a
+ * password; of a camera that it has, it knows the password.
+ */
 export function newCameras({ api, home, emit }: Hub) {
-  async function reached(call: Call) {
+  async function reached(call: Call, known?: ListedCamera) {
     allow(call, 'installer')
-    const { id } = find(home.integrations, call.req.param('id')!, 'Integration')
     const body = await bodyOf(call)
     const hostname = textOf(body, 'hostname')
-    numberIn(body, 'port', 1, 65535)
+    const port = numberIn(body, 'port', 1, 65535)
     if (!/^(192\.168\.|10\.)|\.local$/.test(hostname)) {
       throw new HubError(504, `No camera answers at ${hostname}`)
     }
-    if (!body.password) throw new HubError(400, 'The camera refuses this name and password')
-    return { integrationId: id, body }
+    const isKnown =
+      known ?? home.cameras.some((item) => item.hostname === hostname && item.port === port)
+    const isRight =
+      hostname === labelled.hostname ? body.password === labelled.serialNumber : body.password
+    if (!isRight && !(isKnown && !body.password)) {
+      throw new HubError(400, 'The camera refuses this name and password')
+    }
+    return body as unknown as CameraForm
   }
 
+  const integrationOf = (call: Call) =>
+    find(home.integrations, call.req.param('id')!, 'Integration').id
+
+  /** As the hub tells it: without the password. */
+  const described = (form: CameraForm): Partial<ListedCamera> => ({
+    cameraName: textOf({ ...form }, 'name'),
+    hostname: form.hostname,
+    port: form.port!,
+    useHttps: form.use_https,
+    username: form.username,
+    merge_window_seconds: form.motion_event_merge_window_seconds,
+    motionDetectionEnabled: form.motionDetectionEnabled,
+    motionRecordingEnabled: form.motionRecordingEnabled,
+    secret: flagOf({ ...form }, 'secret'),
+  })
+
+  api.post('/integrations/:id/cameras/discover', (call) => {
+    integrationOf(call)
+    const cameras = [...others, ...home.cameras.map(({ hostname, port }) => ({ hostname, port }))]
+    return call.json({ cameras })
+  })
+
   api.post('/integrations/:id/cameras/test', async (call) => {
+    integrationOf(call)
     await reached(call)
     return call.json({ success: true })
   })
 
+  api.get('/integrations/:id/cameras', (call) => {
+    const id = integrationOf(call)
+    return call.json(home.cameras.filter(({ integrationId }) => integrationId === id))
+  })
+
   api.post('/integrations/:id/cameras', async (call) => {
-    const { integrationId, body } = await reached(call)
-    const cameraName = textOf(body, 'name')
-    const device = { ...cameraDevice(randomUUID(), cameraName), integrationId }
+    const integrationId = integrationOf(call)
+    const about = described(await reached(call))
+    const device = { ...cameraDevice(randomUUID(), about.cameraName!), integrationId }
     home.devices.push(device)
     emit('device:created', device)
     const camera = {
+      ...about,
       cameraId: device.id,
-      cameraName,
+      cameraName: about.cameraName!,
       integrationId,
       deviceId: device.id,
       displayOrder: home.cameras.length,
-      secret: body.secret === true,
       connected: true,
     }
     home.cameras.push(camera)
     emit('camera:created', camera)
     return call.json({ data: camera }, 201)
+  })
+
+  const cameraOf = (call: Call): ListedCamera => {
+    allow(call, 'installer')
+    const camera = home.cameras.find(({ cameraId }) => cameraId === call.req.param('id'))
+    if (!camera) throw new HubError(404, 'Camera not found')
+    return camera
+  }
+
+  api.put('/cameras/:id', async (call) => {
+    const camera = cameraOf(call)
+    const changes = described(await reached(call, camera))
+    Object.assign(camera, changes)
+    emit('camera:updated', { cameraId: camera.cameraId, ...changes })
+    return call.json({})
+  })
+
+  api.delete('/cameras/:id', (call) => {
+    const camera = cameraOf(call)
+    home.cameras.splice(home.cameras.indexOf(camera), 1)
+    emit('camera:deleted', { cameraId: camera.cameraId })
+    const device = home.devices.find(({ id }) => id === camera.deviceId)
+    if (device) {
+      home.devices.splice(home.devices.indexOf(device), 1)
+      emit('device:deleted', { id: device.id })
+    }
+    return call.json({})
   })
 }

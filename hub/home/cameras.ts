@@ -1,21 +1,29 @@
-import type { Camera } from '@/cameras/types'
+import type { ListedCamera } from '@/cameras/settings/types'
 
 const BLUR_MS = 15 * 60_000
 
 /** Front door and nursery send sound; the garage is out of reach until someone reconnects it. */
-export const cameras = (): Camera[] =>
+export const cameras = (): ListedCamera[] =>
   [
-    camera('front-door-camera', 'Front Door', { hasPtz: true, hasAudio: true }),
+    camera('front-door-camera', 'Front Door', {
+      hasPtz: true,
+      hasAudio: true,
+      sip_enabled: true,
+      sip_username: 'doorbell',
+      sip_door_open_method: 'dtmf',
+      sip_door_open_value: '#',
+      sip_contact_address: 'sip:doorbell@192.168.1.71:5060',
+    }),
     camera('garden-camera', 'Garden', {
       privacyBlurActive: true,
       privacyBlurUntil: new Date(Date.now() + BLUR_MS).toISOString(),
     }),
     camera('garage-camera', 'Garage', { connected: false }),
     camera('nursery-camera', 'Nursery', { secret: true, hasAudio: true }),
-  ].map((item, displayOrder) => ({ ...item, displayOrder }))
+  ].map((item, index) => ({ ...item, displayOrder: index, hostname: `192.168.1.${71 + index}` }))
 
 /** Camera and device bear the same id. */
-const camera = (id: string, cameraName: string, about: Partial<Camera>): Camera => ({
+const camera = (id: string, cameraName: string, about: Partial<ListedCamera>): ListedCamera => ({
   cameraId: id,
   cameraName,
   integrationId: 'cameras',
@@ -27,5 +35,11 @@ const camera = (id: string, cameraName: string, about: Partial<Camera>): Camera 
   hasAudio: false,
   privacyBlurActive: false,
   privacyBlurUntil: null,
+  port: 80,
+  useHttps: false,
+  username: 'admin',
+  merge_window_seconds: 60,
+  motionDetectionEnabled: true,
+  motionRecordingEnabled: true,
   ...about,
 })

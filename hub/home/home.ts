@@ -1,7 +1,7 @@
 import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devices/model/types'
 import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
-import type { Camera } from '@/cameras/types'
+import type { ListedCamera } from '@/cameras/settings/types'
 import type { SecurityZone } from '@/services/security/types'
 import type { TouchPanel } from '@/panel/types'
 import { pastActions } from '../administration/audit'
@@ -80,7 +80,7 @@ export interface Home {
   /** By scene, newest first. */
   sceneRuns: Map<string, SceneExecution[]>
   integrations: SentIntegration[]
-  cameras: Camera[]
+  cameras: ListedCamera[]
   automations: SentAutomation[]
   securityZones: SecurityZone[]
   dashboards: Board[]

@@ -4,4 +4,6 @@ export const publicServices = {
   mapTiles: import.meta.env.VITE_MAP_TILES ?? 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
   elevation: import.meta.env.VITE_ELEVATION ?? 'https://api.open-elevation.com',
   groceryShop: import.meta.env.VITE_GROCERY_SHOP ?? 'https://mercatoronline.si',
+  /** Where wall panels get a new app from, when their hub names no place. */
+  panelApp: import.meta.env.VITE_PANEL_APP ?? '',
 }

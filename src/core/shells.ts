@@ -5,7 +5,54 @@
 
 export interface NativeBridge {
   isNativePlatform?: () => boolean
-  Plugins?: { Preferences?: NativePreferences; ZeroConf?: ServiceBrowser }
+  Plugins?: Partial<NativePlugins>
+}
+
+/** What a phone or tablet can do beyond a browser. Older shells lack some of it. */
+interface NativePlugins {
+  Preferences: NativePreferences
+  ZeroConf: ServiceBrowser
+  ScreenBrightness: { setBrightness: (options: { brightness: number }) => Promise<unknown> }
+  TextToSpeech: {
+    speak: (options: {
+      text: string
+      lang: string
+      rate: number
+      pitch: number
+      volume: number
+    }) => Promise<unknown>
+    stop: () => Promise<unknown>
+  }
+  Filesystem: {
+    downloadFile: (options: CacheFile & { url: string }) => Promise<unknown>
+    getUri: (options: CacheFile) => Promise<{ uri: string }>
+  }
+  FileOpener: {
+    open: (options: {
+      filePath: string
+      contentType: string
+      openWithDefault: boolean
+    }) => Promise<unknown>
+  }
+  Sensors: SensorFacility
+}
+
+interface CacheFile {
+  path: string
+  directory: 'CACHE'
+}
+
+export type SensorKind = 'AMBIENT_LIGHT' | 'PROXIMITY' | 'TEMPERATURE' | 'RELATIVE_HUMIDITY'
+
+export interface SensorFacility {
+  getAvailableSensors: () => Promise<{ sensors: string[] }>
+  init: (options: { type: SensorKind; delay: 'NORMAL' }) => Promise<unknown>
+  addListener: (
+    type: SensorKind,
+    hear: (reading: { values: number[] }) => void,
+  ) => Promise<{ remove: () => Promise<unknown> }>
+  start: (options: { type: SensorKind }) => Promise<unknown>
+  stop: (options: { type: SensorKind }) => Promise<unknown>
 }
 
 /** The shell's own small store: it outlives what a phone clears of a page's storage. */
@@ -78,6 +125,10 @@ export function isNativeApp(): boolean {
     return false
   }
 }
+
+/** Null outside the phone shell, and in one that lacks it. */
+export const nativePlugin = <K extends keyof NativePlugins>(name: K): NativePlugins[K] | null =>
+  (isNativeApp() && window.Capacitor?.Plugins?.[name]) || null
 
 export const nativePreferences = (): NativePreferences | null =>
   window.Capacitor?.Plugins?.Preferences ?? null

@@ -1,11 +1,12 @@
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { readPages, readWidgets } from './readPages'
-import type { PanelHardware, PanelPage, PanelWidget, TouchPanel } from './types'
+import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
 
 interface NewPanel {
   name: string
@@ -30,6 +31,12 @@ export const usePanelsStore = defineStore('panels', () => {
   }
   onSessionEnd(() => {
     panels.value = []
+  })
+
+  onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) => {
+    panels.value = panels.value.map((panel) =>
+      panel.id === change.panelId ? { ...panel, status: change.status } : panel,
+    )
   })
 
   const drop = (id: string) => {

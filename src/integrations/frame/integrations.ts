@@ -25,6 +25,7 @@ export interface IntegrationRecord {
 export interface IntegrationTab {
   key: string
   label: MessageKey
+  icon?: string
   component: Component
 }
 

@@ -1,7 +1,9 @@
+import { watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { isRecord, withDefaults } from '@/core/hubList'
 import { sharedRead } from '@/core/sharedRead'
 import { apiJson } from '@/core/transport'
+import type { IntegrationRecord } from '../frame/integrations'
 
 export interface MatterBridgeStatus {
   running: boolean
@@ -28,3 +30,10 @@ export const useBridgeStatus = sharedRead(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-bridge/status`)
   return withDefaults((isRecord(answer) ? answer : {}) as unknown as MatterBridgeStatus, unknown)
 })
+
+/** The same for a page's header, which changes with the record. */
+export function useStatusOf(integration: () => IntegrationRecord) {
+  const status = useBridgeStatus(() => integration().id)
+  watch(integration, () => status.reload())
+  return status
+}

@@ -8,6 +8,8 @@ const OCCASION_MS = 10_000
 
 interface Entry {
   url: string
+  /** Its own, in place of the one that holds for all. */
+  volume?: number
   asked: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
   stop: AbortController
@@ -30,11 +32,15 @@ export function setAudioVolume(next: number): void {
  * Resolves when the sound has been played to its end. An urgent one silences what plays and drops
  * what waits.
  */
-export function enqueueAudio(url: string, priority: 'normal' | 'urgent' = 'normal'): Promise<void> {
+export function enqueueAudio(
+  url: string,
+  priority: 'normal' | 'urgent' = 'normal',
+  ownVolume?: number,
+): Promise<void> {
   if (priority === 'urgent') interruptAll()
   return new Promise((resolve, reject) => {
     const settle = { resolve, reject }
-    waiting.push({ url, asked: Date.now(), settle, stop: new AbortController() })
+    waiting.push({ url, volume: ownVolume, asked: Date.now(), settle, stop: new AbortController() })
     playNext()
   })
 }
@@ -63,7 +69,7 @@ function playNext() {
     })
 }
 
-async function playToEnd({ url, asked, stop: { signal } }: Entry): Promise<void> {
+async function playToEnd({ url, volume: own, asked, stop: { signal } }: Entry): Promise<void> {
   const context = audioContext()
   if (context.state !== 'running') {
     await context.resume()
@@ -78,7 +84,7 @@ async function playToEnd({ url, asked, stop: { signal } }: Entry): Promise<void>
   signal.throwIfAborted()
 
   const gain = context.createGain()
-  gain.gain.value = volume
+  gain.gain.value = own ?? volume
   gain.connect(context.destination)
   const source = context.createBufferSource()
   source.buffer = buffer

@@ -23,7 +23,9 @@ export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) =>
 })
 
 /** Pages that come over plain HTTP have no microphone at all. */
-export async function openMicrophone(constraints = speechConstraints()): Promise<MediaStream> {
+export async function openMicrophone(
+  constraints: MediaStreamConstraints = speechConstraints(),
+): Promise<MediaStream> {
   const devices = navigator.mediaDevices as MediaDevices | undefined
   if (!devices) throw new Error('Microphone access needs a secure connection to the hub')
   return devices.getUserMedia(constraints)
@@ -34,6 +36,14 @@ export const closeMicrophone = (stream: MediaStream | undefined) =>
 
 export const isMicrophoneRefused = (error: unknown): boolean =>
   ['NotAllowedError', 'PermissionDeniedError'].includes((error as Error).name)
+
+/** For people: why the microphone, or what else was asked for, could not be opened. */
+export function whyNoMicrophone(error: unknown, wanted = 'microphone'): string {
+  if (isMicrophoneRefused(error)) {
+    return 'Microphone permission denied. Please allow microphone access in app settings.'
+  }
+  return error instanceof DOMException ? `Could not access ${wanted}.` : (error as Error).message
+}
 
 export async function openPcmMicrophone(
   hear: (samples: Float32Array) => void,

@@ -2,14 +2,16 @@ import { apiPath } from '@/core/apiPath'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { apiSend } from '@/core/transport'
 import type { Integration } from '@/devices/model/types'
+import type { DiscoveredCamera, ListedCamera } from '../types'
 
-/** A new camera, as the hub takes it. */
+/** A camera, as the hub takes it. */
 export interface CameraForm {
   name: string
   hostname: string
   port: number | null
   use_https: boolean
   username: string
+  /** Of a known camera: empty leaves it as it is. */
   password: string
   motion_event_merge_window_seconds: number
   motionDetectionEnabled: boolean
@@ -17,13 +19,25 @@ export interface CameraForm {
   secret: boolean
 }
 
+/** For how long movements count as one recording. */
+export const mergeWindows = [
+  { value: 10, label: '10 seconds' },
+  { value: 30, label: '30 seconds' },
+  { value: 60, label: '1 minute' },
+  { value: 120, label: '2 minutes' },
+  { value: 300, label: '5 minutes' },
+]
+
 /** An integration's default that is empty or 0 counts as none. */
-export function cameraFormOf({ config }: Pick<Integration, 'config'>): CameraForm {
+export function newCamera(
+  { config }: Pick<Integration, 'config'>,
+  found?: DiscoveredCamera,
+): CameraForm {
   const given = (name: string) => config?.[`default_${name}`]
   return {
-    name: '',
-    hostname: '',
-    port: 80,
+    name: found ? found.name || found.cameraName || found.hostname || 'Unknown Camera' : '',
+    hostname: found?.hostname ?? '',
+    port: found?.port ?? 80,
     use_https: false,
     username: String(given('username') || 'admin'),
     password: String(given('password') || getRuntimeConfig().cameraPassword || ''),
@@ -33,6 +47,19 @@ export function cameraFormOf({ config }: Pick<Integration, 'config'>): CameraFor
     secret: false,
   }
 }
+
+export const knownCamera = (camera: ListedCamera): CameraForm => ({
+  name: camera.cameraName,
+  hostname: camera.hostname ?? '',
+  port: camera.port ?? null,
+  use_https: camera.useHttps ?? false,
+  username: camera.username ?? '',
+  password: '',
+  motion_event_merge_window_seconds: camera.merge_window_seconds ?? 60,
+  motionDetectionEnabled: camera.motionDetectionEnabled ?? false,
+  motionRecordingEnabled: camera.motionRecordingEnabled ?? false,
+  secret: camera.secret ?? false,
+})
 
 export const isComplete = ({ name, hostname, port }: CameraForm) =>
   Boolean(name && hostname && port)
@@ -51,4 +78,13 @@ export async function addCamera(integrationId: string, form: CameraForm): Promis
     form,
   )
   return answer?.data ?? answer
+}
+
+export const changeCamera = (cameraId: string, form: CameraForm) =>
+  apiSend('PUT', apiPath`/cameras/${cameraId}`, form)
+
+/** Hubs spell some of a camera's fields either way: `sip_enabled` or `sipEnabled`. */
+export function fieldOfCamera(camera: ListedCamera, name: string & keyof ListedCamera): unknown {
+  const other = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
+  return camera[name] ?? (camera as unknown as Record<string, unknown>)[other]
 }

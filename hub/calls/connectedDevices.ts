@@ -1,0 +1,82 @@
+import type { UserDevice } from '@/calls/contacts/userDevices'
+import type { Hub, HubSocket } from '../hub'
+import { allow, bodyOf, find, HubError, textOf } from '../http'
+
+const NAME_LENGTH = 80
+
+/** The apps that people have open, and those that they had. */
+export function connectedDevices(hub: Hub) {
+  const { api, home, emit } = hub
+  const ownedBy = (userId: string) => ({
+    userId,
+    user: { name: home.users.find(({ id }) => id === userId)?.name },
+  })
+  const devices: UserDevice[] = [
+    {
+      id: 'phone-of-ana-maria',
+      deviceType: 'mobile',
+      platform: 'Android',
+      ...ownedBy('ana-maria'),
+      isOnline: true,
+      hasCamera: true,
+      hasMicrophone: true,
+    },
+    {
+      id: 'tablet-of-jonas',
+      name: 'Jonas’ tablet',
+      deviceType: 'tablet',
+      platform: 'iOS',
+      ...ownedBy('jonas'),
+      isOnline: false,
+    },
+  ]
+
+  api.get('/connected-devices', (call) => call.json(devices))
+  api.patch('/connected-devices/:id', async (call) => {
+    const device = find(devices, call.req.param('id'), 'Device')
+    if (device.userId !== call.get('user')?.id) allow(call, 'resident')
+    const name = textOf(await bodyOf(call), 'name').trim()
+    if (name.length > NAME_LENGTH) throw new HubError(400, 'This name is too long')
+    device.name = name
+    emit('userDevice:renamed', { id: device.id, name })
+    return call.json(device)
+  })
+
+  const deviceOf = ({ id, data }: HubSocket) => data.deviceId || id
+
+  hub.onConnect((socket) => {
+    const { user } = socket.data
+    if (!user) return
+    const id = deviceOf(socket)
+    const known = devices.find((device) => device.id === id)
+    const agent = socket.handshake.headers['user-agent'] ?? ''
+    const device = Object.assign(known ?? { id }, {
+      ...kindOf(agent),
+      ...ownedBy(user.id),
+      isOnline: true,
+    }) as UserDevice
+    if (!known) devices.push(device)
+    emit('userDevice:online', device)
+    socket.on('disconnect', () => {
+      const others = [...hub.io.sockets.sockets.values()] as HubSocket[]
+      if (others.some((other) => other.data.user && deviceOf(other) === id)) return
+      device.isOnline = false
+      emit('userDevice:offline', { id })
+    })
+  })
+  hub.onSocket<Partial<UserDevice> | null>('userDevice:capabilities', (payload, socket) => {
+    const device = devices.find(({ id }) => id === deviceOf(socket))
+    if (!device || !socket.data.user) return
+    device.hasCamera = payload?.hasCamera === true
+    device.hasMicrophone = payload?.hasMicrophone === true
+    const { id, hasCamera, hasMicrophone } = device
+    emit('userDevice:capabilities', { id, hasCamera, hasMicrophone })
+  })
+}
+
+function kindOf(agent: string): Pick<UserDevice, 'deviceType' | 'platform'> {
+  const platform = /Android|iPhone|iPad|Windows|Mac|Linux/.exec(agent)?.[0] ?? null
+  const isTablet = platform === 'iPad' || (platform === 'Android' && !/Mobile/.test(agent))
+  const isMobile = platform === 'iPhone' || platform === 'Android'
+  return { platform, deviceType: isTablet ? 'tablet' : isMobile ? 'mobile' : 'desktop' }
+}

@@ -1,0 +1,219 @@
+import { randomUUID } from 'node:crypto'
+import type { CallSignal, CallType, PeopleCall } from '@/calls/household/types'
+import type { Description } from '@/calls/voiceLink'
+import type { Hub, HubSocket } from '../hub'
+import { describePerson } from '../people'
+import { pickUp } from './absentPerson'
+import { appRoom } from './rooms'
+
+const PICKS_UP_AFTER_MS = 2500
+const RINGS_FOR_MS = 45_000
+/** How long a lost connection may stay away before its calls are over. */
+const BACK_WITHIN_MS = 15_000
+/** Who doesn't want to be disturbed, and isn't there to say so. */
+const declining = ['milena']
+
+/** What the caller's side has to say to whoever is called. */
+interface Callee {
+  signal: (signal: CallSignal) => void
+  end: () => void
+}
+
+interface Call {
+  record: PeopleCall
+  /** The room of the calling app. */
+  caller: string
+  /** The room of the app that answered. */
+  answeredIn?: string
+  isAnswered: boolean
+  callee: Callee
+}
+
+const nobody: Callee = { signal() {}, end() {} }
+
+type Ending = 'ended' | 'rejected' | 'missed'
+
+/** Brings people together who call each other, or a wall panel. */
+export function peopleCalls(hub: Hub) {
+  const { home, io, emitTo } = hub
+  const calls = new Map<string, Call>()
+
+  function place(
+    socket: HubSocket,
+    called: Pick<PeopleCall, 'calleeId' | 'callee' | 'type'>,
+    ring: (call: Call) => Callee,
+  ) {
+    const callerId = socket.data.user!.id
+    const record = { id: randomUUID(), callerId, caller: describePerson(home, callerId), ...called }
+    const call: Call = { record, caller: appRoom(socket), isAnswered: false, callee: nobody }
+    calls.set(record.id, call)
+    socket.emit('people:call:initiated', record)
+    call.callee = ring(call)
+    hub.after(RINGS_FOR_MS, () => {
+      if (!call.isAnswered) end(call, 'missed')
+    })
+  }
+
+  const isOn = (call: Call) => calls.has(call.record.id)
+  const toCaller = ({ caller, record }: Call, signal: CallSignal) =>
+    emitTo(caller, 'people:call:signal', { callId: record.id, signal })
+
+  function answered(call: Call, answer?: Description) {
+    call.isAnswered = true
+    emitTo(call.caller, 'people:call:answered', call.record)
+    if (answer) toCaller(call, { type: 'answer', data: answer })
+  }
+
+  /** Both sides hear of it: whoever hung up takes no notice. */
+  function end(call: Call, ending: Ending = 'ended', callee = call.callee) {
+    if (!calls.delete(call.record.id)) return
+    emitTo(call.caller, `people:call:${ending}`, { callId: call.record.id })
+    callee.end()
+  }
+
+  /** Every app of the called person rings, until one of them answers. */
+  function ringPerson(call: Call, offer: Description): Callee {
+    const { id: callId, calleeId } = call.record
+    const apps = () =>
+      call.answeredIn ? io.to(call.answeredIn) : io.to(`user:${calleeId}`).except(call.caller)
+    apps().emit('people:call:incoming', { ...call.record, offer })
+    return {
+      signal: (signal) => apps().emit('people:call:signal', { callId, signal }),
+      end: () => apps().emit(`people:call:${call.isAnswered ? 'ended' : 'missed'}`, { callId }),
+    }
+  }
+
+  function ringAbsent(call: Call, offer: Description): Callee {
+    let hangUp: (() => void) | undefined
+    hub.after(PICKS_UP_AFTER_MS, async () => {
+      if (!isOn(call)) return
+      if (declining.includes(call.record.calleeId)) return end(call, 'rejected')
+      try {
+        const { answer, close } = await pickUp(hub, offer, () => end(call))
+        hangUp = close
+        if (isOn(call)) answered(call, answer)
+        else close()
+      } catch (error) {
+        console.error('[Hub] A call could not be answered:', error)
+        end(call, 'missed')
+      }
+    })
+    return { signal() {}, end: () => hangUp?.() }
+  }
+
+  function ringPanel(call: Call, offer: Description): Callee {
+    const { id: bridgeCallId, calleeId, caller } = call.record
+    const panel = `panel:${calleeId}`
+    const command = (command: string, payload: object) =>
+      emitTo(panel, 'touch:command', { command, payload: { ...payload, bridgeCallId } })
+    if (io.sockets.adapter.rooms.has(panel)) {
+      command('call:incoming', { fromPanelName: caller?.fullName, offer })
+    } else hub.after(PICKS_UP_AFTER_MS, () => end(call, 'rejected'))
+    return {
+      signal({ type, data }) {
+        if (type === 'ice-candidate')
+          emitTo(panel, 'touch:call:ice', { candidate: data, bridgeCallId })
+      },
+      end: () => command('call:end', {}),
+    }
+  }
+
+  const isOffer = (offer: unknown): offer is Description =>
+    typeof (offer as Description | undefined)?.sdp === 'string'
+  const refuse = (socket: HubSocket, message: string) => socket.emit('people:error', { message })
+
+  hub.onSocket<{ calleeId?: string; type?: CallType; offer?: unknown } | null>(
+    'people:call:initiate',
+    (payload, socket) => {
+      const callee = home.users.find(({ id }) => id === payload?.calleeId)
+      const offer = payload?.offer
+      if (!socket.data.user) return
+      if (!callee || !isOffer(offer)) return refuse(socket, 'This person cannot be called')
+      const isSelf = callee.id === socket.data.user.id
+      const apps = io.sockets.adapter.rooms.get(`user:${callee.id}`)?.size ?? 0
+      if (isSelf && apps < 2) return refuse(socket, 'You are signed in on no other device')
+      const type = payload?.type === 'video' ? 'video' : 'audio'
+      place(
+        socket,
+        { calleeId: callee.id, callee: describePerson(home, callee.id), type },
+        (call) => (apps > 0 ? ringPerson(call, offer) : ringAbsent(call, offer)),
+      )
+    },
+  )
+  hub.onSocket<{ panelId?: string; offer?: unknown } | null>(
+    'people:call:panel',
+    (payload, socket) => {
+      const panel = home.panels.find(({ id }) => id === payload?.panelId)
+      const offer = payload?.offer
+      if (!socket.data.user) return
+      if (!panel || !isOffer(offer)) return refuse(socket, 'This panel cannot be called')
+      place(socket, { calleeId: panel.id, type: 'audio' }, (call) => ringPanel(call, offer))
+    },
+  )
+
+  /** Hears an app that takes part in a call, and from which side. */
+  function hear<P extends { callId?: string }>(
+    event: string,
+    act: (call: Call, side: 'caller' | 'callee', payload: P, socket: HubSocket) => void,
+  ) {
+    hub.onSocket<P | null>(`people:call:${event}`, (payload, socket) => {
+      const call = calls.get(payload?.callId ?? '')
+      if (!call) return
+      const room = appRoom(socket)
+      const isCallee = call.answeredIn
+        ? call.answeredIn === room
+        : socket.data.user?.id === call.record.calleeId
+      if (room === call.caller) act(call, 'caller', payload!, socket)
+      else if (isCallee) act(call, 'callee', payload!, socket)
+    })
+  }
+  hear('answer', (call, side, _, socket) => {
+    if (side === 'caller' || call.isAnswered) return
+    const { id: callId, calleeId } = call.record
+    call.answeredIn = appRoom(socket)
+    io.to(`user:${calleeId}`)
+      .except([call.caller, call.answeredIn])
+      .emit('people:call:missed', { callId })
+    answered(call)
+  })
+  hear('reject', (call, side) => {
+    if (side === 'callee' && !call.isAnswered) end(call, 'rejected')
+  })
+  hear('end', (call) => end(call))
+  hear<{ callId?: string; signal: CallSignal }>('signal', (call, side, { signal }) => {
+    if (side === 'caller') call.callee.signal(signal)
+    else toCaller(call, signal)
+  })
+
+  /** Calls between two panels have no `bridgeCallId`: they are none of these. */
+  function hearPanel<P>(event: string, act: (call: Call, payload: P) => void) {
+    hub.onSocket<(P & { bridgeCallId?: string }) | null>(
+      `touch:call:${event}`,
+      (payload, { data }) => {
+        const call = calls.get(payload?.bridgeCallId ?? '')
+        if (call && call.record.calleeId === data.panelId) act(call, payload!)
+      },
+    )
+  }
+  hearPanel<{ answer?: Description }>('answer', (call, { answer }) => answered(call, answer))
+  hearPanel<{ candidate: RTCIceCandidateInit }>('ice', (call, { candidate }) =>
+    toCaller(call, { type: 'ice-candidate', data: candidate }),
+  )
+  // It shows its own end by itself.
+  hearPanel('end', (call) => end(call, call.isAnswered ? 'ended' : 'rejected', nobody))
+
+  hub.onConnect((socket) => {
+    if (!socket.data.user) return
+    const room = appRoom(socket)
+    void socket.join(room)
+    socket.on('disconnect', () =>
+      hub.after(BACK_WITHIN_MS, () => {
+        if (io.sockets.adapter.rooms.has(room)) return
+        for (const call of calls.values()) {
+          if (call.caller === room || call.answeredIn === room) end(call)
+        }
+      }),
+    )
+  })
+  hub.onStop(() => calls.forEach(({ callee }) => callee.end()))
+}

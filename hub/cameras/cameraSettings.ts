@@ -1,0 +1,110 @@
+import type { CameraIntegrationSettings } from '@/cameras/settings/cameraSettings'
+import type { StreamProfile } from '@/cameras/settings/editor/useStreamSettings'
+import type { StreamingSettings } from '@/cameras/settings/streaming/streamingSettings'
+import type { ListedCamera } from '@/cameras/settings/types'
+import type { Hub } from '../hub'
+import { allow, bodyOf, find, flagOf, HubError, numberIn, type Call } from '../http'
+
+const BACK_AFTER_MS = 2500
+
+const profiles: StreamProfile[] = [
+  {
+    token: 'main',
+    name: 'Main Stream',
+    videoEncoding: 'H264',
+    resolution: { width: 2560, height: 1440 },
+    frameRateLimit: 25,
+  },
+  {
+    token: 'sub',
+    name: 'Sub Stream',
+    videoEncoding: 'H264',
+    resolution: { width: 640, height: 360 },
+    frameRateLimit: 15,
+  },
+  { token: 'still', videoEncoding: 'JPEG', resolution: { width: 1280, height: 720 } },
+]
+
+/** How cameras stream, record and call: each by itself, and what holds for all. */
+export function cameraSettings(hub: Hub) {
+  const { api, home } = hub
+
+  function cameraOf(call: Call): ListedCamera {
+    allow(call, 'installer')
+    const camera = home.cameras.find(({ cameraId }) => cameraId === call.req.param('id'))
+    if (!camera) throw new HubError(404, 'Camera not found')
+    return camera
+  }
+
+  function change(camera: ListedCamera, changes: Partial<ListedCamera>) {
+    Object.assign(camera, changes)
+    hub.emit('camera:updated', { cameraId: camera.cameraId, ...changes })
+  }
+
+  api.post('/cameras/:id/reconnect', (call) => {
+    const camera = cameraOf(call)
+    hub.after(BACK_AFTER_MS, () => change(camera, { connected: true }))
+    return call.json({})
+  })
+
+  api.get('/cameras/:id/profiles', (call) => {
+    const { stream_profile, rtsp_transport } = cameraOf(call)
+    const selectedProfile = stream_profile ?? profiles[0]!.token
+    return call.json({ profiles, selectedProfile, rtspTransport: rtsp_transport ?? null })
+  })
+  api.put('/cameras/:id/stream-profile', async (call) => {
+    const camera = cameraOf(call)
+    const { stream_profile = null, rtsp_transport = null } = (await bodyOf(call)) as ListedCamera &
+      Record<string, unknown>
+    const isKnown = !stream_profile || profiles.some(({ token }) => token === stream_profile)
+    if (!isKnown || !['tcp', null].includes(rtsp_transport)) {
+      throw new HubError(400, 'The camera does not stream like this')
+    }
+    change(camera, { stream_profile, rtsp_transport })
+    return call.json({})
+  })
+
+  api.patch('/intercom/cameras/:id/sip', async (call) => {
+    const camera = cameraOf(call)
+    const { sip_password: _secret, ...settings } = await bodyOf(call)
+    const isOn = flagOf(settings, 'sip_enabled')
+    const name = settings.sip_username ?? camera.sip_username
+    if (isOn && !name) throw new HubError(400, 'A doorphone needs a user name')
+    const address = isOn ? `sip:${String(name)}@${camera.hostname}:5060` : null
+    change(camera, { ...settings, sip_contact_address: address })
+    return call.json({})
+  })
+
+  const common = new Map<string, CameraIntegrationSettings>()
+  api.get('/integrations/:id/camera-settings', (call) => {
+    const { id } = find(home.integrations, call.req.param('id'), 'Integration')
+    const settings = common.get(id)
+    if (!settings) throw new HubError(404, 'Nothing has been set yet')
+    return call.json(settings)
+  })
+  api.put('/integrations/:id/camera-settings', async (call) => {
+    const integration = find(home.integrations, call.req.param('id'), 'Integration')
+    const settings = await bodyOf(call)
+    numberIn(settings, 'max_storage_gb', 0, 100_000)
+    numberIn(settings, 'recording_retention_days', 1, 3650)
+    common.set(integration.id, settings as unknown as CameraIntegrationSettings)
+    // New cameras begin with what the integration itself says.
+    integration.config = { ...integration.config, ...settings }
+    return call.json({})
+  })
+
+  let streaming: StreamingSettings | undefined
+  api.get('/settings/streaming', (call) => {
+    allow(call, 'installer')
+    if (!streaming) throw new HubError(404, 'Nothing has been set yet')
+    return call.json(streaming)
+  })
+  api.put('/settings/streaming', async (call) => {
+    allow(call, 'installer')
+    const settings = await bodyOf(call)
+    numberIn(settings, 'maxBitrate', 500, 10_000)
+    numberIn(settings, 'retentionDays', 1, 365)
+    streaming = settings as unknown as StreamingSettings
+    return call.json({})
+  })
+}

@@ -1,0 +1,48 @@
+import { onScopeDispose } from 'vue'
+import { onHubEvent } from '@/core/hubEvents'
+import { enqueueAudio } from '@/media/audio/audioQueue'
+import {
+  playBroadcastChunk,
+  startBroadcastPlayback,
+  stopBroadcastPlayback,
+} from '@/media/audio/broadcast'
+import { useToast } from '@/shell/useToast'
+
+const DEFAULT_VOLUME = 80
+
+/** What the household is told: a text, a recording, or both. */
+export interface Announcement {
+  text?: string | null
+  audioUrl?: string | null
+  /** 0 to 100. */
+  volume?: number | null
+}
+
+/** Lets this device sound what is announced to the people of the household. */
+export function hearAnnouncements() {
+  onHubEvent('userDevice:broadcast:start', startBroadcastPlayback)
+  onHubEvent<{ data: ArrayBuffer }>('userDevice:broadcast:chunk', ({ data }) =>
+    playBroadcastChunk(data),
+  )
+  onHubEvent('userDevice:broadcast:stop', stopBroadcastPlayback)
+  onScopeDispose(stopBroadcastPlayback)
+
+  onHubEvent<Announcement>('userDevice:announce', ({ text, audioUrl, volume }) => {
+    const loudness = Math.min(100, Math.max(0, volume ?? DEFAULT_VOLUME)) / 100
+    if (!audioUrl) return speak(text, loudness)
+    enqueueAudio(audioUrl, 'normal', loudness).catch((error: unknown) => {
+      console.warn('[Announcements] A recording could not be played:', error)
+      if (text) speak(text, loudness)
+      else useToast().warning('There was an announcement that could not be played')
+    })
+  })
+}
+
+/** What is still being said gives way. */
+function speak(text: string | null | undefined, volume: number) {
+  if (!text || !('speechSynthesis' in window)) return
+  const speech = new SpeechSynthesisUtterance(text)
+  speech.volume = volume
+  window.speechSynthesis.cancel()
+  window.speechSynthesis.speak(speech)
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { byDay, recordedSize } from './recordingDays'
+
+test('recordings stand below the day on which the hub filed them, the newest first', () => {
+  const at = (startTime: string) => ({
+    cameraId: 'gate',
+    recordingEventId: startTime,
+    segmentNumber: 1,
+    startTime,
+    durationSeconds: 1,
+    fileSizeBytes: 1,
+  })
+  const times = ['2024-04-30T08:00:00Z', '2024-05-01T00:30:00+02:00', '2024-05-01T09:00:00Z', '?']
+  const days = byDay(times.map(at))
+  expect(days.map(({ day, segments }) => [day, segments.length])).toEqual([
+    ['2024-05-01', 1],
+    ['2024-04-30', 2],
+    ['', 1],
+  ])
+  expect(days[0]!.label).toBe('Wednesday, May 1, 2024')
+})
+
+test.each([
+  [0, '0 B'],
+  [500, '0 KB'],
+  [500 * 1024, '500 KB'],
+  [5 * 1024 ** 2, '5.0 MB'],
+  [1.5 * 1024 ** 3, '1.50 GB'],
+])('%d bytes read %s', (bytes, text) => {
+  expect(recordedSize(bytes)).toBe(text)
+})

@@ -1,0 +1,42 @@
+import { sizeLabel } from '@/shell/sizeLabel'
+import type { RecordingSegment } from './types'
+
+export interface RecordingDay {
+  /** `2026-01-31`, as the hub counts its days: in UTC. */
+  day: string
+  label: string
+  segments: RecordingSegment[]
+}
+
+/** The newest day first; within a day the hub's order stays. */
+export function byDay(segments: readonly RecordingSegment[]): RecordingDay[] {
+  const days = new Map<string, RecordingSegment[]>()
+  for (const segment of segments) {
+    const start = new Date(segment.startTime)
+    const day = isNaN(start.getTime()) ? '' : start.toISOString().slice(0, 10)
+    days.set(day, [...(days.get(day) ?? []), segment])
+  }
+  return [...days]
+    .map(([day, own]) => ({ day, label: dayLabel(day), segments: own }))
+    .sort((one, other) => other.day.localeCompare(one.day))
+}
+
+const dayLabel = (day: string) =>
+  day
+    ? new Date(day).toLocaleDateString(undefined, { dateStyle: 'full', timeZone: 'UTC' })
+    : 'Unknown day'
+
+export const timeLabel = ({ startTime }: RecordingSegment) =>
+  new Date(startTime).toLocaleTimeString(undefined, {
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+  })
+
+/** Films are large: what is less than a megabyte is told in whole kilobytes. */
+export function recordedSize(bytes: number): string {
+  if (!bytes) return '0 B'
+  return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : sizeLabel(bytes)
+}
+
+export const recordingsLabel = (count: number) => `${count} recording${count === 1 ? '' : 's'}`

@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import { cameraAddress, isComplete, knownCamera, newCamera } from './cameraForm'
+
+const config = vi.hoisted(() => ({ cameraPassword: '' }))
+vi.mock('@/core/runtimeConfig', () => ({ getRuntimeConfig: () => config }))
+
+test('a new camera begins with the defaults of its integration, else with those of the client', () => {
+  expect(newCamera({ config: null })).toMatchObject({ username: 'admin', password: '', port: 80 })
+  config.cameraPassword = 'lens'
+  const given = { default_username: 'viewer', default_motion_event_merge_window_seconds: 0 }
+  expect(newCamera({ config: given })).toMatchObject({
+    username: 'viewer',
+    password: 'lens',
+    motion_event_merge_window_seconds: 60,
+  })
+  expect(newCamera({ config: { default_password: 'own' } }).password).toBe('own')
+})
+
+test.each([
+  [{ hostname: '10.0.0.9', name: 'Gate', cameraName: 'Other' }, 'Gate'],
+  [{ hostname: '10.0.0.9', name: '', cameraName: 'Other' }, 'Other'],
+  [{ hostname: '10.0.0.9' }, '10.0.0.9'],
+  [{ hostname: '' }, 'Unknown Camera'],
+])('a camera that was found, %o, begins as "%s"', (found, name) => {
+  expect(newCamera({}, found)).toMatchObject({ name, hostname: found.hostname, use_https: false })
+})
+
+test('name, host and port make a camera', () => {
+  const form = { ...newCamera({}), name: ' ', hostname: '10.0.0.9' }
+  expect(isComplete(form)).toBe(true)
+  expect([0, null].map((port) => isComplete({ ...form, port }))).toEqual([false, false])
+  expect(cameraAddress({ ...form, hostname: '', use_https: true, port: 443 })).toBe(
+    'https://...:443',
+  )
+})
+
+test('a known camera shows all but its password', () => {
+  const camera = {
+    cameraId: 'gate',
+    cameraName: 'Gate',
+    hostname: '10.0.0.9',
+    port: 443,
+    useHttps: true,
+    password: 'told by an old hub',
+    motionRecordingEnabled: true,
+  }
+  expect(knownCamera(camera)).toEqual({
+    name: 'Gate',
+    hostname: '10.0.0.9',
+    port: 443,
+    use_https: true,
+    username: '',
+    password: '',
+    motion_event_merge_window_seconds: 60,
+    motionDetectionEnabled: false,
+    motionRecordingEnabled: true,
+    secret: false,
+  })
+})

@@ -1,0 +1,35 @@
+import { apiPath } from '@/core/apiPath'
+import { apiSend } from '@/core/transport'
+import type { ListedCamera } from '../types'
+import { fieldOfCamera } from './cameraForm'
+
+/** How a camera that is a doorphone calls the hub, and how its door is opened. */
+export interface CameraSipSettings {
+  sip_enabled: boolean
+  sip_username: string
+  /** Empty leaves it as it is. */
+  sip_password: string
+  sip_door_open_method: string
+  sip_door_open_value: string
+  sip_auto_answer: boolean
+}
+
+export function doorphoneOf(camera: ListedCamera): CameraSipSettings {
+  const text = (name: string & keyof ListedCamera) => String(fieldOfCamera(camera, name) ?? '')
+  return {
+    sip_enabled: fieldOfCamera(camera, 'sip_enabled') === true,
+    sip_username: text('sip_username'),
+    sip_password: '',
+    sip_door_open_method: text('sip_door_open_method'),
+    sip_door_open_value: text('sip_door_open_value'),
+    sip_auto_answer: fieldOfCamera(camera, 'sip_auto_answer') === true,
+  }
+}
+
+/** Texts that are empty aren't sent: the hub keeps what it has. */
+export const saveDoorphone = (cameraId: string, settings: CameraSipSettings) =>
+  apiSend(
+    'PATCH',
+    apiPath`/intercom/cameras/${cameraId}/sip`,
+    Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== '')),
+  )

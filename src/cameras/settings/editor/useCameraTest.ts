@@ -1,0 +1,27 @@
+import { ref } from 'vue'
+import { hubReason } from '@/core/transport'
+import { useStatusLine } from '@/ui/useStatusLine'
+import { testCamera, type CameraForm } from './cameraForm'
+
+/** Has the hub try whether a camera answers as the form describes it. */
+export function useCameraTest(integrationId: () => string, form: () => CameraForm) {
+  const testing = ref(false)
+  const tested = useStatusLine()
+
+  async function test() {
+    if (testing.value) return
+    testing.value = true
+    tested.show('Testing connection...', 'neutral', Infinity)
+    try {
+      await testCamera(integrationId(), form())
+      tested.show('Connection successful! Camera is compatible.', 'good', Infinity)
+    } catch (error) {
+      const reason = hubReason(error) ?? 'Connection failed. Check credentials and network.'
+      tested.show(reason, 'bad', Infinity)
+    } finally {
+      testing.value = false
+    }
+  }
+
+  return { testing, tested, test }
+}

@@ -1,0 +1,69 @@
+import { reactive, ref, shallowRef } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { apiJson, apiSend, hubReason } from '@/core/transport'
+import { useStatusLine } from '@/ui/useStatusLine'
+import type { ListedCamera } from '../types'
+import { fieldOfCamera } from './cameraForm'
+
+/** One of the streams that a camera offers. */
+export interface StreamProfile {
+  token: string
+  name?: string
+  videoEncoding?: string
+  resolution?: { width: number; height: number }
+  frameRateLimit?: number
+}
+
+/** Which of its streams the hub takes from a camera, and how. Empty leaves the choice to the hub. */
+export function useStreamSettings(camera: ListedCamera) {
+  const path = apiPath`/cameras/${camera.cameraId}`
+  const chosen = reactive({
+    profile: String(fieldOfCamera(camera, 'stream_profile') ?? ''),
+    transport: String(fieldOfCamera(camera, 'rtsp_transport') ?? ''),
+  })
+  const profiles = shallowRef<StreamProfile[]>([])
+  const loading = ref(true)
+  const applying = ref(false)
+  const status = useStatusLine()
+
+  async function load() {
+    try {
+      const answer = await apiJson(`${path}/profiles`)
+      const told = isRecord(answer) && isRecord(answer.data) ? answer.data : answer
+      if (!isRecord(told)) return
+      profiles.value = hubList<StreamProfile>(told.profiles ?? [], 'token')
+      chosen.profile ||= String(told.selectedProfile ?? '')
+      chosen.transport ||= String(told.rtspTransport ?? '')
+    } catch (error) {
+      console.error('Error loading camera profiles:', error)
+      status.show(hubReason(error) ?? 'Failed to load the profiles.', 'bad', Infinity)
+    } finally {
+      loading.value = false
+    }
+  }
+  void load()
+
+  /** Answers whether the hub took them. */
+  async function apply(): Promise<boolean> {
+    if (applying.value) return false
+    applying.value = true
+    status.clear()
+    try {
+      await apiSend('PUT', `${path}/stream-profile`, {
+        stream_profile: chosen.profile || null,
+        rtsp_transport: chosen.transport || null,
+      })
+      const done = 'Stream settings applied. The stream will reconnect with the new profile.'
+      status.show(done, 'good', Infinity)
+      return true
+    } catch (error) {
+      status.show(hubReason(error) ?? 'Failed to update stream settings.', 'bad', Infinity)
+      return false
+    } finally {
+      applying.value = false
+    }
+  }
+
+  return { chosen, profiles, loading, applying, status, apply }
+}

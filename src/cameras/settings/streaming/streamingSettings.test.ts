@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { defaults, numbers, refusalsOf, storageOf } from './streamingSettings'
+
+test.each([
+  [{}, []],
+  [{ maxBitrate: 550 }, ['maxBitrate']],
+  [{ maxViewers: 0, retentionDays: 400 }, ['maxViewers', 'retentionDays']],
+  [{ mergeWindow: 45 }, ['mergeWindow']],
+  [{ mergeWindow: 45, motionDetectionEnabled: false }, []],
+  [{ hlsPlaylistSize: null as unknown as number }, ['hlsPlaylistSize']],
+])('of %o these numbers are refused: %o', (changes, refused) => {
+  expect(Object.keys(refusalsOf({ ...defaults, ...changes }))).toEqual(refused)
+})
+
+test('numbers tell what they come to', () => {
+  expect(numbers.maxViewers.note({ ...defaults, maxViewers: 1 })).toBe('Current: 1 viewer')
+  expect(numbers.hlsPlaylistSize.note(defaults)).toBe('Buffer size: 30s')
+  expect(storageOf(defaults)).toEqual({ hour: 1.68, day: 40.32, retention: 1209.6 })
+  expect(storageOf({ ...defaults, maxBitrate: 8000 })).toEqual({
+    hour: 3.35,
+    day: 80.4,
+    retention: 2412,
+  })
+})

@@ -1,0 +1,36 @@
+import { computed, ref } from 'vue'
+import { apiSend } from '@/core/transport'
+import { useSettingsForm } from '@/settings/frame/useSettingsForm'
+import { confirmDialog } from '@/ui/confirmDialog'
+import { readStoredSettings } from '../storedSettings'
+import { defaults, refusalsOf, type StreamingSettings } from './streamingSettings'
+
+const path = '/settings/streaming'
+
+/** The form of the streaming settings. Its numbers are looked at when they are to be saved. */
+export function useStreamingSettings() {
+  const form = useSettingsForm<StreamingSettings>({
+    initial: defaults,
+    load: () => readStoredSettings(path, defaults),
+    save: (settings) => apiSend('PUT', path, settings),
+    saved: () => 'Settings saved successfully',
+  })
+
+  const isChecked = ref(false)
+  const refusals = computed(() => (isChecked.value ? refusalsOf(form.record) : {}))
+
+  const { submit } = form
+  form.submit = async () => {
+    isChecked.value = true
+    if (Object.keys(refusals.value).length === 0) return submit()
+    form.status.show('Some of the numbers above cannot be saved', 'bad', Infinity)
+    return false
+  }
+
+  async function reset() {
+    const title = 'Reset all streaming settings to defaults?'
+    if (await confirmDialog({ title, confirmLabel: 'Reset' })) form.record = { ...defaults }
+  }
+
+  return { form, refusals, reset }
+}

@@ -1,0 +1,48 @@
+import { reactive } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { apiSend } from '@/core/transport'
+import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
+import type { DiscoveredCamera, ListedCamera } from './types'
+
+const LISTENS_MS = 10_000
+
+/** Has the hub look for cameras on the home's network; those that it has already don't count. */
+export function useDiscovery(integrationId: string, known: () => ListedCamera[]) {
+  const toast = useToast()
+  const discovery = reactive({
+    running: false,
+    found: [] as DiscoveredCamera[],
+    /** What was found is being shown. */
+    open: false,
+    async run() {
+      if (discovery.running) return
+      discovery.running = true
+      try {
+        const found = await ask()
+        const hosts = new Set(known().map(({ hostname }) => hostname?.toLowerCase()))
+        discovery.found = found.filter(({ hostname }) => !hosts.has(hostname.toLowerCase()))
+        discovery.open = discovery.found.length > 0
+        if (!discovery.open) toast.info('No new cameras were found')
+      } catch (error) {
+        console.error('Error discovering cameras:', error)
+        discovery.open = false
+        toast.error(`Cameras could not be discovered: ${reasonOf(error)}`)
+      } finally {
+        discovery.running = false
+      }
+    },
+  })
+
+  async function ask(): Promise<DiscoveredCamera[]> {
+    const path = apiPath`/integrations/${integrationId}/cameras/discover`
+    const answer = await apiSend('POST', path, { timeout: LISTENS_MS }, { slow: true })
+    const told = isRecord(answer) && isRecord(answer.data) ? answer.data : answer
+    return hubList<DiscoveredCamera>((isRecord(told) && told.cameras) || [], 'hostname', {
+      hostname: '',
+    })
+  }
+
+  return discovery
+}

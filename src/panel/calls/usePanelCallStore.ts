@@ -1,0 +1,154 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { createVoiceLink, type VoiceLink } from '@/calls/voiceLink'
+import { onHubEvent } from '@/core/hubEvents'
+import { useSocketStore } from '@/core/useSocketStore'
+import { startRingTone, stopCallTone } from '@/media/audio/callTones'
+import { onPanelCommand, type IncomingPanelCall } from '../commands'
+import type { TouchPanel } from '../types'
+import { useTouchPanelStore } from '../useTouchPanelStore'
+
+const ENDED_MS = 2000
+
+/** The other side: a panel, or through `bridgeCallId` a person's app. */
+interface Party {
+  panelId?: string
+  bridgeCallId?: string
+  name?: string
+}
+
+/** The one call that this panel has: offered to it, placed by it, or just over. */
+export const usePanelCallStore = defineStore('panelCall', () => {
+  const callState = ref<'idle' | 'incoming' | 'active' | 'ended'>('idle')
+  const party = shallowRef<Party>({})
+  const remoteStream = shallowRef<MediaStream | null>(null)
+  const isMuted = ref(false)
+
+  let link: VoiceLink | undefined
+  let offered: RTCSessionDescriptionInit | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const tell = (event: string, payload: object) => useSocketStore().emit(event, payload)
+  /** What the hub has to know to pass something on. */
+  const address = ({ panelId, bridgeCallId } = party.value) => ({
+    toPanelId: panelId,
+    bridgeCallId,
+  })
+
+  function openLink(to: Party): VoiceLink {
+    const mine = createVoiceLink({
+      onCandidate: (candidate) => tell('touch:call:ice', { ...address(to), candidate }),
+      onStream: (stream) => (remoteStream.value = stream),
+      onLost: () => link === mine && endCall(),
+    })
+    return mine
+  }
+
+  function release() {
+    clearTimeout(timer)
+    stopCallTone()
+    link?.close()
+    link = undefined
+    offered = undefined
+    remoteStream.value = null
+    isMuted.value = false
+  }
+
+  function forget() {
+    release()
+    party.value = {}
+    callState.value = 'idle'
+  }
+
+  /** Declines, cancels and hangs up. */
+  function endCall() {
+    if (callState.value === 'incoming' || callState.value === 'active') {
+      tell('touch:call:end', address())
+    }
+    forget()
+  }
+
+  onPanelCommand('call:incoming', (call: IncomingPanelCall) => {
+    const { fromPanelId: panelId, fromPanelName: name, offer, bridgeCallId } = call
+    if (!panelId && !bridgeCallId) return
+    // Whoever is talking here has to hear that it is over.
+    endCall()
+    party.value = { panelId, bridgeCallId, name }
+    offered = offer
+    // It opens nothing yet, but keeps the other side's candidates.
+    link = openLink(party.value)
+    callState.value = 'incoming'
+    startRingTone()
+  })
+
+  onPanelCommand('call:end', () => {
+    release()
+    callState.value = 'ended'
+    timer = setTimeout(forget, ENDED_MS)
+  })
+
+  onHubEvent<{ answer?: RTCSessionDescriptionInit } | null>('touch:call:answer', (sent) => {
+    if (callState.value !== 'active' || !sent?.answer) return
+    link?.takeAnswer(sent.answer).catch(fail('answer'))
+  })
+  onHubEvent<{ candidate?: RTCIceCandidateInit } | null>('touch:call:ice', (sent) => {
+    // One way less is none of the others' loss.
+    if (sent?.candidate) link?.addCandidate(sent.candidate).catch(() => {})
+  })
+
+  const fail = (what: string) => (error: unknown) =>
+    console.warn(`[PanelCall] The ${what} was of no use:`, error)
+
+  /** Fails when there is no microphone: the call then goes on ringing. */
+  async function acceptCall() {
+    const mine = link
+    if (callState.value !== 'incoming' || !mine) return
+    await mine.open()
+    try {
+      const answer = offered && (await mine.answer(offered))
+      // Declined, ended or replaced while the microphone was being asked for.
+      if (link !== mine || callState.value !== 'incoming') return
+      stopCallTone()
+      tell('touch:call:answer', { ...address(), answer: answer ?? null })
+      callState.value = 'active'
+    } catch (error) {
+      fail('call')(error)
+      if (link === mine) endCall()
+    }
+  }
+
+  /** Calls another panel. Fails when there is no microphone. */
+  async function callPanel({ id, name, status }: TouchPanel) {
+    const { panelId } = useTouchPanelStore()
+    const isReady = status === 'ONLINE' && panelId && useSocketStore().connected
+    if (!isReady || link || callState.value !== 'idle') return
+    const to = { panelId: id, name }
+    const mine = (link = openLink(to))
+    try {
+      const offer = await mine.offer()
+      if (!offer || link !== mine) return
+      party.value = to
+      callState.value = 'active'
+      tell('touch:call:initiate', { fromPanelId: panelId, toPanelId: id, offer })
+    } catch (error) {
+      if (link === mine) forget()
+      throw error
+    }
+  }
+
+  function toggleMute() {
+    isMuted.value = link?.toggle('audio') ?? false
+  }
+
+  return {
+    callState,
+    callerName: computed(() => party.value.name),
+    activeCallPeerId: computed(() => (callState.value === 'active' ? party.value.panelId : null)),
+    remoteStream,
+    isMuted,
+    acceptCall,
+    endCall,
+    callPanel,
+    toggleMute,
+  }
+})

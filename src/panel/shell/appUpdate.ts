@@ -1,0 +1,37 @@
+import { hubAddress } from '@/core/hubAddress'
+import { publicServices } from '@/core/publicServices'
+import { getRuntimeConfig } from '@/core/runtimeConfig'
+import { nativePlugin } from '@/core/shells'
+
+const PACKAGE = 'application/vnd.android.package-archive'
+
+/** Where the hub says a new app is to be had, else where this build says. */
+async function packageAddress(): Promise<string> {
+  const hub = new URL(getRuntimeConfig().apiUrl, window.location.href)
+  // Without a credential: a panel whose pairing is over needs a new app, too.
+  const answer = await fetch(`${hub.href.replace(/\/$/, '')}/touch-panels/apk-update-url`)
+    .then((response) => (response.ok ? response.json() : null))
+    .catch(() => null)
+  const named = (answer as { url?: unknown } | null)?.url || publicServices.panelApp
+  const address = hubAddress(named)
+  if (!address) throw new Error('No place for updates is known')
+  // What is installed must come from the home itself or over a road that nobody can meddle with.
+  if (address.protocol !== 'https:' && address.origin !== hub.origin) {
+    throw new Error('The update comes from an unsafe place')
+  }
+  return address.href
+}
+
+/** Fetches a new app and hands it to the system, whose installer checks who made it. */
+export async function installAppUpdate(path: string, tell: (status: string) => void) {
+  const files = nativePlugin('Filesystem')
+  const opener = nativePlugin('FileOpener')
+  if (!files || !opener) throw new Error('This app cannot install updates')
+  const url = await packageAddress()
+  tell('Downloading...')
+  const file = { path, directory: 'CACHE' } as const
+  await files.downloadFile({ ...file, url })
+  const { uri } = await files.getUri(file)
+  tell('Installing...')
+  await opener.open({ filePath: uri, contentType: PACKAGE, openWithDefault: true })
+}

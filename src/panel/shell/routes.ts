@@ -1,0 +1,20 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+const meta = { panelMode: true }
+
+export const routes: RouteRecordRaw[] = [
+  {
+    path: '/panel',
+    name: 'Panel',
+    component: () => import('./PanelLayout.vue'),
+    meta,
+    children: [
+      {
+        path: ':pageId',
+        name: 'PanelPage',
+        component: () => import('../pages/PanelPageRouter.vue'),
+        meta,
+      },
+    ],
+  },
+]

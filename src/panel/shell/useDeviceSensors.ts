@@ -1,0 +1,79 @@
+import { onScopeDispose, readonly, ref } from 'vue'
+import { nativePlugin, type SensorKind } from '@/core/shells'
+
+const NEAR = 5
+
+const KINDS: SensorKind[] = ['AMBIENT_LIGHT', 'PROXIMITY', 'TEMPERATURE', 'RELATIVE_HUMIDITY']
+
+/** What the tablet itself senses, where it is in our shell. Absent until it was first read. */
+export function useDeviceSensors() {
+  const ambientLight = ref<number>()
+  const proximity = ref<boolean>()
+  const temperature = ref<number>()
+  const humidity = ref<number>()
+  const available = ref<SensorKind[]>([])
+  const running = ref(false)
+
+  const take: Record<SensorKind, (value: number) => void> = {
+    AMBIENT_LIGHT: (value) => (ambientLight.value = value),
+    PROXIMITY: (value) => (proximity.value = value < NEAR),
+    TEMPERATURE: (value) => (temperature.value = Math.round(value * 10) / 10),
+    RELATIVE_HUMIDITY: (value) => (humidity.value = Math.round(value)),
+  }
+
+  let stops: (() => Promise<unknown>)[] = []
+  let isOver = false
+
+  async function startSensors() {
+    const sensors = nativePlugin('Sensors')
+    if (!sensors || running.value) return
+    running.value = true
+    try {
+      const offered = (await sensors.getAvailableSensors()).sensors
+      available.value = KINDS.filter((kind) => offered.includes(kind))
+      console.log('[DeviceSensors] Available:', available.value)
+    } catch (error) {
+      console.warn('[DeviceSensors] Plugin not available:', error)
+      running.value = false
+      return
+    }
+    for (const type of available.value) {
+      if (isOver) break
+      try {
+        await sensors.init({ type, delay: 'NORMAL' })
+        const listener = await sensors.addListener(type, ({ values: [value] }) => {
+          if (value !== undefined) take[type](value)
+        })
+        stops.push(() => listener.remove().then(() => sensors.stop({ type })))
+        await sensors.start({ type })
+      } catch (error) {
+        console.warn(`[DeviceSensors] Failed to start ${type}:`, error)
+      }
+    }
+    // The panel was left while they were starting.
+    if (isOver) await stopSensors()
+  }
+
+  async function stopSensors() {
+    const due = stops
+    stops = []
+    running.value = false
+    await Promise.allSettled(due.map((stop) => stop()))
+  }
+
+  onScopeDispose(() => {
+    isOver = true
+    void stopSensors()
+  })
+
+  return {
+    ambientLight: readonly(ambientLight),
+    proximity: readonly(proximity),
+    temperature: readonly(temperature),
+    humidity: readonly(humidity),
+    available: readonly(available),
+    running: readonly(running),
+    startSensors,
+    stopSensors,
+  }
+}

@@ -1,0 +1,64 @@
+import { onScopeDispose, watch } from 'vue'
+import { hubAddress } from '@/core/hubAddress'
+import { useSocketStore } from '@/core/useSocketStore'
+import { onPanelCommand } from '../commands'
+import { useThisPanelStore } from '../useThisPanelStore'
+import { useTouchPanelStore } from '../useTouchPanelStore'
+
+interface MediaPlayback {
+  state: 'playing' | 'paused' | 'idle'
+  url?: string
+  title?: string
+  artist?: string
+  artUrl?: string
+}
+
+/** The hub may play something on this panel, and wants to know how it goes. */
+export function useMediaCommands() {
+  const self = useThisPanelStore()
+  const sound = new Audio()
+  let playback: MediaPlayback = { state: 'idle' }
+
+  function report(state: MediaPlayback['state']) {
+    playback = { ...playback, state }
+    const { panelId } = useTouchPanelStore()
+    if (panelId) useSocketStore().emit('touch:media:state', { panelId, ...playback })
+  }
+
+  const play = () => sound.play().catch(() => report('idle'))
+
+  onPanelCommand('media:play', ({ url, title, artist, artUrl }) => {
+    const address = hubAddress(url)
+    if (!address) return
+    playback = { state: 'idle', url, title, artist, artUrl }
+    sound.src = address.href
+    void play()
+  })
+  onPanelCommand('media:pause', () => sound.pause())
+  onPanelCommand('media:resume', () => {
+    if (playback.url) void play()
+  })
+  onPanelCommand('media:stop', stop)
+
+  function stop() {
+    sound.pause()
+    sound.removeAttribute('src')
+    if (playback.url) report('idle')
+    playback = { state: 'idle' }
+  }
+
+  sound.onplaying = () => report('playing')
+  sound.onpause = () => playback.url && !sound.ended && report('paused')
+  sound.onended = stop
+  sound.onerror = () => playback.url && stop()
+
+  watch(
+    () => [self.volume, self.muted] as const,
+    ([volume, muted]) => {
+      sound.volume = volume / 100
+      sound.muted = muted
+    },
+    { immediate: true },
+  )
+  onScopeDispose(stop)
+}

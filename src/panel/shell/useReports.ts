@@ -1,0 +1,28 @@
+import { useIntervalFn } from '@vueuse/core'
+import { getAudioVolume } from '@/media/audio/audioQueue'
+import { useThisPanelStore } from '../useThisPanelStore'
+import { screenBrightness } from './screenBrightness'
+import type { useDeviceSensors } from './useDeviceSensors'
+
+const EVERY_MS = 30_000
+
+/** Twice a minute the hub hears that the panel is well, and what it senses. */
+export function useReports(sensors: ReturnType<typeof useDeviceSensors>, isAsleep: () => boolean) {
+  const self = useThisPanelStore()
+  const percent = (share: number) => Math.round(share * 100)
+
+  useIntervalFn(() => {
+    self.sendHeartbeat()
+    // What isn't known stays out: JSON drops undefined.
+    self.updateSensorData({
+      ambient_light: sensors.ambientLight.value,
+      proximity: sensors.proximity.value,
+      temperature: sensors.temperature.value,
+      humidity: sensors.humidity.value,
+      screen_brightness: screenBrightness.value < 0 ? undefined : percent(screenBrightness.value),
+      volume: percent(getAudioVolume()),
+      mute: self.muted,
+      screen_state: !isAsleep(),
+    })
+  }, EVERY_MS)
+}

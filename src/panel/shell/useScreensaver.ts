@@ -1,0 +1,42 @@
+import { useEventListener } from '@vueuse/core'
+import { onScopeDispose, ref } from 'vue'
+import { panelConfigDefaults } from '../types'
+import { useThisPanelStore } from '../useThisPanelStore'
+
+/** Nobody looks at a wall all day: after a while without a touch the panel goes to sleep. */
+export function useScreensaver() {
+  const self = useThisPanelStore()
+  const isAsleep = ref(false)
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function arm() {
+    clearTimeout(timer)
+    const seconds = self.panelConfig.screensaverTimeout ?? panelConfigDefaults.screensaverTimeout
+    if (seconds > 0) timer = setTimeout(sleep, seconds * 1000)
+  }
+
+  function sleep() {
+    isAsleep.value = true
+    self.reportSleeping(true)
+  }
+
+  function wake() {
+    if (!isAsleep.value) return
+    isAsleep.value = false
+    self.reportSleeping(false)
+    arm()
+  }
+
+  const stir = () => {
+    if (!isAsleep.value) arm()
+  }
+  // On the whole page: dialogs lie outside the shell.
+  useEventListener(document, ['touchstart', 'mousemove', 'click', 'keydown'], stir, {
+    passive: true,
+    capture: true,
+  })
+  arm()
+  onScopeDispose(() => clearTimeout(timer))
+
+  return { isAsleep, wake }
+}
