@@ -17,6 +17,7 @@ console.log(`
   Arm it with      ${pinsOfHome().get(admin?.id ?? '')?.security}
 
   A wall panel is  ${hub.url}/pair  in a private window, with the PIN ${panelPin}
+  A television is  ${hub.url}/play-pair, with the same one
 
   Ctrl-C ends it.
 `)

@@ -47,11 +47,13 @@ export function installGuard(router: Router): void {
   const answered = (path: string) => hasScreen(router, path)
 
   router.beforeEach(async (to) => {
-    // Its screens speak for the device from their first request on, whoever else is signed in.
-    if (isDeviceScreen(to)) await restoredPanel().catch(() => null)
+    // A panel is one from its first screen on, whoever else is signed in.
+    await useTouchPanelStore()
+      .restoreState()
+      .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
     if (isPanelDevice()) {
       if (isDeviceScreen(to) || to.meta.panelPairing) return true
-      const place = await placeOfPanelDevice()
+      const place = placeOfPanelDevice()
       if (place && !to.path.startsWith(place)) return place
     }
     return (
@@ -80,26 +82,14 @@ export function installGuard(router: Router): void {
   })
 }
 
-/** A screen of a wall panel or of a Play device. */
-export const isDeviceScreen = ({ meta }: Pick<Target, 'meta'>): boolean =>
-  Boolean(meta.panelMode || meta.playMode)
+const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.playMode)
 
 /** Where a phone or tablet that serves as a wall panel belongs. */
-async function placeOfPanelDevice(): Promise<string | null> {
-  try {
-    const panel = await restoredPanel()
-    if (panel.isPlayMode) return '/play'
-    if (panel.isPanelMode) return '/panel'
-    return panel.isPaired ? null : '/pair'
-  } catch {
-    return '/pair'
-  }
-}
-
-async function restoredPanel() {
+function placeOfPanelDevice(): string | null {
   const panel = useTouchPanelStore()
-  if (!panel.initialized) await panel.restoreState()
-  return panel
+  if (panel.isPlayMode) return '/play'
+  if (panel.isPanelMode) return '/panel'
+  return panel.isPaired ? null : '/pair'
 }
 
 /** A browser, too, can be paired: then it stays on the screens that it is there for. */

@@ -14,6 +14,12 @@ export type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
 /** What lies beside counts for more than what is nearer but off the line. */
 const ASIDE = 3
 
+const isWithin = (inner: Box, outer: Box) =>
+  inner.left >= outer.left &&
+  inner.right <= outer.right &&
+  inner.top >= outer.top &&
+  inner.bottom <= outer.bottom
+
 /** Which of the boxes an arrow leads to, or -1. */
 export function nearestIn(key: ArrowKey, from: Box, boxes: readonly Box[]): number {
   const { ahead, behind, sign } = steps[key]
@@ -21,8 +27,11 @@ export function nearestIn(key: ArrowKey, from: Box, boxes: readonly Box[]): numb
   const [start, end] = isAcross ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
 
   function distanceTo(box: Box): number {
-    // Parts that lie within each other are told apart by their far edges.
-    const isAhead = (box[ahead] - from[ahead]) * sign > 0 && (box[behind] - from[behind]) * sign > 0
+    const isNested = isWithin(box, from) || isWithin(from, box)
+    // A tile's own small button is found upwards or downwards: along a row nobody is to stop at each.
+    const isAhead = isNested
+      ? !isAcross && (box.top + box.bottom - from.top - from.bottom) * sign > 0
+      : (box[ahead] - from[ahead]) * sign > 0 && (box[behind] - from[behind]) * sign > 0
     if (!isAhead) return Infinity
     const along = Math.max(0, (box[behind] - from[ahead]) * sign)
     const aside = Math.max(0, box[start] - from[end], from[start] - box[end])
