@@ -3,7 +3,7 @@ import type { AgentConfig, AgentMessage } from '@/organiser/assistant/types'
 import { understand } from './home/requests'
 import type { Hub, HubSocket } from './hub'
 import { allow, bodyOf, HubError } from './http'
-import { murmur, toWav } from './media/sound'
+import { loudness, murmur, toWav } from './media/sound'
 
 const THINK_MS = 900
 /** Speech that is louder than this, for so many frames in a row, passes for the wake word. */
@@ -160,11 +160,4 @@ export function agent(hub: Hub) {
     if (!conversation) throw new HubError(404, 'Conversation not found')
     return call.json(conversation)
   })
-}
-
-/** The root mean square of 16-bit samples, from 0 to 1. */
-function loudness(frame: Buffer): number {
-  let sum = 0
-  for (let at = 0; at + 1 < frame.length; at += 2) sum += (frame.readInt16LE(at) / 32_768) ** 2
-  return Math.sqrt(sum / (frame.length / 2 || 1))
 }

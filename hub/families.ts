@@ -39,6 +39,7 @@ import { panelCalls } from './panels/calls'
 import { panelPairing } from './panels/pairing'
 import { panels } from './panels/panels'
 import { panelPresence } from './panels/presence'
+import { panelVoice } from './panels/voice'
 import { people } from './people'
 import { pictures } from './pictures'
 import { presence } from './presence'
@@ -104,6 +105,7 @@ export const families: Family[] = [
   panelPairing,
   panelPresence,
   panelCalls,
+  panelVoice,
   buildingModels,
   dashboards,
   solar,

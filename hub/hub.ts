@@ -2,6 +2,7 @@ import type { Hono } from 'hono'
 import type { EventEmitter } from 'node:events'
 import type { Server, Socket } from 'socket.io'
 import type { User } from '@/core/user'
+import type { AudioZoneState } from '@/media/zones/types'
 import type { Faults, Journal } from './faults'
 import type { Home, SentValue } from './home/home'
 import type { HubEnv } from './http'
@@ -25,8 +26,12 @@ export interface Inside {
   command: [deviceId: string, valueKey: string, wish: unknown]
   /** One person is to be told something, or everybody. */
   tell: [userId: string | undefined, title: string, message: string]
+  /** Somebody rings at the door with this camera. */
+  doorbell: [cameraId: string]
   /** A scene is to be run. */
   scene: [sceneId: string]
+  /** An audio zone plays something else, or otherwise. */
+  zone: [state: AudioZoneState]
 }
 
 /** What every family of calls is given. */

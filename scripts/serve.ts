@@ -3,12 +3,22 @@ import { pinsOfHome } from '../hub/home/security'
 import { localConfig, startHub } from '../hub/server'
 
 const port = Number(process.argv[2]) || 16161
+const RINGS_AFTER_MS = 60_000
 
 // With --cloud the client works as if away from home: through a cloud account, over a relay.
 let cloud: RunningCloud | undefined
 const hub = await startHub({ port, config: (own) => cloud?.config() ?? localConfig(own) })
 if (process.argv.includes('--cloud')) cloud = await startCloud(hub)
 const [panelPin] = hub.home.panelPins.keys()
+
+// A visitor, once whoever came in first has had the time to look around.
+let isExpected = false
+hub.hub.onConnect(() => {
+  if (isExpected) return
+  isExpected = true
+  hub.hub.after(RINGS_AFTER_MS, () => hub.hub.inside.emit('doorbell', 'front-door-camera'))
+})
+
 const admin = hub.home.users.find(({ role }) => role === 'admin')
 
 console.log(`
@@ -18,6 +28,8 @@ console.log(`
 
   A wall panel is  ${hub.url}/pair  in a private window, with the PIN ${panelPin}
   A television is  ${hub.url}/play-pair, with the same one
+
+  A minute after you signed in, somebody rings at the front door.
 
   Ctrl-C ends it.
 `)

@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test'
+import { countConnections, openConnections } from './connections'
+import type { RunningHub } from '../hub/server'
 import { expect, signIn, test as base } from './hub'
 
 /** Begins among the home's devices, with the cameras in view. */
@@ -17,26 +19,6 @@ async function showCameras(page: Page) {
   await page.goto('/devices')
   await page.getByPlaceholder('Search devices').fill('camera')
 }
-
-async function countConnections(page: Page) {
-  await page.addInitScript(() => {
-    const peers: RTCPeerConnection[] = []
-    const Peer = window.RTCPeerConnection
-    window.RTCPeerConnection = class extends Peer {
-      constructor(config?: RTCConfiguration) {
-        super(config)
-        peers.push(this)
-      }
-    }
-    Object.assign(window, { peers })
-  })
-}
-
-const openConnections = (page: Page) =>
-  page.evaluate(() => {
-    const { peers } = window as unknown as { peers: RTCPeerConnection[] }
-    return peers.filter(({ connectionState }) => connectionState !== 'closed').length
-  })
 
 const tile = (page: Page, name = 'Front Door Camera') =>
   page.getByRole('main').getByRole('button', { name, exact: true })
@@ -164,4 +146,116 @@ test('a stream that the hub has lost comes back when it is asked to', async ({ p
   await dialog.getByRole('button', { name: 'Reconnect stream' }).click()
   await expect(dialog.getByRole('img', { name: 'Stream healthy' })).toBeVisible()
   await expect(dialog.getByText('LIVE')).toBeVisible()
+})
+
+const POINTER = 'PTZ mouse active — click to switch to digital zoom'
+const dialogOf = (page: Page) => page.getByRole('dialog', { name: 'Front Door Camera' })
+const ptz = (hub: RunningHub, command: string) =>
+  hub.journal.of(`POST /cameras/front-door-camera/ptz/${command}`)
+
+/** Opens the live dialog, and answers the middle of its picture. */
+async function watchDoor(page: Page) {
+  await tile(page).click()
+  await expect(dialogOf(page).getByText('LIVE')).toBeVisible()
+  const { x, y, width, height } = (await dialogOf(page).locator('video').boundingBox())!
+  return [x + width / 2, y + height / 2] as const
+}
+
+test('a camera is turned by its picture, and finds the places it has kept', async ({
+  page,
+  hub,
+}) => {
+  const [x, y] = await watchDoor(page)
+  await page.mouse.click(x, y)
+  await expect
+    .poll(() => ptz(hub, 'click-center').map(({ body }) => body))
+    .toEqual([{ x: 0, y: 0 }])
+  await page.mouse.down()
+  await page.mouse.move(x + 50, y, { steps: 5 })
+  await page.mouse.up()
+  await expect.poll(() => ptz(hub, 'stop').length).toBe(2)
+  expect(ptz(hub, 'move')[0]!.body).toMatchObject({ y: 0, zoom: 0 })
+
+  await dialogOf(page).getByRole('button', { name: 'PTZ Controls' }).click()
+  await dialogOf(page).getByRole('button', { name: 'Save current position as preset' }).click()
+  const name = dialogOf(page).getByPlaceholder('Preset name')
+  await expect(name).toBeFocused()
+  await name.fill('Street')
+  await name.press('Enter')
+  await expect(dialogOf(page).getByText('Preset "Street" already exists')).toBeVisible()
+  await name.fill(' Bench ')
+  await name.press('Enter')
+  await dialogOf(page).getByRole('button', { name: 'Bench', exact: true }).click()
+  await expect(name).toBeHidden()
+  await expect.poll(() => hub.journal.entries.at(-1)!.path).toMatch(/ptz\/preset\/[\w-]+$/)
+})
+
+test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page, hub }) => {
+  const [x, y] = await watchDoor(page)
+  const video = dialogOf(page).locator('video')
+  const width = async () => Math.round((await video.boundingBox())!.width)
+  const whole = await width()
+  await dialogOf(page).getByRole('button', { name: POINTER }).click()
+  await page.mouse.move(x, y)
+  await page.mouse.wheel(0, -100)
+  await page.mouse.wheel(0, -100)
+  await expect.poll(width).toBe(Math.round(whole * 1.6))
+  const left = (await video.boundingBox())!.x
+  await page.mouse.down()
+  await page.mouse.move(x + 40, y)
+  await page.mouse.up()
+  await expect.poll(async () => (await video.boundingBox())!.x).toBeCloseTo(left + 40)
+  await page.mouse.dblclick(x, y)
+  await expect.poll(width).toBe(whole)
+
+  const fingers = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart?: number) =>
+    fingers.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: apart ? [-apart, apart].map((from, id) => ({ x: x + from, y, id })) : [],
+    })
+  await touch('touchStart', 50)
+  await touch('touchMove', 100)
+  await touch('touchEnd')
+  await expect.poll(width).toBe(whole * 2)
+  expect(ptz(hub, 'move')).toEqual([])
+
+  await dialogOf(page).getByRole('button', { name: 'Digital zoom active' }).click()
+  await expect.poll(width).toBe(whole)
+})
+
+test('what was recorded plays in place of the live picture', async ({ page, hub }) => {
+  await watchDoor(page)
+  const dialog = dialogOf(page)
+  const tab = dialog.getByRole('button', { name: 'Recordings', exact: true })
+  const lists = () => hub.journal.of('GET /cameras/front-door-camera/recordings').length
+  hub.faults.fail('GET /cameras/front-door-camera/recordings', 503, { error: 'The disk is full' })
+  await tab.click()
+  await expect(dialog.getByText('The disk is full')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Try again' }).click()
+  await expect(dialog.getByAltText('Recording thumbnail').first()).toBeVisible()
+  await tab.click()
+  await tab.click()
+  expect(lists()).toBe(2)
+
+  const card = dialog.getByRole('listitem').first()
+  await card.getByRole('button', { name: 'Play' }).click()
+  const film = dialog.locator('video[controls]')
+  const time = () => film.evaluate((element: HTMLVideoElement) => element.currentTime)
+  await expect.poll(time).toBeGreaterThan(0.2)
+  await film.evaluate((element: HTMLVideoElement) => (element.currentTime = element.duration))
+  await expect(film).toBeHidden()
+  await expect(dialog.getByText('LIVE')).toBeVisible()
+
+  const download = page.waitForEvent('download')
+  await card.getByRole('button', { name: 'Download' }).click()
+  expect((await download).suggestedFilename()).toMatch(/^recording_[\w-]+_seg1\.mp4$/)
+
+  await card.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(lists).toBe(3)
+  const deleted = hub.journal.entries.filter(({ method }) => method === 'DELETE')
+  expect(deleted.map(({ path }) => path)).toEqual([
+    expect.stringMatching(/recordings\/front-door-camera\/[\w-]+$/),
+  ])
 })

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { renderSVG } from 'uqr'
 import type { RunningHub } from '../hub/server'
+import { issueToken } from '../hub/sessions'
 import { launchBrowser } from '../scripts/browser'
 import { expect, signIn, test } from './hub'
 
@@ -93,16 +94,11 @@ test('a remote moves through the screens of a television, and out of them with t
 }) => {
   panelOf(hub).adminPin = '2468'
   hub.home.securityZones.find(({ id }) => id === 'house')!.exitDelaySeconds = 0
-  const paired = await fetch(`${hub.url}/api/auth/pair-device`, {
-    method: 'POST',
-    body: JSON.stringify({ pin: freePin(hub) }),
-  })
-  const { deviceToken, panelId } = (await paired.json()) as Record<string, string>
   await page.goto('/login')
   await page.evaluate((stored) => Object.assign(localStorage, stored), {
     touch_panel_mode: 'true',
-    touch_device_token: deviceToken!,
-    touch_panel_id: panelId!,
+    touch_device_token: issueToken('panel', 'terrace-panel'),
+    touch_panel_id: 'terrace-panel',
     yavo_device_mode: 'play',
   })
   const keys = async (...names: string[]) => {
@@ -113,6 +109,7 @@ test('a remote moves through the screens of a television, and out of them with t
   // The terrace sounds with the garden; another zone is chosen and played from the sofa.
   await page.goto('/')
   await expect(page.getByRole('button', { name: 'Garden', pressed: true })).toBeVisible()
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:garden')).toBe(true)
   await keys('ArrowDown')
   await expect(focused).toHaveAccessibleName('Previous')
   await keys('ArrowDown', 'Enter')

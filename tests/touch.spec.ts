@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, signIn, test as base } from './hub'
 
 /* A finger that scrolls past a device must leave it as it is. */
@@ -92,4 +92,33 @@ test('on a dashboard a finger turns a dial by its handle', async ({ page, hub })
   const asked = () =>
     hub.journal.of('POST /devices/living-heating/values/target_temperature/control')
   await expect.poll(() => asked().length).toBeGreaterThan(0)
+})
+
+test('a finger on a live picture turns the camera, one below it only scrolls', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto('/devices')
+  await page.getByPlaceholder('Search devices').fill('front door camera')
+  await page.getByRole('button', { name: 'Front Door Camera', exact: true }).click()
+  await page.setViewportSize({ width: 320, height: 568 })
+  const dialog = page.getByRole('dialog', { name: 'Front Door Camera' })
+  await dialog.getByRole('button', { name: 'Recordings', exact: true }).click()
+  const list = dialog.getByRole('list')
+  await expect(list).toBeVisible()
+  const topOf = async (part: Locator) => (await part.boundingBox())!.y
+  const [pictureTop, listTop] = [await topOf(dialog.locator('video')), await topOf(list)]
+  const swipe = await finger(page)
+  const sent = (command: string) => hub.journal.of(`POST /cameras/front-door-camera/ptz/${command}`)
+
+  await swipe([160, 520], [0, -100])
+  await expect.poll(() => topOf(list)).toBeLessThan(listTop - 50)
+  expect([sent('move'), sent('stop'), sent('click-center')]).toEqual([[], [], []])
+
+  await swipe([160, pictureTop + 150], [0, -100])
+  await expect.poll(() => sent('stop').length).toBe(1)
+  expect(sent('move')[0]!.body).toMatchObject({ x: 0, zoom: 0 })
+  expect(await topOf(dialog.locator('video'))).toBe(pictureTop)
 })

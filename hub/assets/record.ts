@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { launchBrowser } from '../../scripts/browser'
+import { toIvf } from './ivf'
 import { drawView, ROUND_SECONDS, VIEW, viewNames } from '../home/drawings/cameras'
 
 /*
@@ -32,7 +33,11 @@ for (const name of viewNames) {
       bitrates: [BITRATE.start, isPrivate ? BITRATE.private : BITRATE.open],
     })
     const file = new URL(`${name}${isPrivate ? '-private' : ''}.ivf`, import.meta.url)
-    const film = toIvf(frames.map((frame) => Buffer.from(frame, 'base64')))
+    const film = toIvf('VP80', {
+      ...VIEW,
+      frameMs: 1000 / FRAMES_A_SECOND,
+      frames: frames.map((frame) => Buffer.from(frame, 'base64')),
+    })
     writeFileSync(file, film)
     console.log(file.pathname, film.length)
   }
@@ -70,21 +75,4 @@ async function encode({
   }
   await encoder.flush()
   return frames
-}
-
-function toIvf(frames: Buffer[]): Buffer {
-  const head = Buffer.alloc(32)
-  head.write('DKIF\0\0\x20\0VP80', 'latin1')
-  head.writeUInt16LE(VIEW.width, 12)
-  head.writeUInt16LE(VIEW.height, 14)
-  head.writeUInt32LE(FRAMES_A_SECOND, 16)
-  head.writeUInt32LE(1, 20)
-  head.writeUInt32LE(frames.length, 24)
-  const parts = frames.map((frame, index) => {
-    const frameHead = Buffer.alloc(12)
-    frameHead.writeUInt32LE(frame.length, 0)
-    frameHead.writeUInt32LE(index, 4)
-    return Buffer.concat([frameHead, frame])
-  })
-  return Buffer.concat([head, ...parts])
 }

@@ -42,12 +42,9 @@ export function connectedDevices(hub: Hub) {
     return call.json(device)
   })
 
-  const deviceOf = ({ id, data }: HubSocket) => data.deviceId || id
-
   hub.onConnect((socket) => {
-    const { user } = socket.data
-    if (!user) return
-    const id = deviceOf(socket)
+    const { user, deviceId: id } = socket.data
+    if (!user || !id) return
     const known = devices.find((device) => device.id === id)
     const agent = socket.handshake.headers['user-agent'] ?? ''
     const device = Object.assign(known ?? { id }, {
@@ -59,13 +56,13 @@ export function connectedDevices(hub: Hub) {
     emit('userDevice:online', device)
     socket.on('disconnect', () => {
       const others = [...hub.io.sockets.sockets.values()] as HubSocket[]
-      if (others.some((other) => other.data.user && deviceOf(other) === id)) return
+      if (others.some((other) => other.data.user && other.data.deviceId === id)) return
       device.isOnline = false
       emit('userDevice:offline', { id })
     })
   })
   hub.onSocket<Partial<UserDevice> | null>('userDevice:capabilities', (payload, socket) => {
-    const device = devices.find(({ id }) => id === deviceOf(socket))
+    const device = devices.find(({ id }) => id === socket.data.deviceId)
     if (!device || !socket.data.user) return
     device.hasCamera = payload?.hasCamera === true
     device.hasMicrophone = payload?.hasMicrophone === true

@@ -1,4 +1,6 @@
 import type { Camera, CameraOrderEntry, PtzMove } from '@/cameras/types'
+import { doorphone } from '../calls/doorphone'
+import { presets } from './presets'
 import { recordings } from './recordings'
 import { cameraStreams } from './streams'
 import { drawSnapshot } from '../home/drawings/cameras'
@@ -82,9 +84,12 @@ export function cameras(hub: Hub) {
     return call.json({})
   })
 
+  presets(hub, reachedCamera)
+
   const streams = cameraStreams(hub)
+  doorphone(hub, streams)
   api.get('/cameras/:id/go2rtc/endpoints', (call) => {
-    const whepUrl = new URL(call.req.url).origin + streams.openTo(cameraOf(call))
+    const whepUrl = streams.addressFor(call, cameraOf(call))
     return call.json({ registered: true, endpoints: { whepUrl, iceServers: [] } })
   })
   api.get('/cameras/:id/go2rtc/status', (call) => {

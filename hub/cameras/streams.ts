@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
 import {
   MediaStream,
   MediaStreamTrack,
@@ -11,9 +10,10 @@ import {
   useVP8,
 } from 'werift'
 import type { Camera } from '@/cameras/types'
+import { readRecording } from '../assets/ivf'
 import { viewOf } from '../home/drawings/cameras'
 import type { Hub } from '../hub'
-import { HubError } from '../http'
+import { HubError, type Call } from '../http'
 import { withoutLocalNames } from '../sdp'
 
 /* The hub's stream server: it answers WHEP offers and plays each viewer a film of its own. */
@@ -21,19 +21,23 @@ import { withoutLocalNames } from '../sdp'
 const FRAMES_A_SECOND = 12
 const CLOCK = 90_000
 const PACKET_BYTES = 1100
-/** How long an address that was given out can be used. */
-const ADDRESS_MS = 60_000
+const VOICE_CLOCK = 48_000
+/** How long an address that was given out can be used: a talk may have to be connected anew. */
+const ADDRESS_MS = 10 * 60_000
 const SILENCE_MS = 10_000
 
 interface Viewer {
   camera: Camera
   lastHeard: number
   showNextFrame: () => void
+  sendVoice: () => void
 }
 
 export function cameraStreams(hub: Hub) {
   const addresses = new Map<string, Camera>()
   const viewers = new Map<RTCPeerConnection, Viewer>()
+  /** The cameras before which somebody stands and talks. */
+  const visited = new Set<string>()
 
   // Players bring no credential: whoever was told the address may watch.
   hub.open.post('/webrtc', async (call) => {
@@ -47,10 +51,20 @@ export function cameraStreams(hub: Hub) {
       codecs: { video: [useVP8()], audio: [useOPUS()] },
     })
     const video = new MediaStreamTrack({ kind: 'video' })
+    const audio = new MediaStreamTrack({ kind: 'audio' })
     const stream = new MediaStream([video])
     const sender = peer.addTrack(video, stream)
-    if (camera.hasAudio) peer.addTrack(new MediaStreamTrack({ kind: 'audio' }), stream)
-    const viewer = { camera, lastHeard: Date.now(), showNextFrame: playTo(sender, video, camera) }
+    // What a doorphone's caller says back arrives by the same line, and nobody is there to hear it.
+    if (camera.hasAudio) peer.addTrack(audio, stream)
+    const isVisited = () => visited.has(camera.cameraId)
+    const film = () =>
+      viewOf(camera.cameraId, isVisited()) + (camera.privacyBlurActive ? '-private' : '')
+    const viewer = {
+      camera,
+      lastHeard: Date.now(),
+      showNextFrame: playTo(sender, video, film),
+      sendVoice: speakTo(audio, isVisited),
+    }
     viewers.set(peer, viewer)
     sender.onRtcp.subscribe(() => (viewer.lastHeard = Date.now()))
 
@@ -66,43 +80,46 @@ export function cameraStreams(hub: Hub) {
   }
 
   hub.every(1000 / FRAMES_A_SECOND, () => {
-    for (const [peer, { camera, lastHeard, showNextFrame }] of viewers) {
+    for (const [peer, { camera, lastHeard, showNextFrame, sendVoice }] of viewers) {
       // Players leave without a word.
       if (!camera.connected || Date.now() - lastHeard > SILENCE_MS) part(peer)
-      else if (peer.connectionState === 'connected') showNextFrame()
+      else if (peer.connectionState === 'connected') {
+        showNextFrame()
+        sendVoice()
+      }
     }
   })
   hub.onStop(() => [...viewers.keys()].forEach(part))
 
   return {
-    /** The address of a camera's stream, good for a while. */
-    openTo(camera: Camera): string {
+    visited,
+    /** Where a camera's stream is to be had for a while, for whoever asked for it. */
+    addressFor(call: Call, camera: Camera): string {
       const key = randomUUID()
       addresses.set(key, camera)
       hub.after(ADDRESS_MS, () => addresses.delete(key))
-      return `/api/webrtc?src=${key}`
+      return `${new URL(call.req.url).origin}/api/webrtc?src=${key}`
     },
   }
 }
 
 /** Answers what sends the next frame. */
-function playTo(sender: RTCRtpSender, track: MediaStreamTrack, camera: Camera): () => void {
+function playTo(sender: RTCRtpSender, track: MediaStreamTrack, film: () => string): () => void {
   const start = Date.now()
-  let film: Buffer[] = []
-  let wasPrivate: boolean | undefined
+  let frames: Buffer[] = []
+  let shown = ''
   let next = 0
   let sequenceNumber = 0
   // A viewer who missed the beginning can't make anything of the rest.
   sender.onPictureLossIndication.subscribe(() => (next = 0))
 
   return () => {
-    const isPrivate = camera.privacyBlurActive === true
-    if (isPrivate !== wasPrivate || next === film.length) {
-      film = readFilm(viewOf(camera.cameraId) + (isPrivate ? '-private' : ''))
-      wasPrivate = isPrivate
+    if (film() !== shown || next === frames.length) {
+      shown = film()
+      frames = readRecording(shown).frames
       next = 0
     }
-    const frame = film[next++]!
+    const frame = frames[next++]!
     const timestamp = Math.round(((Date.now() - start) / 1000) * CLOCK)
     for (let at = 0; at < frame.length; at += PACKET_BYTES) {
       // The first byte tells where a frame begins.
@@ -117,19 +134,25 @@ function playTo(sender: RTCRtpSender, track: MediaStreamTrack, camera: Camera): 
   }
 }
 
-const films = new Map<string, Buffer[]>()
+/** Answers what sends the words that are due; each visitor begins with the first one. */
+function speakTo(track: MediaStreamTrack, isVisited: () => boolean): () => void {
+  const start = Date.now()
+  const { frames: words, frameMs } = readRecording('front-door-voice')
+  let sent = 0
+  let next = 0
+  let sequenceNumber = 0
 
-/** The frames of a recording in `assets/`; the first one stands by itself. */
-function readFilm(name: string): Buffer[] {
-  const known = films.get(name)
-  if (known) return known
-  const file = readFileSync(new URL(`../assets/${name}.ivf`, import.meta.url))
-  const frames: Buffer[] = []
-  for (let at = 32; at < file.length;) {
-    const end = at + 12 + file.readUInt32LE(at)
-    frames.push(file.subarray(at + 12, end))
-    at = end
+  return () => {
+    const due = Math.floor((Date.now() - start) / frameMs)
+    if (!isVisited()) {
+      sent = due
+      next = 0
+    }
+    for (; sent < due; sent++) {
+      const timestamp = (sent * frameMs * VOICE_CLOCK) / 1000
+      sequenceNumber = (sequenceNumber + 1) % 0x10000
+      const header = new RtpHeader({ sequenceNumber, timestamp })
+      track.writeRtp(new RtpPacket(header, words[next++ % words.length]!))
+    }
   }
-  films.set(name, frames)
-  return frames
 }

@@ -18,7 +18,7 @@ export const cameras = (): ListedCamera[] =>
       privacyBlurActive: true,
       privacyBlurUntil: new Date(Date.now() + BLUR_MS).toISOString(),
     }),
-    camera('garage-camera', 'Garage', { connected: false }),
+    camera('garage-camera', 'Garage', { connected: false, sip_enabled: true }),
     camera('nursery-camera', 'Nursery', { secret: true, hasAudio: true }),
   ].map((item, index) => ({ ...item, displayOrder: index, hostname: `192.168.1.${71 + index}` }))
 

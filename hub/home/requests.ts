@@ -74,13 +74,15 @@ function moveCovers(home: Home, said: string, match: RegExpExecArray): string | 
 }
 
 function tellTemperature(home: Home, said: string): string | null {
+  const outside = /outside|outdoors/.test(said)
   const room = roomIn(home, said) ?? home.rooms[0]!
   const reading = home.devices
-    .filter(({ roomId }) => roomId === room.id)
+    .filter(({ id, roomId }) => (outside ? id === 'weather-station' : roomId === room.id))
     .flatMap(({ values }) => values)
     .find(({ valueKey }) => /^(current_)?temperature$/.test(valueKey))
   if (typeof reading?.currentValue !== 'number') return null
-  return `It’s ${reading.currentValue.toFixed(1)} °C in the ${room.roomName}.`
+  const where = outside ? 'outside' : `in the ${room.roomName}`
+  return `It’s ${reading.currentValue.toFixed(1)} °C ${where}.`
 }
 
 function tellCameras(home: Home): string {

@@ -92,7 +92,9 @@ export function audioZones(hub: Hub, library: Shelved[]) {
 
   function change(zone: Running, changes: Partial<Running>) {
     Object.assign(zone, { positionMs: positionOf(zone), since: Date.now() }, changes)
-    emit('audio:zone:state', stateOf(zone))
+    const state = stateOf(zone)
+    emit('audio:zone:state', state)
+    hub.inside.emit('zone', state)
   }
 
   const playAt = (zone: Running, currentIndex: number) =>

@@ -1,17 +1,11 @@
-import { readFileSync } from 'node:fs'
+import { readRecording } from '../assets/ivf'
 
 /* The cameras' recordings as files that a browser plays: the frames stay, the wrapping is new. */
 
 /** A recording, several times over, as WebM. */
 export function toWebm(name: string, rounds: number): Buffer {
-  const file = readFileSync(new URL(`../assets/${name}.ivf`, import.meta.url))
-  const [width, height] = [file.readUInt16LE(12), file.readUInt16LE(14)]
-  const millisecondsAFrame = (1000 * file.readUInt32LE(20)) / file.readUInt32LE(16)
-  const frames: Buffer[] = []
-  for (let at = 32; at < file.length; at += 12 + file.readUInt32LE(at)) {
-    frames.push(file.subarray(at + 12, at + 12 + file.readUInt32LE(at)))
-  }
-  const roundMs = Math.round(frames.length * millisecondsAFrame)
+  const { width = 0, height = 0, frameMs, frames } = readRecording(name)
+  const roundMs = Math.round(frames.length * frameMs)
 
   const info = element('1549a966', [
     element('2ad7b1', number(1_000_000)),
@@ -32,7 +26,7 @@ export function toWebm(name: string, rounds: number): Buffer {
       element('e7', number(round * roundMs)),
       ...frames.map((frame, index) => {
         const head = Buffer.from([0x81, 0, 0, index === 0 ? 0x80 : 0])
-        head.writeInt16BE(Math.round(index * millisecondsAFrame), 1)
+        head.writeInt16BE(Math.round(index * frameMs), 1)
         return element('a3', [head, frame])
       }),
     ]),

@@ -1,4 +1,5 @@
 import type { Hub } from '../hub'
+import { zoneStream } from '../panels/zoneStream'
 import { audioZones } from './audioZones'
 import { shelf } from './library'
 import { mediaLibrary } from './libraryCalls'
@@ -10,5 +11,6 @@ export function media(hub: Hub) {
   const library = shelf()
   mediaLibrary(hub, library)
   mediaSources(hub, mediaPlayers(hub, library))
+  zoneStream(hub, library)
   audioZones(hub, library)
 }

@@ -47,6 +47,24 @@ export function toWav(notes: Note[]): Buffer {
   return file
 }
 
+/** Wall panels play stereo at three times the rate of the files. */
+export const PANEL_RATE = 3 * SAMPLE_RATE
+
+/** So many frames of a file as wall panels are sent them; a shorter piece at its end. */
+export function panelFrames(file: Buffer, from: number, count: number): Buffer {
+  const sampleAt = (place: number) => file.readInt16LE(Math.min(44 + 2 * place, file.length - 2))
+  const total = 3 * ((file.length - 44) / 2)
+  const frames = Math.max(0, Math.min(count, total - from))
+  const sent = Buffer.alloc(frames * 4)
+  for (let index = 0; index < frames; index++) {
+    const [place, third] = [Math.floor((from + index) / 3), (from + index) % 3]
+    const sample = (sampleAt(place) * (3 - third) + sampleAt(place + 1) * third) / 3
+    sent.writeInt16LE(Math.trunc(sample), index * 4)
+    sent.writeInt16LE(Math.trunc(sample), index * 4 + 2)
+  }
+  return sent
+}
+
 export interface Tune {
   /** Half tones to the a; minor pieces are the quiet ones. */
   key: number
@@ -89,4 +107,11 @@ export function murmur(text: string): Note[] {
     length: 0.22,
     loudness: 0.25,
   }))
+}
+
+/** The root mean square of 16-bit samples, from 0 to 1. */
+export function loudness(frame: Buffer): number {
+  let sum = 0
+  for (let at = 0; at + 1 < frame.length; at += 2) sum += (frame.readInt16LE(at) / 32_768) ** 2
+  return Math.sqrt(sum / (frame.length / 2 || 1))
 }

@@ -1,3 +1,5 @@
+import type { Description } from '@/calls/voiceLink'
+import { pickUp } from '../calls/absentPerson'
 import type { Hub } from '../hub'
 
 interface Signal {
@@ -6,16 +8,31 @@ interface Signal {
   bridgeCallId?: string
 }
 
+const PICK_UP_MS = 1500
+
 /** Panels that call each other: the hub carries their words, the sound finds its own way. */
-export function panelCalls({ home, io, emitTo, onSocket }: Hub) {
+export function panelCalls(hub: Hub) {
+  const { home, io, emitTo, onSocket } = hub
+  /** By caller: who took a call at a panel that hangs in this home, but is no real one. */
+  const absent = new Map<string, () => void>()
   const roomOf = (panelId: string | null | undefined) => `panel:${panelId}`
   const command = (panelId: string | null | undefined, name: string, payload?: object) =>
     emitTo(roomOf(panelId), 'touch:command', { command: name, payload })
 
-  onSocket<Signal & { offer?: unknown }>('touch:call:initiate', (sent, { data }) => {
+  async function answerFor(caller: string, offer: Description | undefined) {
+    const taken = offer && (await pickUp(hub, offer, () => absent.delete(caller)))
+    if (!taken) return command(caller, 'call:end')
+    absent.set(caller, taken.close)
+    emitTo(roomOf(caller), 'touch:call:answer', { answer: taken.answer })
+  }
+
+  onSocket<Signal & { offer?: Description }>('touch:call:initiate', (sent, { data }) => {
     const from = home.panels.find(({ id }) => id === data.panelId)
     if (!from || !sent?.toPanelId) return
-    if (!io.sockets.adapter.rooms.has(roomOf(sent.toPanelId))) return command(from.id, 'call:end')
+    if (!io.sockets.adapter.rooms.has(roomOf(sent.toPanelId))) {
+      hub.after(PICK_UP_MS, () => void answerFor(from.id, sent.offer))
+      return
+    }
     command(sent.toPanelId, 'call:incoming', {
       fromPanelId: from.id,
       fromPanelName: from.name,
@@ -31,6 +48,8 @@ export function panelCalls({ home, io, emitTo, onSocket }: Hub) {
     })
   }
   onSocket<Signal>('touch:call:end', (sent, { data }) => {
-    if (data.panelId && sent?.toPanelId && !sent.bridgeCallId) command(sent.toPanelId, 'call:end')
+    if (!data.panelId || !sent?.toPanelId || sent.bridgeCallId) return
+    absent.get(data.panelId)?.()
+    command(sent.toPanelId, 'call:end')
   })
 }

@@ -5,8 +5,9 @@ import { effectScope } from 'vue'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { apiClient } from '@/core/transport'
 import CameraWidget from './CameraWidget.vue'
-import PTZJoystick from './dialog/PTZJoystick.vue'
-import { usePtz } from './dialog/usePtz'
+import PTZJoystick from './dialog/ptz/PTZJoystick.vue'
+import { useMotionEvents } from './dialog/useMotionEvents'
+import { usePtz } from './dialog/ptz/usePtz'
 import type { PtzMove } from './types'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
@@ -28,6 +29,22 @@ test('a tile tells of motion at its own camera', async () => {
   expect(await shows(1)).toBe(false)
   expect(await shows(true)).toBe(true)
   expect(await shows('false')).toBe(false)
+})
+
+test('the live dialog keeps the latest of what moved', () => {
+  useCamerasStore().addCamera({ cameraId: '7', cameraName: 'Gate', deviceId: 'gate-device' })
+  const { isMoving, events } = effectScope().run(() => useMotionEvents(() => 7))!
+  for (let turn = 0; turn < 60; turn++) {
+    const value = turn === 59
+    dispatchHubEvent('device_value_changed', {
+      deviceId: 'gate-device',
+      valueKey: 'motion_detected',
+      value,
+    })
+  }
+  expect(isMoving.value).toBe(true)
+  expect(events.value).toHaveLength(50)
+  expect(events.value.slice(0, 2).map(({ active }) => active)).toEqual([true, false])
 })
 
 test('a tile hands its camera to the dialog, unless it is private or secret', async () => {

@@ -1,19 +1,27 @@
 import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { onScopeDispose, readonly, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
+import { inTurn, latestWins } from '@/core/async'
 import { apiClient } from '@/core/transport'
 import { useCamerasStore } from './useCamerasStore'
 
 const RENEW_MS = 30_000
 
+/** A home can have dozens of cameras, and each makes its picture when it is asked. */
+const soon = inTurn(4)
 const running = new Map<string, Promise<Blob>>()
+const renewals = ref(0)
+
+/** Whatever shows a picture asks for a new one now. */
+export const renewSnapshots = () => {
+  renewals.value++
+}
 
 /** A camera's current still picture. Whoever asks while it is on its way shares the answer. */
 export function fetchSnapshot(cameraId: string): Promise<Blob> {
   const shared = running.get(cameraId)
   if (shared) return shared
-  const request = readSnapshot(cameraId).finally(() => running.delete(cameraId))
+  const request = soon(() => readSnapshot(cameraId)).finally(() => running.delete(cameraId))
   running.set(cameraId, request)
   return request
 }
@@ -28,11 +36,12 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 /**
  * The address of a camera's still picture, renewed as long as the page is seen. A picture that
  * can't be had leaves the last one standing. With `renewMs` 0 it is fetched once. Of a secret camera
- * there is none until the PIN was given.
+ * there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
   renewMs: MaybeRefOrGetter<number> = RENEW_MS,
+  isWanted: () => boolean = () => true,
 ) {
   const snapshot = ref<string | null>(null)
   const latest = latestWins()
@@ -57,18 +66,23 @@ export function useCameraSnapshot(
     if (picture && isLatest()) show(picture)
   }
 
+  const renew = () => {
+    if (isWanted()) void refresh()
+  }
+
   watch(
     shownId,
     () => {
       latest.drop()
       show(null)
-      void refresh()
+      renew()
     },
     { immediate: true },
   )
-  if (toValue(renewMs)) useIntervalFn(refresh, renewMs)
+  watch([isWanted, renewals], renew)
+  if (toValue(renewMs)) useIntervalFn(renew, renewMs)
   useEventListener(document, 'visibilitychange', () => {
-    if (toValue(renewMs) || !snapshot.value) void refresh()
+    if (toValue(renewMs) || !snapshot.value) renew()
   })
   onScopeDispose(() => {
     latest.drop()

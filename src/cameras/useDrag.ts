@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Follows one finger or the mouse from its press until it lifts, wherever on the page that is.
- * Answers whether the press begins a drag.
+ * Follows one finger or the mouse from its press until it lifts, wherever on the page that is, or
+ * until the page loses it. Answers whether the press begins a drag.
  */
 export function useDrag() {
   let listeners: AbortController | undefined
@@ -10,7 +10,7 @@ export function useDrag() {
   function drag(
     press: PointerEvent,
     move: (event: PointerEvent) => void,
-    end?: () => void,
+    end?: (event: Event) => void,
   ): boolean {
     if (press.button !== 0) return false
     listeners?.abort()
@@ -19,13 +19,15 @@ export function useDrag() {
     const own = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
       if (event.pointerId === press.pointerId) run(event)
     }
-    const finish = own(() => {
+    const finish = (event: Event) => {
       listeners?.abort()
-      end?.()
-    })
+      end?.(event)
+    }
     window.addEventListener('pointermove', own(move), { signal })
-    window.addEventListener('pointerup', finish, { signal })
-    window.addEventListener('pointercancel', finish, { signal })
+    window.addEventListener('pointerup', own(finish), { signal })
+    window.addEventListener('pointercancel', own(finish), { signal })
+    // Where the hand lifts after that, nobody tells.
+    window.addEventListener('blur', finish, { signal })
     return true
   }
 

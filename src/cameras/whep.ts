@@ -1,6 +1,7 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
+import { closeMicrophone } from '@/media/audio/microphone'
 
 /** Where a camera's live stream is to be had. */
 export interface StreamSource {
@@ -30,6 +31,7 @@ export async function findStream(cameraId: string | number): Promise<StreamSourc
 /** What is held for one try at a stream. */
 interface Attempt {
   peer?: RTCPeerConnection
+  microphone?: MediaStream
   abort: AbortController
 }
 
@@ -39,6 +41,8 @@ interface Attempt {
  */
 export function useWhepStream(options: {
   source: () => Promise<StreamSource>
+  /** For doors where people are answered: the own voice, if there is one. It is closed here. */
+  openMicrophone?: () => Promise<MediaStream | undefined>
   /** Hears each track's stream. */
   onStream: (stream: MediaStream) => void
   onConnected?: () => void
@@ -58,6 +62,7 @@ export function useWhepStream(options: {
     clearTimeout(pause)
     attempt?.abort.abort()
     attempt?.peer?.close()
+    closeMicrophone(attempt?.microphone)
     attempt = null
     connecting.value = false
     connected.value = false
@@ -81,7 +86,11 @@ export function useWhepStream(options: {
     try {
       const { whepUrl, iceServers } = await options.source()
       signal.throwIfAborted()
-      mine.peer = openPeer(iceServers ?? defaultIceServers)
+      mine.microphone = await options.openMicrophone?.()
+      // It may have been granted only after the call had ended.
+      if (signal.aborted) closeMicrophone(mine.microphone)
+      signal.throwIfAborted()
+      mine.peer = openPeer(iceServers ?? defaultIceServers, mine.microphone)
       await exchange(mine.peer, whepUrl, signal)
       return true
     } catch (reason) {
@@ -92,10 +101,12 @@ export function useWhepStream(options: {
     }
   }
 
-  function openPeer(iceServers: RTCIceServer[]) {
+  function openPeer(iceServers: RTCIceServer[], microphone?: MediaStream) {
     const peer = new RTCPeerConnection({ iceServers, iceCandidatePoolSize: 10 })
     peer.addTransceiver('video', { direction: 'recvonly' })
-    peer.addTransceiver('audio', { direction: 'recvonly' })
+    const voice = microphone?.getAudioTracks()[0]
+    if (voice) peer.addTransceiver(voice, { direction: 'sendrecv', streams: [microphone] })
+    else peer.addTransceiver('audio', { direction: 'recvonly' })
     peer.ontrack = ({ streams: [stream] }) => stream && options.onStream(stream)
     peer.onconnectionstatechange = () => {
       const state = peer.connectionState

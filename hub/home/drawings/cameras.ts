@@ -50,6 +50,21 @@ function cat(picture: Raster, x: number, y: number, turn: number) {
   }
 }
 
+function courier(picture: Raster, turn: number) {
+  const x = 330 + sway(turn, 4, 2)
+  const skin = '#e3b08c'
+  picture.box(x - 70, 222, 140, 170, '#3d7d8a', 42)
+  picture.box(x - 15, 196, 30, 40, '#cf9a78', 12)
+  picture.oval(x, 162, 38, 46, skin)
+  picture.oval(x, 132, 40, 27, '#c9564a')
+  picture.box(x - 44, 136, 88, 9, '#a84439', 4)
+  for (const eye of [-14, 14]) picture.oval(x + eye, 162, 3.5, 4.5, '#33333d')
+  picture.oval(x, 187, 9, 2 + abs(sway(turn, 4, 20)), '#8f4a42')
+  picture.box(x - 62, 276, 124, 100, '#c9a06a', 4)
+  picture.box(x - 9, 276, 18, 100, '#e3c696', 0)
+  for (const hand of [-62, 62]) picture.oval(x + hand, 318, 13, 16, skin)
+}
+
 const scenes: Record<string, Scene> = {
   'front-door-camera'(picture, turn) {
     picture.fade('#9fc3dc', '#f6e3cc', 0, 170)
@@ -143,6 +158,11 @@ const scenes: Record<string, Scene> = {
     picture.box(98, 208, 26, 7, '#33333d')
   },
 
+  'front-door-camera-visited'(picture, turn) {
+    scenes['front-door-camera']!(picture, turn)
+    courier(picture, turn)
+  },
+
   'nursery-camera'(picture, turn) {
     picture.fade('#52597e', '#6b6f95')
     picture.below(() => 282, '#7e6f7c')
@@ -181,8 +201,9 @@ const scenes: Record<string, Scene> = {
 }
 
 /** Cameras that people have added see the garden, too. */
-export const viewOf = (cameraId: string) =>
-  Object.hasOwn(scenes, cameraId) ? cameraId : 'garden-camera'
+export const viewOf = (cameraId: string, isVisited = false) =>
+  [isVisited ? `${cameraId}-visited` : '', cameraId].find((name) => Object.hasOwn(scenes, name)) ??
+  'garden-camera'
 
 /** What a camera sees at a moment; when it is private, only that there is something. */
 export function drawView(cameraId: string, turn: number, isPrivate = false): Raster {

@@ -12,8 +12,8 @@ export const sidePanelTabs: {
   { value: 'events', icon: 'sensors', label: 'Motion Events', title: 'Motion Events' },
 ]
 
-export interface MotionEvent {
-  id: number
-  active: boolean
-  timestamp: Date
+/** A recording that is shown in place of the live picture. */
+export interface Film {
+  address: string
+  label: string
 }

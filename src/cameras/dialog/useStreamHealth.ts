@@ -2,6 +2,7 @@ import { useIntervalFn } from '@vueuse/core'
 import { readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiClient } from '@/core/transport'
+import { unwrapped } from '../unwrapped'
 
 export type StreamHealth = 'unknown' | 'ok' | 'no-producer' | 'error'
 
@@ -20,10 +21,8 @@ export function useStreamHealth(cameraId: string | number, reconnectPlayer: () =
 
   async function check() {
     try {
-      const answer = await apiClient.get<StreamStatus & { data?: StreamStatus }>(
-        apiPath`/cameras/${cameraId}/go2rtc/status`,
-      )
-      const { registered, producers } = answer.data ?? answer
+      const answer = await apiClient.get(apiPath`/cameras/${cameraId}/go2rtc/status`)
+      const { registered, producers } = unwrapped(answer) as StreamStatus
       health.value = registered && producers?.length ? 'ok' : 'no-producer'
     } catch {
       health.value = 'error'

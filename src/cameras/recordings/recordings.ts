@@ -1,6 +1,7 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiClient, apiSend } from '@/core/transport'
+import { unwrapped } from '../unwrapped'
 import type { RecordingSegment } from './types'
 
 /* What screens ask of a camera's recordings. Days are the hub's, which counts them in UTC. */
@@ -17,10 +18,6 @@ export function lastWeek(now = Date.now()): DayRange {
   return { startDate: dayAt(now - 7 * DAY_MS), endDate: dayAt(now) }
 }
 
-/** Older hubs wrap their answers. */
-const unwrapped = (answer: unknown) =>
-  isRecord(answer) && 'data' in answer ? answer.data : (answer ?? [])
-
 export async function readRecordings(
   cameraId: string | number,
   { startDate, endDate }: DayRange,
@@ -28,7 +25,7 @@ export async function readRecordings(
 ): Promise<RecordingSegment[]> {
   const params = { startDate, endDate, limit }
   const answer = await apiClient.get(apiPath`/cameras/${cameraId}/recordings`, { params })
-  return hubList<RecordingSegment>(unwrapped(answer), 'recordingEventId', {
+  return hubList<RecordingSegment>(unwrapped(answer) ?? [], 'recordingEventId', {
     cameraId: String(cameraId),
     segmentNumber: 1,
     startTime: '',
@@ -72,6 +69,8 @@ export function downloadFilm(segment: RecordingSegment, address: string) {
   const link = document.createElement('a')
   link.href = address
   link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`
+  // Browsers open what lies elsewhere instead of saving it: not in place of the app.
+  link.target = '_blank'
   link.click()
 }
 

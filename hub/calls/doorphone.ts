@@ -1,0 +1,163 @@
+import { randomUUID } from 'node:crypto'
+import type { IntercomCall, SipDevice } from '@/calls/doorphone/types'
+import type { ListedCamera } from '@/cameras/settings/types'
+import type { Camera } from '@/cameras/types'
+import type { cameraStreams } from '../cameras/streams'
+import { allow, find, HubError, type Call } from '../http'
+import type { Hub } from '../hub'
+
+const RINGS_MS = 30_000
+const ANSWERS_AFTER_MS = 2000
+const BELL_MS = 2000
+const OPENER = 'garden-gate'
+const BELL = 'doorbell'
+const refusals = {
+  ringing: 'Nobody has answered yet',
+  active: 'Somebody else has answered',
+  ended: 'The call is over',
+  rejected: 'The call is over',
+}
+
+const isDoorphone = (camera: ListedCamera) => camera.sip_enabled === true
+
+/**
+ * Who rings at the door, and the talks with them. Everybody is told of a call; one of them can take
+ * it.
+ */
+export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
+  const { api, home, emit } = hub
+  const calls: IntercomCall[] = [-3, -20, -27].map((hours, index) => {
+    const startedAt = new Date(Date.now() + hours * 3600_000).toISOString()
+    const camera = cameraOf('front-door-camera')
+    return { ...newCall(camera, 'inbound'), startedAt, status: index === 1 ? 'rejected' : 'ended' }
+  })
+
+  function cameraOf(id: string): Camera {
+    const camera = home.cameras.find(({ cameraId }) => cameraId === id)
+    if (!camera || !isDoorphone(camera)) throw new HubError(404, 'Doorphone not found')
+    return camera
+  }
+
+  /** Whoever lives or stays here, and the panels on the walls. */
+  const mayTalk = (request: Call) => {
+    if (!request.get('panelId')) allow(request, 'resident', 'guest')
+  }
+
+  function newCall({ cameraId, cameraName }: Camera, direction: IntercomCall['direction']) {
+    const call: IntercomCall = {
+      id: randomUUID(),
+      sipCallId: `${randomUUID()}@hub`,
+      cameraId,
+      cameraName,
+      fromUri: `sip:${cameraId}@hub.local`,
+      direction,
+      status: 'ringing',
+      startedAt: new Date().toISOString(),
+      doorOpened: false,
+    }
+    return call
+  }
+
+  const isOpen = ({ status }: IntercomCall) => status === 'ringing' || status === 'active'
+
+  /** What keeps a doorphone from a call, if anything. */
+  function hindrance({ cameraId, connected }: Camera): HubError | undefined {
+    if (!connected) return new HubError(503, 'The doorphone cannot be reached')
+    if (calls.some((call) => call.cameraId === cameraId && isOpen(call))) {
+      return new HubError(409, 'Somebody talks at this door already')
+    }
+  }
+
+  function begin(camera: Camera, direction: IntercomCall['direction']): IntercomCall {
+    const call = newCall(camera, direction)
+    calls.unshift(call)
+    streams.visited.add(camera.cameraId)
+    hub.after(RINGS_MS, () => {
+      if (call.status !== 'ringing') return
+      close(call, 'ended')
+      emit('intercom:call_missed', { callId: call.id })
+    })
+    return call
+  }
+
+  function talk(call: IntercomCall) {
+    Object.assign(call, { status: 'active', answeredAt: new Date().toISOString() })
+    emit('intercom:call_answered', { callId: call.id })
+  }
+
+  function close(call: IntercomCall, status: 'ended' | 'rejected') {
+    Object.assign(call, { status, endedAt: new Date().toISOString() })
+    streams.visited.delete(call.cameraId)
+  }
+
+  /** The call that is asked for, as long as it is in this state. */
+  function callIn(status: IntercomCall['status'], request: Call): IntercomCall {
+    mayTalk(request)
+    const call = find(calls, request.req.param('id') ?? '', 'Call')
+    if (call.status !== status) throw new HubError(409, refusals[call.status])
+    return call
+  }
+
+  api.get('/intercom/calls', (request) => {
+    const [offset, limit] = [request.req.query('offset'), request.req.query('limit')].map(Number)
+    const page = calls.slice(offset || 0, (offset || 0) + (limit || 50))
+    return request.json({ calls: page, total: calls.length })
+  })
+  api.get('/intercom/calls/active', (request) => request.json(calls.filter(isOpen)))
+  api.get('/intercom/devices', (request) =>
+    request.json(
+      home.cameras.filter(isDoorphone).map(({ cameraId, cameraName, connected }): SipDevice => ({
+        id: cameraId,
+        cameraName,
+        liveStatus: { online: connected === true },
+      })),
+    ),
+  )
+  api.post('/intercom/calls/:id/answer', (request) => {
+    const call = callIn('ringing', request)
+    talk(call)
+    const whepUrl = streams.addressFor(request, cameraOf(call.cameraId))
+    return request.json({ streamEndpoint: { whepUrl, iceServers: [] } })
+  })
+  api.post('/intercom/calls/:id/reject', (request) => {
+    const call = callIn('ringing', request)
+    close(call, 'rejected')
+    emit('intercom:call_ended', { callId: call.id, reason: 'rejected' })
+    return request.json({})
+  })
+  api.post('/intercom/calls/:id/hangup', (request) => {
+    mayTalk(request)
+    const call = find(calls, request.req.param('id'), 'Call')
+    if (!isOpen(call)) throw new HubError(409, refusals[call.status])
+    close(call, 'ended')
+    emit('intercom:call_ended', { callId: call.id, reason: 'hangup' })
+    return request.json({})
+  })
+  api.post('/intercom/calls/:id/door-open', (request) => {
+    const call = callIn('active', request)
+    if (call.doorOpened) throw new HubError(409, 'The door is open already')
+    call.doorOpened = true
+    home.command(OPENER, 'unlock', true)
+    emit('intercom:door_opened', { callId: call.id })
+    return request.json({ success: true })
+  })
+  api.post('/intercom/cameras/:id/call', (request) => {
+    mayTalk(request)
+    const camera = cameraOf(request.req.param('id'))
+    const refusal = hindrance(camera)
+    if (refusal) throw refusal
+    const call = begin(camera, 'outbound')
+    // Somebody happens to stand there.
+    hub.after(ANSWERS_AFTER_MS, () => call.status === 'ringing' && talk(call))
+    const { id, sipCallId, status } = call
+    return request.json({ callId: id, sipCallId, status })
+  })
+
+  hub.inside.on('doorbell', (cameraId) => {
+    const camera = cameraOf(cameraId)
+    if (hindrance(camera)) return
+    emit('intercom:incoming_call', begin(camera, 'inbound'))
+    home.setValue(BELL, 'ringing', true)
+    hub.after(BELL_MS, () => home.setValue(BELL, 'ringing', false))
+  })
+}

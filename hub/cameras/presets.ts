@@ -1,0 +1,79 @@
+import { randomUUID } from 'node:crypto'
+import type { PtzPreset } from '@/cameras/dialog/ptz/presets'
+import type { Camera } from '@/cameras/types'
+import type { Hub } from '../hub'
+import { allow, bodyOf, HubError, numberIn, textOf, type Call } from '../http'
+
+/** Where a camera can be told to look: at a point of its picture, and where it has looked before. */
+export function presets({ api }: Hub, reachedCamera: (call: Call) => Camera) {
+  const kept = new Map<string, PtzPreset[]>()
+
+  function movableCamera(call: Call): Camera {
+    const camera = reachedCamera(call)
+    if (!camera.hasPtz) throw new HubError(400, 'The camera cannot do this')
+    return camera
+  }
+
+  api.post('/cameras/:id/ptz/click-center', async (call) => {
+    movableCamera(call)
+    const body = await bodyOf(call)
+    for (const part of ['x', 'y']) numberIn(body, part, -1, 1)
+    return call.json({})
+  })
+
+  function of(call: Call): PtzPreset[] {
+    const { cameraId } = movableCamera(call)
+    const known = kept.get(cameraId) ?? [
+      { presetToken: 'home', presetName: 'Path to the door', isHome: true },
+      { presetToken: '1', presetName: 'Street', isHome: false },
+      { presetToken: '2', presetName: 'Parcel box', isHome: false },
+    ]
+    kept.set(cameraId, known)
+    return known
+  }
+
+  function presetOf(call: Call): PtzPreset {
+    const preset = of(call).find(({ presetToken }) => presetToken === call.req.param('token'))
+    if (!preset) throw new HubError(404, 'Preset not found')
+    return preset
+  }
+
+  api.get('/cameras/:id/ptz/presets', (call) =>
+    call.json(of(call).filter(({ presetName }) => presetName)),
+  )
+
+  api.post('/cameras/:id/ptz/preset/:token', (call) => {
+    presetOf(call)
+    return call.json({})
+  })
+
+  // The camera keeps its position first; it has a name for people once it was told.
+  api.post('/cameras/:id/ptz/presets/save', async (call) => {
+    allow(call, 'resident')
+    const presetName = textOf(await bodyOf(call), 'presetName')
+    if (of(call).some((preset) => preset.presetName === presetName)) {
+      const details = `The camera has a preset "${presetName}"`
+      return call.json({ error: 'Preset not saved', details }, 409)
+    }
+    const presetToken = randomUUID()
+    of(call).push({ presetToken, presetName: '', isHome: false })
+    return call.json({ presetToken })
+  })
+
+  api.post('/cameras/:id/ptz/presets', async (call) => {
+    allow(call, 'resident')
+    const body = await bodyOf(call)
+    const [token, presetName] = [textOf(body, 'presetToken'), textOf(body, 'presetName')]
+    const preset = of(call).find(({ presetToken }) => presetToken === token)
+    if (!preset) throw new HubError(404, 'Preset not found')
+    Object.assign(preset, { presetName, isHome: body.isHome === true })
+    return call.json(preset)
+  })
+
+  api.delete('/cameras/:id/ptz/presets/:token', (call) => {
+    allow(call, 'resident')
+    const presets = of(call)
+    presets.splice(presets.indexOf(presetOf(call)), 1)
+    return call.json({})
+  })
+}

@@ -1,0 +1,52 @@
+// @vitest-environment node
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useToastStore } from '@/shell/useToastStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { deviceLabel, type UserDevice } from './userDevices'
+import { useUserDevicesStore } from './useUserDevicesStore'
+
+let store: ReturnType<typeof useUserDevicesStore>
+const device = (id: string) => store.devices.find((one) => one.id === id)
+const TABLET = 'tablet-of-jonas'
+
+runHub()
+beforeAll(() => {
+  store = useUserDevicesStore()
+})
+beforeEach(() => signIn())
+
+test('the list follows what the hub tells, also while it is being read', async () => {
+  const answer = hub.faults.hold('GET /connected-devices')
+  const reading = store.fetchOnline()
+  hub.hub.emit('userDevice:online', { id: TABLET, hasCamera: true })
+  await vi.waitFor(() => expect(device(TABLET)).toBeDefined())
+  answer()
+  await reading
+  const told = { name: 'Jonas’ tablet', isOnline: true, hasCamera: true }
+  expect(device(TABLET)).toMatchObject(told)
+
+  await store.renameDevice(TABLET, 'Kitchen tablet')
+  expect(device(TABLET)?.name).toBe('Kitchen tablet')
+  await expect(store.renameDevice(TABLET, 'x'.repeat(81))).rejects.toThrow('too long')
+  hub.hub.emit('userDevice:offline', { id: TABLET })
+  await vi.waitFor(() => expect(device(TABLET)?.isOnline).toBe(false))
+
+  useAuthStore().logout()
+  expect([store.devices, store.initialized]).toEqual([[], false])
+})
+
+test('an announcement shows once, whether or not the list was ever read', async () => {
+  hub.hub.emitTo('user:anna', 'userDevice:announce', { text: 'Dinner', volume: 0 })
+  await vi.waitFor(() => expect(useToastStore().toasts).toHaveLength(1))
+  expect(useToastStore().toasts[0]?.message).toBe('📢 Dinner')
+})
+
+test.each<[string, Partial<UserDevice>]>([
+  ['Anna’s own', { name: 'Anna’s own', deviceType: 'mobile' }],
+  ["Anna's Android Phone", { user: { name: 'Anna' }, platform: 'Android', deviceType: 'mobile' }],
+  ["User's Tablet", { name: '', deviceType: 'tablet' }],
+  ["User's Desktop", {}],
+])('a device is called %s', (label, fields) => {
+  expect(deviceLabel({ id: '1', isOnline: true, ...fields })).toBe(label)
+})

@@ -1,0 +1,99 @@
+import { computed, ref, shallowRef, type Ref } from 'vue'
+import { apiPath, withQuery } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
+import { onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson, apiSend } from '@/core/transport'
+import type { IntercomCall, SipDevice, SipSettings } from './types'
+
+const PAGE = 50
+
+/** Which doorphones there are, and who rang. Part of the intercom store. */
+export function doorphoneLists(error: Ref<string | null>) {
+  const callHistory = shallowRef<IntercomCall[]>([])
+  const historyTotal = ref(0)
+  const historyLoading = ref(false)
+  const sipDevices = shallowRef<SipDevice[]>([])
+  const devicesLoading = ref(false)
+  const onlineDevices = computed(() =>
+    sipDevices.value.filter(({ liveStatus }) => liveStatus?.online),
+  )
+  const latestDevices = latestWins()
+
+  async function loadCallHistory(limit = PAGE, offset = 0) {
+    const isSame = sameSession()
+    historyLoading.value = true
+    try {
+      const path = withQuery('/intercom/calls', { limit, offset })
+      const answer = await apiJson<{ calls?: unknown; total?: number } | null>(path)
+      if (!isSame()) return
+      const calls = hubList<IntercomCall>(answer?.calls, 'id')
+      callHistory.value = offset === 0 ? calls : [...callHistory.value, ...calls]
+      historyTotal.value = answer?.total ?? callHistory.value.length
+    } catch (reason) {
+      if (!isSame()) return
+      console.error('[IntercomStore] Error loading call history:', reason)
+      error.value = 'Failed to load call history'
+    } finally {
+      if (isSame()) historyLoading.value = false
+    }
+  }
+
+  async function loadSIPDevices() {
+    const isLatest = latestDevices()
+    devicesLoading.value = true
+    try {
+      const devices = hubList<SipDevice>(await apiJson('/intercom/devices'), 'id')
+      if (isLatest()) sipDevices.value = devices
+    } catch (reason) {
+      if (isLatest()) console.error('[IntercomStore] Error loading SIP devices:', reason)
+    } finally {
+      if (isLatest()) devicesLoading.value = false
+    }
+  }
+
+  async function updateSIPSettings(cameraId: string, settings: SipSettings) {
+    try {
+      await apiSend('PATCH', apiPath`/intercom/cameras/${cameraId}/sip`, {
+        sip_enabled: settings.sipEnabled,
+        sip_username: settings.sipUsername,
+        sip_door_open_method: settings.sipDoorOpenMethod,
+        sip_auto_answer: settings.sipAutoAnswer,
+      })
+    } catch (reason) {
+      error.value = (reason as Error).message || 'Failed to update SIP settings'
+      throw reason
+    }
+    await loadSIPDevices()
+  }
+
+  onHubEvent<{ callId: string; reason?: string }>('intercom:call_ended', ({ callId, reason }) => {
+    const status = reason === 'rejected' ? 'rejected' : 'ended'
+    const endedAt = new Date().toISOString()
+    callHistory.value = callHistory.value.map((call) =>
+      call.id === callId ? { ...call, status, endedAt } : call,
+    )
+  })
+
+  onSessionEnd(() => {
+    latestDevices.drop()
+    callHistory.value = []
+    historyTotal.value = 0
+    historyLoading.value = false
+    sipDevices.value = []
+    devicesLoading.value = false
+  })
+
+  return {
+    callHistory,
+    historyTotal,
+    historyLoading,
+    sipDevices,
+    devicesLoading,
+    onlineDevices,
+    loadCallHistory,
+    loadSIPDevices,
+    updateSIPSettings,
+  }
+}

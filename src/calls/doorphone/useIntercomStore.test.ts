@@ -1,0 +1,178 @@
+// @vitest-environment node
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useSocketStore } from '@/core/useSocketStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useIntercomStore } from './useIntercomStore'
+
+/* What one tab makes of the calls at the door, against a hub. */
+
+let intercom: ReturnType<typeof useIntercomStore>
+
+runHub()
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  intercom = useIntercomStore()
+  garage().connected = true
+  await signIn()
+  await intercom.initialize()
+})
+afterEach(async () => {
+  for (const { id } of await jonas('GET', '/calls/active')) {
+    await jonas('POST', `/calls/${id}/hangup`)
+  }
+})
+
+const garage = () => hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!
+
+/** Somebody else in the house acts on a phone of his own. */
+async function jonas(method: string, path: string) {
+  const headers = { Authorization: `Bearer ${await tokenOf('jonas@home.example')}` }
+  return (await fetch(`${hub.url}/api/intercom${path}`, { method, headers })).json()
+}
+
+async function tokenOf(email: string): Promise<string> {
+  const login = await fetch(`${hub.url}/api/auth/login`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email, password: 'sunflower' }),
+  })
+  return ((await login.json()) as { accessToken: string }).accessToken
+}
+
+/** Answers the call's id, once it is heard here. */
+async function ringAt(cameraId: string): Promise<string> {
+  hub.hub.inside.emit('doorbell', cameraId)
+  await vi.waitFor(() => expect(intercom.activeCall?.cameraId).toBe(cameraId))
+  expect(intercom.hasIncomingCall).toBe(true)
+  return intercom.activeCall!.id
+}
+
+const until = (check: () => boolean) => vi.waitFor(() => expect(check()).toBe(true))
+const isFree = () => until(() => intercom.activeCall === null)
+
+async function loseConnection() {
+  hub.dropSockets()
+  await until(() => !useSocketStore().connected)
+}
+
+test('only whoever answers is in the call', async () => {
+  const theirs = await ringAt('front-door-camera')
+  await jonas('POST', `/calls/${theirs}/answer`)
+  await isFree()
+  // The next one to look finds nothing to answer, either.
+  await intercom.loadActiveCalls()
+  expect(intercom.activeCall).toBeNull()
+  await jonas('POST', `/calls/${theirs}/hangup`)
+
+  const mine = await ringAt('front-door-camera')
+  await intercom.answerCall(mine)
+  expect(intercom.isInCall).toBe(true)
+  expect(intercom.streamEndpoint?.whepUrl).toMatch(/^http/)
+  await intercom.openDoor(mine)
+  expect(intercom.activeCall?.doorOpened).toBe(true)
+  expect(await intercom.openDoor(mine)).toBe(false)
+  await jonas('POST', `/calls/${mine}/hangup`)
+  await isFree()
+  await intercom.loadCallHistory()
+  expect(intercom.callHistory[0]).toMatchObject({ id: mine, status: 'ended' })
+})
+
+test('the hub decides who has answered; whoever was too late hears so', async () => {
+  const call = await ringAt('front-door-camera')
+  const release = hub.faults.hold(`POST /intercom/calls/${call}/answer`)
+  const answered = intercom.answerCall(call)
+  await until(() => intercom.isAnsweringCall)
+  hub.hub.emit('intercom:call_answered', { callId: call })
+  release()
+  await answered
+  expect(intercom.isInCall).toBe(true)
+  await intercom.hangupCall(call)
+
+  const next = await ringAt('front-door-camera')
+  await loseConnection()
+  await jonas('POST', `/calls/${next}/answer`)
+  await expect(intercom.answerCall(next)).rejects.toThrow('Somebody else has answered')
+  await isFree()
+
+  await jonas('POST', `/calls/${next}/hangup`)
+  await until(() => useSocketStore().connected)
+  const last = await ringAt('front-door-camera')
+  hub.faults.fail(`POST /intercom/calls/${last}/answer`, 503, { error: 'The line is busy' })
+  await expect(intercom.answerCall(last)).rejects.toThrow('The line is busy')
+  await intercom.loadActiveCalls()
+  expect(intercom.hasIncomingCall).toBe(true)
+})
+
+test('a call that ended unheard is over once the hub is heard again', async () => {
+  const call = await ringAt('front-door-camera')
+  await intercom.answerCall(call)
+  await loseConnection()
+  await jonas('POST', `/calls/${call}/hangup`)
+  await isFree()
+
+  const next = await ringAt('front-door-camera')
+  await intercom.answerCall(next)
+  hub.faults.fail(`POST /intercom/calls/${next}/hangup`, 500)
+  expect(await intercom.hangupCall(next)).toBe(false)
+  expect(intercom.isInCall).toBe(true)
+})
+
+test('nobody is kept in a call by a hub that is out of reach, and it hears of the end later', async () => {
+  const call = await ringAt('front-door-camera')
+  await intercom.answerCall(call)
+  const lost = vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  expect(await intercom.hangupCall(call)).toBe(true)
+  lost.mockRestore()
+  expect(intercom.activeCall).toBeNull()
+  await loseConnection()
+  await vi.waitFor(async () => expect(await jonas('GET', '/calls/active')).toEqual([]))
+  expect(intercom.activeCall).toBeNull()
+})
+
+test('two doors ring: the later one first, and nobody is forgotten', async () => {
+  const first = await ringAt('front-door-camera')
+  const second = await ringAt('garage-camera')
+  await intercom.rejectCall(second)
+  await until(() => intercom.activeCall?.id === first)
+  await intercom.answerCall(first)
+
+  const third = await ringAt('garage-camera')
+  await intercom.answerCall(third)
+  await vi.waitFor(async () =>
+    expect(await jonas('GET', '/calls/active')).toMatchObject([{ id: third }]),
+  )
+  expect(intercom.activeCall?.id).toBe(third)
+})
+
+test('a door can be called from here, if it is there', async () => {
+  expect(intercom.onlineDevices.map(({ cameraName }) => cameraName)).toEqual([
+    'Front Door',
+    'Garage',
+  ])
+  const call = await intercom.callDevice('front-door-camera')
+  expect(call).toMatchObject({ cameraName: 'Front Door', direction: 'outbound', status: 'ringing' })
+  expect(intercom.hasIncomingCall).toBe(false)
+  await until(() => intercom.isInCall)
+  expect(intercom.streamEndpoint).toBeNull()
+  expect(await intercom.callDevice('front-door-camera')).toBeNull()
+  expect(intercom.error).toBe('Somebody talks at this door already')
+  expect(intercom.activeCall?.id).toBe(call!.id)
+})
+
+test('what belongs to one person is gone with them, also what comes late', async () => {
+  const call = await ringAt('front-door-camera')
+  const release = hub.faults.hold(`POST /intercom/calls/${call}/answer`)
+  const answered = intercom.answerCall(call)
+  useAuthStore().logout()
+  release()
+  await answered
+  expect(intercom).toMatchObject({
+    activeCall: null,
+    streamEndpoint: null,
+    isAnsweringCall: false,
+    callHistory: [],
+    sipDevices: [],
+  })
+})

@@ -1,0 +1,273 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import type { StreamSource } from '@/cameras/whep'
+import { apiPath } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubList, withDefaults } from '@/core/hubList'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { readStored, writeStored } from '@/core/storage'
+import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { doorphoneLists } from './doorphoneLists'
+import type { IntercomCall } from './types'
+
+const OWN_CALL_KEY = 'yavo-door-call'
+const VIBRATION = [200, 100, 200]
+/** A hub that is out of reach can take minutes to be known as such. */
+const PARTING_MS = 5000
+/** Whoever opened a door sees it first, before asking for it again. */
+const DOOR_PAUSE_MS = 2000
+
+const defaults = { cameraName: 'Camera' }
+
+type Parting = 'reject' | 'hangup'
+
+const now = () => new Date().toISOString()
+const tab = () => sessionStorage
+
+/** Who is at the door. Everybody is rung; only the tab that answers is in the call. */
+export const useIntercomStore = defineStore('intercom', () => {
+  const activeCall = shallowRef<IntercomCall | null>(null)
+  const streamEndpoint = shallowRef<StreamSource | null>(null)
+  const doorOpening = ref(false)
+  const error = ref<string | null>(null)
+  const answering = ref<string | null>(null)
+  const lists = doorphoneLists(error)
+
+  const isAnsweringCall = computed(() => answering.value !== null)
+  const isInCall = computed(() => activeCall.value?.status === 'active')
+  const hasIncomingCall = computed(
+    () => activeCall.value?.status === 'ringing' && activeCall.value.direction === 'inbound',
+  )
+
+  /** Nobody is rung before the hub knows who this is. */
+  let begun = false
+  /** The call that this tab answered or placed, also after it was reloaded. */
+  let ownCall = readStored(OWN_CALL_KEY, tab)
+  /** Another call waits behind the one that is held. */
+  let covers = false
+  /** Partings that the hub hasn't heard of yet, by call. */
+  const unsaid = new Map<string, Parting>()
+  /** Counts what happens to calls: a list that was asked for before it is out of date. */
+  let news = 0
+  const latest = latestWins()
+
+  const isHeld = (callId: string) => activeCall.value?.id === callId
+
+  function hold(call: IntercomCall | null) {
+    news++
+    activeCall.value = call
+    streamEndpoint.value = null
+  }
+
+  const clearActiveCall = () => hold(null)
+
+  function change(callId: string, changes: Partial<IntercomCall>) {
+    news++
+    if (activeCall.value && isHeld(callId)) activeCall.value = { ...activeCall.value, ...changes }
+  }
+
+  function own(callId: string | null) {
+    ownCall = callId
+    writeStored(OWN_CALL_KEY, callId, tab)
+  }
+
+  /** Nobody talks at two doors: the first call ends. */
+  function enter(callId: string) {
+    const before = ownCall
+    own(callId)
+    if (before && before !== callId) void part('hangup', before)
+  }
+
+  /** The call is over, or somebody else's. */
+  function leave(callId: string) {
+    news++
+    if (callId === ownCall) own(null)
+    if (!isHeld(callId)) return
+    clearActiveCall()
+    if (covers) void loadActiveCalls()
+  }
+
+  async function initialize() {
+    begun = true
+    await Promise.all([lists.loadCallHistory(), lists.loadSIPDevices(), loadActiveCalls()])
+  }
+
+  /** Compares what is held with what the hub knows: its events may have been missed. */
+  async function loadActiveCalls(): Promise<void> {
+    const isLatest = latest()
+    const before = news
+    try {
+      const calls = hubList<IntercomCall>(await apiJson('/intercom/calls/active'), 'id', defaults)
+      if (!isLatest()) return
+      if (before !== news) return await loadActiveCalls()
+      // What the hub says to an answer that is on its way counts more.
+      if (answering.value) return
+      const rings = ({ status, direction }: IntercomCall) =>
+        status === 'ringing' && direction !== 'outbound'
+      const open = calls.filter((call) => call.id === ownCall || rings(call))
+      const held = open.find(({ id }) => isHeld(id))
+      if (held) change(held.id, held)
+      else hold(open.find(rings) ?? open[0] ?? null)
+      covers = open.length > 1
+    } catch (reason) {
+      if (isLatest()) console.error('[IntercomStore] Error loading active calls:', reason)
+    }
+  }
+
+  /** Raises what kept the call from being answered. */
+  async function answerCall(callId: string) {
+    const isSame = sameSession()
+    answering.value = callId
+    error.value = null
+    try {
+      const path = apiPath`/intercom/calls/${callId}/answer`
+      const answer = await apiSend<{ streamEndpoint?: StreamSource } | null>('POST', path)
+      if (!isSame()) return
+      answering.value = null
+      streamEndpoint.value = answer?.streamEndpoint ?? null
+      enter(callId)
+      change(callId, { status: 'active', answeredAt: now() })
+    } catch (reason) {
+      if (!isSame()) return
+      answering.value = null
+      error.value = (reason as Error).message || 'Failed to answer call'
+      // Somebody else may have been faster.
+      void loadActiveCalls()
+      throw reason
+    }
+  }
+
+  /** Answers whether the call has left this screen. */
+  async function part(how: Parting, callId: string): Promise<boolean> {
+    const isSame = sameSession()
+    try {
+      await apiJson(apiPath`/intercom/calls/${callId}/${how}`, {
+        method: 'POST',
+        signal: AbortSignal.timeout(PARTING_MS),
+      })
+    } catch (reason) {
+      if (!isSame()) return true
+      const task = how === 'reject' ? 'rejecting call' : 'hanging up'
+      console.error(`[IntercomStore] Error ${task}:`, reason)
+      if (reason instanceof ApiError) {
+        // It may have ended unheard.
+        await loadActiveCalls()
+        return !isHeld(callId)
+      }
+      // Nobody has to stay in a call because the hub is out of reach.
+      unsaid.set(callId, how)
+    }
+    if (isSame()) leave(callId)
+    return true
+  }
+
+  async function openDoor(callId: string): Promise<boolean> {
+    doorOpening.value = true
+    try {
+      const path = apiPath`/intercom/calls/${callId}/door-open`
+      const answer = await apiSend<{ success?: boolean } | null>('POST', path)
+      if (answer?.success !== true) return false
+      change(callId, { doorOpened: true })
+      return true
+    } catch (reason) {
+      console.error('[IntercomStore] Error opening door:', reason)
+      return false
+    } finally {
+      setTimeout(() => (doorOpening.value = false), DOOR_PAUSE_MS)
+    }
+  }
+
+  /** Calls whoever is at a door. Without a call, `error` tells why. */
+  async function callDevice(cameraId: string): Promise<IntercomCall | null> {
+    const isSame = sameSession()
+    const before = news
+    try {
+      const answer = await apiSend<{ callId: string } & Partial<IntercomCall>>(
+        'POST',
+        apiPath`/intercom/cameras/${cameraId}/call`,
+      )
+      if (!isSame()) return null
+      const device = lists.sipDevices.value.find(({ id }) => id === cameraId)
+      const call: IntercomCall = {
+        id: answer.callId,
+        sipCallId: answer.sipCallId,
+        cameraId,
+        cameraName: device?.cameraName ?? defaults.cameraName,
+        direction: 'outbound',
+        status: answer.status ?? 'ringing',
+        startedAt: now(),
+      }
+      const isOutdated = before !== news
+      enter(call.id)
+      hold(call)
+      if (isOutdated) void loadActiveCalls()
+      return call
+    } catch (reason) {
+      if (isSame()) error.value = (reason as Error).message || 'Failed to initiate call'
+      return null
+    }
+  }
+
+  function hear<P extends object>(event: string, handler: (payload: P) => void) {
+    onHubEvent<P>(`intercom:${event}`, (payload) => {
+      if (begun) handler(payload)
+    })
+  }
+  hear<IntercomCall>('incoming_call', (call) => {
+    console.log('[IntercomStore] Incoming call:', call)
+    covers = activeCall.value !== null
+    hold({ ...withDefaults(call, defaults), status: 'ringing' })
+    try {
+      navigator.vibrate?.(VIBRATION)
+    } catch {
+      // There is still the card.
+    }
+  })
+  hear<{ callId: string }>('call_answered', ({ callId }) => {
+    if (callId === ownCall) change(callId, { status: 'active', answeredAt: now() })
+    else if (callId !== answering.value) leave(callId)
+  })
+  hear<{ callId: string }>('call_ended', ({ callId }) => leave(callId))
+  hear<{ callId: string }>('call_missed', ({ callId }) => leave(callId))
+  hear<{ callId: string }>('door_opened', ({ callId }) => change(callId, { doorOpened: true }))
+  hear('device_registered', () => void lists.loadSIPDevices())
+  hear('device_unregistered', () => void lists.loadSIPDevices())
+
+  onHubConnect(async () => {
+    if (!begun) return
+    const partings = [...unsaid]
+    unsaid.clear()
+    for (const [callId, how] of partings) await part(how, callId)
+    await loadActiveCalls()
+  })
+
+  onSessionEnd(() => {
+    begun = false
+    latest.drop()
+    unsaid.clear()
+    own(null)
+    clearActiveCall()
+    answering.value = null
+    error.value = null
+  })
+
+  return {
+    ...lists,
+    activeCall,
+    streamEndpoint,
+    doorOpening,
+    error,
+    isAnsweringCall,
+    hasIncomingCall,
+    isInCall,
+    initialize,
+    loadActiveCalls,
+    answerCall,
+    rejectCall: (callId: string) => part('reject', callId),
+    hangupCall: (callId: string) => part('hangup', callId),
+    openDoor,
+    callDevice,
+    clearActiveCall,
+  }
+})

@@ -1,0 +1,200 @@
+// @vitest-environment node
+import { io, type Socket } from 'socket.io-client'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { MediaStream, MediaStreamTrack, RTCPeerConnection } from 'werift'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useToastStore } from '@/shell/useToastStore'
+import { pickUp } from '../../../hub/calls/absentPerson'
+import { issueToken } from '../../../hub/sessions'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import type { Description } from '../voiceLink'
+import type { CallSignal, PeopleCall } from './types'
+import { useCallStore } from './useCallStore'
+
+/* This client against a hub and other sockets, with real connections between them. */
+
+let calls: ReturnType<typeof useCallStore>
+/** Every microphone that was opened. */
+let microphones: MediaStreamTrack[] = []
+let openMicrophone: () => Promise<MediaStream>
+const others: Socket[] = []
+
+runHub()
+beforeAll(() => {
+  vi.stubGlobal('RTCPeerConnection', RTCPeerConnection)
+  vi.stubGlobal('MediaStream', MediaStream)
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => openMicrophone() } })
+  calls = useCallStore()
+})
+beforeEach(async () => {
+  microphones = []
+  openMicrophone = async () => {
+    const track = new MediaStreamTrack({ kind: 'audio' })
+    microphones.push(track)
+    return new MediaStream([track])
+  }
+  await signIn()
+})
+afterEach(() => {
+  useAuthStore().logout()
+  useToastStore().clearAll()
+  others.splice(0).forEach((socket) => socket.close())
+  expect(calls.callStatus).toBe('idle')
+  expect(microphones.filter(({ stopped }) => !stopped)).toEqual([])
+})
+
+interface Heard {
+  event: string
+  payload: { callId?: string; id?: string; signal?: CallSignal }
+}
+
+/** Somebody else's app, or a wall panel, as the hub knows it. */
+async function join(kind: 'access' | 'panel', id: string, deviceId = id) {
+  const auth = { token: issueToken(kind, id), deviceId }
+  const socket = io(hub.url, { auth, transports: ['websocket'], forceNew: true })
+  const heard: Heard[] = []
+  socket.onAny((event, payload) => heard.push({ event, payload }))
+  others.push(socket)
+  await vi.waitFor(() => expect(socket.connected).toBe(true))
+  const hears = (event: string) =>
+    vi.waitFor(() => {
+      const found = heard.find((one) => one.event === event)
+      expect(found, event).toBeDefined()
+      return found!.payload
+    })
+  return { socket, heard, hears }
+}
+
+const toasts = () => useToastStore().toasts.map(({ message }) => message)
+const status = (wanted: string) => vi.waitFor(() => expect(calls.callStatus).toBe(wanted))
+
+/** Rings here, without a word about how the caller sounds. */
+function ring(id: string, caller = 'jonas') {
+  const call: PeopleCall = { id, callerId: caller, calleeId: 'anna', type: 'audio' }
+  hub.hub.emitTo('user:anna', 'people:call:incoming', { ...call, caller: { username: caller } })
+  return vi.waitFor(() => expect(calls.activeCall?.id).toBe(id))
+}
+
+test('whoever isn’t there picks up or declines', async () => {
+  await calls.initiateCall('jonas', 'audio', 'Jonas Weber')
+  await status('active')
+  expect(calls.activeCall?.callee?.fullName).toBe('Jonas Weber')
+  await vi.waitFor(() => expect(calls.remoteStream?.getTracks()).toHaveLength(1))
+  calls.endCall()
+
+  await calls.initiateCall('milena')
+  await status('idle')
+  expect(toasts()).toEqual(['Milena Horvat declined the call'])
+})
+
+test('a wall panel is called by its own commands, and both sides can hang up', async () => {
+  const panel = await join('panel', 'hall-panel')
+  await calls.callPanel({ id: 'hall-panel', name: 'Hall Panel' })
+  const { command, payload } = (await panel.hears('touch:command')) as {
+    command: string
+    payload: { offer: Description; bridgeCallId: string; fromPanelName: string }
+  }
+  expect([command, payload.fromPanelName]).toEqual(['call:incoming', 'Anna Novak'])
+  const { bridgeCallId } = payload
+  await panel.hears('touch:call:ice')
+  // Calls between panels, and calls that are others', are none of this one's business.
+  panel.socket.emit('touch:call:end', {})
+  const peer = await pickUp(hub.hub, payload.offer, () => {})
+  panel.socket.emit('touch:call:answer', { bridgeCallId, answer: peer.answer })
+  await status('active')
+  await vi.waitFor(() => expect(calls.remoteStream).not.toBeNull())
+  panel.socket.emit('touch:call:end', { bridgeCallId })
+  await status('idle')
+  peer.close()
+
+  panel.heard.length = 0
+  await calls.callPanel({ id: 'hall-panel', name: 'Hall Panel' })
+  await vi.waitFor(() => expect(calls.activeCall).not.toBeNull())
+  calls.endCall()
+  await vi.waitFor(() => expect(panel.heard.at(-1)?.payload).toMatchObject({ command: 'call:end' }))
+})
+
+test('a call that was given up early reaches nobody for long', async () => {
+  const jonas = await join('access', 'jonas')
+  await calls.initiateCall('jonas')
+  // The hub has been asked, but hasn't given the call an id yet.
+  calls.endCall()
+  const { id } = await jonas.hears('people:call:incoming')
+  expect(await jonas.hears('people:call:missed')).toEqual({ callId: id })
+
+  // Given up while the browser still asks for the microphone.
+  jonas.heard.length = 0
+  let open = (_: MediaStream) => {}
+  openMicrophone = () => new Promise((resolve) => (open = resolve))
+  const another = calls.initiateCall('jonas')
+  calls.endCall()
+  const late = new MediaStreamTrack({ kind: 'audio' })
+  microphones.push(late)
+  open(new MediaStream([late]))
+  await another
+  expect(late.stopped).toBe(true)
+  expect(jonas.heard.map(({ event }) => event)).not.toContain('people:call:incoming')
+})
+
+test('a second caller interrupts, but ends nothing', async () => {
+  await calls.initiateCall('jonas')
+  await status('active')
+  const first = calls.activeCall!.id
+  await ring('second')
+  expect(calls.callStatus).toBe('ringing')
+  expect(calls.remoteStream).not.toBeNull()
+  hub.hub.emitTo('user:anna', 'people:call:missed', { callId: 'a stranger’s' })
+  hub.hub.emitTo('user:anna', 'people:call:missed', { callId: 'second' })
+  await vi.waitFor(() => expect(calls.activeCall?.id).toBe(first))
+  expect([calls.callStatus, microphones[0]!.stopped]).toEqual(['active', false])
+
+  await ring('third')
+  await calls.answerCall('third')
+  expect([calls.activeCall?.id, microphones[0]!.stopped]).toEqual(['third', true])
+  hub.hub.emitTo('user:anna', 'people:call:ended', null)
+  await status('idle')
+})
+
+test('candidates that come while it rings are used when it is answered', async () => {
+  const jonas = await join('access', 'jonas')
+  const peer = new RTCPeerConnection({ iceServers: [] })
+  const candidates: CallSignal[] = []
+  peer.onIceCandidate.subscribe((data) => data && candidates.push({ type: 'ice-candidate', data }))
+  peer.addTrack(new MediaStreamTrack({ kind: 'audio' }))
+  const offer = await peer.createOffer()
+  await peer.setLocalDescription(offer)
+  await vi.waitFor(() => expect(peer.iceGatheringState).toBe('complete'))
+  const bare = offer.sdp.replaceAll(/a=(candidate|end-of-candidates).*\r\n/g, '')
+  jonas.socket.emit('people:call:initiate', {
+    calleeId: 'anna',
+    type: 'audio',
+    offer: { type: 'offer', sdp: bare },
+  })
+  const { id: callId } = await jonas.hears('people:call:initiated')
+  for (const signal of candidates) jonas.socket.emit('people:call:signal', { callId, signal })
+  await status('ringing')
+  expect(microphones).toEqual([])
+
+  await calls.answerCall(callId!)
+  await jonas.hears('people:call:answered')
+  const { signal } = await jonas.hears('people:call:signal')
+  expect(signal?.type).toBe('answer')
+  await peer.setRemoteDescription(signal!.data as { type: 'answer'; sdp: string })
+  await vi.waitFor(() => expect(peer.connectionState).toBe('connected'))
+  jonas.socket.emit('people:call:end', { callId })
+  await status('idle')
+  await peer.close()
+})
+
+test('why a call cannot be made is said here', async () => {
+  openMicrophone = () => Promise.reject(new DOMException('No', 'NotAllowedError'))
+  await calls.initiateCall('jonas')
+  await ring('incoming')
+  await calls.answerCall('incoming')
+  openMicrophone = async () => new MediaStream([new MediaStreamTrack({ kind: 'audio' })])
+  await calls.initiateCall('nobody')
+  await status('idle')
+  const refused = 'Microphone permission denied. Please allow microphone access in app settings.'
+  expect(toasts()).toEqual([refused, refused, 'This person cannot be called'])
+  expect(calls.error).toBe('This person cannot be called')
+})

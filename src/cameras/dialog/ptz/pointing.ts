@@ -1,0 +1,38 @@
+import type { PtzMove } from '../../types'
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** A sixth of the picture is a camera's full speed. */
+const DRAG_SPEED = 6
+
+// Adding 0 makes a plain zero of a negative one.
+const limited = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
+
+/** The picture follows the hand, so the camera turns the other way. */
+export const draggedBy = (x: number, y: number, area: Size): PtzMove => ({
+  x: limited((-x * DRAG_SPEED) / area.width),
+  y: limited((y * DRAG_SPEED) / area.height),
+  zoom: 0,
+})
+
+/**
+ * Where in the picture a point of the screen lies: 0 in the middle, 1 at the right and upper edge. A
+ * picture of another shape than its area has bars beside it; one that hasn't arrived has no size.
+ */
+export function pointIn(
+  { clientX, clientY }: MouseEvent,
+  area: DOMRect,
+  picture: Size,
+): { x: number; y: number } {
+  const scale = Math.min(area.width / picture.width, area.height / picture.height)
+  const isSized = picture.width > 0 && picture.height > 0
+  const width = isSized ? picture.width * scale : area.width
+  const height = isSized ? picture.height * scale : area.height
+  return {
+    x: limited(((clientX - area.left - area.width / 2) / width) * 2),
+    y: limited(((area.top + area.height / 2 - clientY) / height) * 2),
+  }
+}

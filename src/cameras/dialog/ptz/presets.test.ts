@@ -1,0 +1,34 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { hub, runHub, signIn } from '../../../../tests/storeHub'
+import { deletePreset, readPresets, recallPreset, savePreset, whyNotSaved } from './presets'
+
+runHub()
+
+const CAMERA = 'front-door-camera'
+const whyNot = (name: string) => savePreset(CAMERA, name).catch((error) => whyNotSaved(error, name))
+
+test('a position is kept by the camera, then named by the hub', async () => {
+  await signIn()
+  await savePreset(CAMERA, 'Bench')
+  const bench = (await readPresets(CAMERA)).at(-1)!
+  expect(bench).toMatchObject({ presetName: 'Bench', isHome: false })
+  await recallPreset(CAMERA, bench)
+  await deletePreset(CAMERA, bench)
+  expect((await readPresets(CAMERA)).map(({ presetName }) => presetName)).not.toContain('Bench')
+})
+
+test('who cannot save a position learns why', async () => {
+  await signIn()
+  expect(await whyNot('Street')).toBe(
+    'Preset "Street" already exists on this camera. Please use a different name.',
+  )
+  const save = `POST /cameras/${CAMERA}/ptz/presets/save`
+  hub.faults.fail(save, 500, { error: 'Failure', details: 'All places are taken' })
+  expect(await whyNot('Bench')).toBe('All places are taken')
+  hub.faults.fail(save, 500, { error: 'Failure' })
+  expect(await whyNot('Bench')).toBe('Failure')
+  hub.faults.fail(save, 200, {})
+  expect(await whyNot('Bench')).toBe('The camera did not keep this position')
+  expect(hub.journal.of(`POST /cameras/${CAMERA}/ptz/presets`)).toHaveLength(0)
+})

@@ -1,0 +1,45 @@
+import { apiPath } from '@/core/apiPath'
+import { hubList, isRecord } from '@/core/hubList'
+import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { reasonOf } from '@/ui/useActions'
+import { unwrapped } from '../../unwrapped'
+
+type CameraId = string | number
+
+/** A position that a camera finds again. */
+export interface PtzPreset {
+  /** The camera's own name for it. */
+  presetToken: string
+  presetName: string
+  isHome: boolean
+}
+
+export async function readPresets(cameraId: CameraId): Promise<PtzPreset[]> {
+  const answer = unwrapped(await apiJson(apiPath`/cameras/${cameraId}/ptz/presets`))
+  return hubList<PtzPreset>(answer ?? [], 'presetToken', { presetName: '', isHome: false })
+}
+
+/** The camera keeps where it looks now; then the hub notes what that is called. */
+export async function savePreset(cameraId: CameraId, presetName: string) {
+  const path = apiPath`/cameras/${cameraId}/ptz/presets`
+  const answer = unwrapped(await apiSend('POST', `${path}/save`, { presetName }))
+  const presetToken = isRecord(answer) ? answer.presetToken : undefined
+  if (!presetToken) throw new Error('The camera did not keep this position')
+  await apiSend('POST', path, { presetToken, presetName, isHome: false })
+}
+
+export function whyNotSaved(error: unknown, presetName: string): string {
+  if (error instanceof ApiError) {
+    if (error.status === 409) {
+      return `Preset "${presetName}" already exists on this camera. Please use a different name.`
+    }
+    if (isRecord(error.data) && typeof error.data.details === 'string') return error.data.details
+  }
+  return reasonOf(error, 'Failed to save preset')
+}
+
+export const recallPreset = (cameraId: CameraId, { presetToken }: PtzPreset) =>
+  apiSend('POST', apiPath`/cameras/${cameraId}/ptz/preset/${presetToken}`)
+
+export const deletePreset = (cameraId: CameraId, { presetToken }: PtzPreset) =>
+  apiSend('DELETE', apiPath`/cameras/${cameraId}/ptz/presets/${presetToken}`)

@@ -1,0 +1,142 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { apiClient } from '@/core/transport'
+import { useToastStore } from '@/shell/useToastStore'
+import { pointIn } from './pointing'
+import PtzSurface from './PtzSurface.vue'
+
+const post = vi.spyOn(apiClient, 'post')
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  post.mockReset().mockResolvedValue({})
+})
+afterEach(() => vi.useRealTimers())
+enableAutoUnmount(afterEach)
+
+/** What the camera was told: a command's name, and what came with it. */
+const told = () =>
+  post.mock.calls.splice(0).map(([path, body]) => [path.split('/').at(-1), ...(body ? [body] : [])])
+
+/** A picture of 400 by 200 at the page's corner, and a hand on it. */
+function open() {
+  const surface = mount(PtzSurface, { props: { cameraId: 'gate' }, attachTo: document.body })
+  surface.element.getBoundingClientRect = () => new DOMRect(0, 0, 400, 200)
+  const hand = (type: string, x: number, y: number, at = 0, more: PointerEventInit = {}) => {
+    const init = { clientX: x, clientY: y, pointerId: 1, isPrimary: true, bubbles: true, ...more }
+    const event = new PointerEvent(`pointer${type}`, init)
+    Object.defineProperty(event, 'timeStamp', { value: at })
+    surface.element.dispatchEvent(event)
+  }
+  return { surface, hand }
+}
+
+test.each([
+  ['the middle', [200, 100], [400, 200], { x: 0, y: 0 }],
+  ['a quarter right of it', [300, 100], [400, 200], { x: 0.5, y: 0 }],
+  ['the upper edge of a wide picture', [200, 50], [1600, 400], { x: 0, y: 1 }],
+  ['the right edge of a narrow picture', [250, 100], [300, 600], { x: 1, y: 0 }],
+  ['the bar beside it', [390, 100], [300, 600], { x: 1, y: 0 }],
+  ['a picture that has not arrived', [0, 200], [0, 0], { x: -1, y: -1 }],
+])('the camera is told where a press points: %s', (_, [clientX, clientY], size, point) => {
+  const [width, height] = size as [number, number]
+  const press = new MouseEvent('click', { clientX, clientY })
+  expect(pointIn(press, new DOMRect(0, 0, 400, 200), { width, height })).toEqual(point)
+})
+
+test('a press that trembles centres, a drag turns the camera and stops it', async () => {
+  const { surface, hand } = open()
+  hand('down', 200, 100)
+  hand('move', 204, 103)
+  hand('up', 204, 100)
+  expect(told()).toEqual([['stop'], ['click-center', { x: 0.02, y: 0 }]])
+  await surface.vm.$nextTick()
+  expect(surface.find('[data-marker]').exists()).toBe(true)
+
+  hand('down', 200, 100)
+  hand('move', 210, 100, 1000)
+  hand('move', 250, 100, 1060)
+  hand('move', 210, 110, 1080)
+  hand('up', 200, 100)
+  expect(told()).toEqual([
+    ['move', { x: -0.15, y: 0, zoom: 0 }],
+    ['move', { x: 0, y: 0.3, zoom: 0 }],
+    ['stop'],
+  ])
+  hand('move', 300, 100, 2000)
+  expect(told()).toEqual([])
+})
+
+test('however a hand leaves the picture, the camera stops and nothing else', () => {
+  const { surface, hand } = open()
+  const drag = () => {
+    hand('down', 200, 100)
+    hand('move', 240, 100)
+    expect(told()).toEqual([['move', { x: -0.6, y: 0, zoom: 0 }]])
+  }
+  drag()
+  hand('cancel', 240, 100)
+  expect(told()).toEqual([['stop']])
+
+  // The browser scrolls the page, before anything was steered.
+  hand('down', 200, 100)
+  hand('cancel', 200, 100)
+  expect(told()).toEqual([])
+
+  drag()
+  window.dispatchEvent(new Event('blur'))
+  hand('move', 300, 100, 5000)
+  expect(told()).toEqual([['stop']])
+
+  drag()
+  vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true)
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(told()).toEqual([['stop']])
+  hand('up', 240, 100)
+  told()
+
+  // A second finger steers nothing.
+  hand('down', 20, 20, 0, { pointerId: 2, isPrimary: false })
+  hand('up', 20, 20, 0, { pointerId: 2, isPrimary: false })
+  expect(told()).toEqual([])
+
+  drag()
+  surface.unmount()
+  expect(told()).toEqual([['stop']])
+})
+
+test('the wheel zooms by steps, and ends when it rests', () => {
+  const { surface } = open()
+  const turn = (init: WheelEventInit) => {
+    const event = new WheelEvent('wheel', { cancelable: true, ...init })
+    surface.element.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  for (let step = 0; step < 3; step++) {
+    expect(turn({ deltaY: 100 })).toBe(true)
+    vi.advanceTimersByTime(200)
+  }
+  const away = ['move', { x: 0, y: 0, zoom: -0.8 }]
+  expect(told()).toEqual([away, away, away])
+  vi.advanceTimersByTime(100)
+  expect(told()).toEqual([['stop']])
+
+  turn({ deltaX: 100 })
+  expect(turn({ deltaY: 100, ctrlKey: true })).toBe(false)
+  expect(told()).toEqual([])
+})
+
+test('a camera that does not follow is told once, however often it was asked', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  post.mockRejectedValue(new Error('The camera cannot be reached'))
+  const { hand } = open()
+  hand('down', 200, 100)
+  for (const step of [1, 2, 3]) hand('move', 200 + step * 20, 100, step * 100)
+  hand('up', 260, 100)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(useToastStore().toasts.map(({ message }) => message)).toEqual([
+    'The camera does not follow: The camera cannot be reached',
+  ])
+})

@@ -1,0 +1,84 @@
+import { useEventListener, useThrottleFn } from '@vueuse/core'
+import { onScopeDispose } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { apiClient } from '@/core/transport'
+import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
+import type { PtzMove } from '../../types'
+
+/** A joystick reports each twitch of a finger; motors want to hear of it a few times a second. */
+const WINDOW_MS = 200
+/** A wheel that rests for so long has ended its turn. */
+const REST_MS = 300
+const WHEEL_SPEED = 0.8
+const TOLD_MS = 5000
+
+/** Moves a camera, and never leaves it moving: not when the dialog closes, nor behind a hidden page. */
+export function usePtz(cameraId: string | number) {
+  let isMoving = false
+  let pending: PtzMove | null = null
+  let joystick: ReturnType<typeof setTimeout> | undefined
+  let wheel: ReturnType<typeof setTimeout> | undefined
+
+  /** One gesture sends many moves: that none of them arrives is said once. */
+  const tell = useThrottleFn(
+    (error: unknown) => useToast().error(`The camera does not follow: ${reasonOf(error)}`),
+    TOLD_MS,
+  )
+
+  async function send(command: 'move' | 'stop' | 'click-center', body?: object) {
+    try {
+      await apiClient.post(apiPath`/cameras/${cameraId}/ptz/${command}`, body)
+    } catch (error) {
+      console.error(`[CameraModal] ${command} PTZ failed:`, error)
+      void tell(error)
+    }
+  }
+
+  function move(direction: PtzMove) {
+    isMoving = true
+    void send('move', direction)
+  }
+
+  function stop() {
+    isMoving = false
+    clearTimeout(joystick)
+    clearTimeout(wheel)
+    joystick = undefined
+    pending = null
+    void send('stop')
+  }
+
+  function passOn(direction: PtzMove) {
+    move(direction)
+    pending = null
+    joystick = setTimeout(() => {
+      joystick = undefined
+      if (pending) passOn(pending)
+    }, WINDOW_MS)
+  }
+
+  /** As a joystick says; zeros stop the camera at once. */
+  function steer(direction: PtzMove) {
+    if (!direction.x && !direction.y && !direction.zoom) stop()
+    else if (joystick) pending = direction
+    else passOn(direction)
+  }
+
+  function turnWheel(isCloser: boolean) {
+    move({ x: 0, y: 0, zoom: isCloser ? WHEEL_SPEED : -WHEEL_SPEED })
+    clearTimeout(wheel)
+    wheel = setTimeout(stop, REST_MS)
+  }
+
+  function center(point: { x: number; y: number }) {
+    stop()
+    void send('click-center', point)
+  }
+
+  const halt = () => isMoving && stop()
+  useEventListener(document, 'visibilitychange', () => document.hidden && halt())
+  onScopeDispose(halt)
+
+  return { move, stop, steer, turnWheel, center }
+}

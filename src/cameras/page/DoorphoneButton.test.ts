@@ -1,0 +1,29 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
+import { useToastStore } from '@/shell/useToastStore'
+import DoorphoneButton from './DoorphoneButton.vue'
+
+test('only a doorphone that can be reached is called, and a call that fails is told', async () => {
+  setActivePinia(createPinia())
+  const intercom = useIntercomStore()
+  const call = vi.spyOn(intercom, 'callDevice').mockResolvedValue(null)
+  const button = mount(DoorphoneButton, {
+    props: { cameraId: 'gate' },
+    global: { mocks: { $t: (key: string) => key } },
+  })
+  intercom.sipDevices = [{ id: 'gate', cameraName: 'Gate', liveStatus: { online: false } }]
+  await flushPromises()
+  expect(button.find('button').exists()).toBe(false)
+
+  intercom.sipDevices = [{ id: 'gate', cameraName: 'Gate', liveStatus: { online: true } }]
+  await flushPromises()
+  await button.get('button').trigger('click')
+  expect(call).toHaveBeenCalledWith('gate')
+  expect(useToastStore().toasts).toHaveLength(1)
+
+  intercom.activeCall = { id: '1', cameraId: 'yard' } as typeof intercom.activeCall
+  await flushPromises()
+  expect(button.get('button').attributes('disabled')).toBeDefined()
+})

@@ -1,0 +1,44 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { captureBlocks } from './captureBlocks'
+
+const track = { stop: vi.fn(), onended: () => {} }
+let allow: () => void
+let processor: { onaudioprocess: ((event: object) => void) | null; connect: () => void }
+
+class FakeAudioContext {
+  state = 'running'
+  createMediaStreamSource = () => ({ connect() {} })
+  createScriptProcessor = () => (processor = { onaudioprocess: null, connect() {} })
+  close = async () => {}
+}
+
+beforeEach(() => {
+  track.stop.mockClear()
+  vi.stubGlobal('AudioContext', FakeAudioContext)
+  const asked = new Promise((resolve) => (allow = () => resolve({ getTracks: () => [track] })))
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => asked } })
+})
+
+test('blocks of bytes, until the microphone is lost', async () => {
+  const onBlock = vi.fn()
+  const onLost = vi.fn()
+  const { opened } = captureBlocks(onBlock, onLost)
+  allow()
+  await opened
+  const hear = processor.onaudioprocess!
+  const silence = { inputBuffer: { getChannelData: () => new Float32Array(4096) } }
+  hear(silence)
+  expect(onBlock.mock.calls).toEqual([[new ArrayBuffer(8192)]])
+  track.onended()
+  hear(silence)
+  await vi.waitFor(() => expect(onLost).toHaveBeenCalledOnce())
+  expect([onBlock.mock.calls.length, track.stop.mock.calls.length]).toEqual([1, 1])
+})
+
+test('closed while the browser still asks, it lets go of the microphone as soon as it has it', async () => {
+  const { opened, close } = captureBlocks(() => {})
+  await close()
+  allow()
+  expect(await opened).toBeNull()
+  expect(track.stop).toHaveBeenCalledOnce()
+})

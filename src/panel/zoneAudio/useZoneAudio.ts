@@ -1,0 +1,59 @@
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { onHubConnect } from '@/core/hubEvents'
+import { useSocketStore } from '@/core/useSocketStore'
+import { useAudioZonesStore } from '@/media/zones/useAudioZonesStore'
+import { useToast } from '@/shell/useToast'
+import { setZoneVolume, startZoneStream, stopZoneStream } from './zoneStream'
+
+/** Makes this device sound what a zone plays, from `joinZone` on. */
+export function useZoneAudio() {
+  const store = useAudioZonesStore()
+  const socket = useSocketStore()
+  const toast = useToast()
+
+  const activeZoneId = ref<string | null>(null)
+  const playback = computed(() => store.playbackStates.get(activeZoneId.value ?? '') ?? null)
+  let isLocallyPlaying = false
+
+  function joinZone(zoneId: string) {
+    if (zoneId === activeZoneId.value) return
+    if (activeZoneId.value) socket.emit('audio:zone:leave', { zoneId: activeZoneId.value })
+    activeZoneId.value = zoneId
+    socket.emit('audio:zone:join', { zoneId })
+  }
+
+  function start() {
+    try {
+      startZoneStream()
+      isLocallyPlaying = true
+    } catch (error) {
+      console.error('[useZoneAudio] WebRTC connect failed:', error)
+      toast.error('This device can’t play the zone’s sound')
+    }
+  }
+
+  function stop() {
+    isLocallyPlaying = false
+    stopZoneStream()
+  }
+
+  // At once: the first chunks may come together with the news that the zone plays.
+  watch(
+    playback,
+    (state) => {
+      if (state?.state !== 'PLAYING') return stop()
+      setZoneVolume(state.volume)
+      if (!isLocallyPlaying) start()
+    },
+    { flush: 'sync' },
+  )
+
+  onHubConnect(() => {
+    if (!activeZoneId.value) return
+    if (isLocallyPlaying) start()
+    socket.emit('audio:zone:join', { zoneId: activeZoneId.value })
+  })
+  onScopeDispose(stop)
+
+  return { activeZoneId, playback, joinZone }
+}

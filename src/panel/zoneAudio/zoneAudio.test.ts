@@ -1,0 +1,134 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { useSocketStore } from '@/core/useSocketStore'
+import { serverNow, syncServerClock } from './serverClock'
+import { setZoneVolume, startZoneStream, stopZoneStream, waitsForTouch } from './zoneStream'
+
+/** The graph's clock is the page's own here. */
+class FakeAudioContext extends EventTarget {
+  static current: FakeAudioContext
+  state = 'running'
+  destination = {}
+  gain = { value: 0, setTargetAtTime: (value: number) => (this.gain.value = value) }
+  constructor() {
+    super()
+    FakeAudioContext.current = this
+  }
+  get currentTime() {
+    return performance.now() / 1000
+  }
+  resume = async () => {}
+  getOutputTimestamp = () => ({ contextTime: this.currentTime, performanceTime: performance.now() })
+  createGain = () => ({ gain: this.gain, connect() {} })
+  createBuffer = (_: number, length: number, rate: number) => ({
+    duration: length / rate,
+    getChannelData: () => new Float32Array(length),
+  })
+  createBufferSource() {
+    const source = {
+      buffer: { duration: 0 },
+      connect() {},
+      start: (at: number) => sources.push({ from: at, until: at + source.buffer.duration, source }),
+      stop: (at: number) => {
+        sources.find((one) => one.source === source)!.until = at
+      },
+    }
+    return source
+  }
+}
+let sources: { from: number; until: number; source: object }[] = []
+
+const SECOND = new ArrayBuffer(48_000 * 4)
+const localNow = () => performance.timeOrigin + performance.now()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'debug').mockReturnValue()
+  vi.stubGlobal('AudioContext', FakeAudioContext)
+  setActivePinia(createPinia())
+  sources = []
+})
+afterEach(() => {
+  stopZoneStream()
+  vi.useRealTimers()
+})
+
+/** A chunk of a second that is due in so many. */
+async function arrive(seconds: number) {
+  dispatchHubEvent('zone:audio:chunk', { data: SECOND, playAtMs: serverNow() + seconds * 1000 })
+  await vi.advanceTimersByTimeAsync(0)
+}
+const heard = () =>
+  sources.map(({ from, until }) =>
+    [from, until].map((at) => Math.round(at - performance.now() / 1000)),
+  )
+
+test('the next song cuts the last one off; a pause silences all', async () => {
+  startZoneStream()
+  await arrive(1)
+  await arrive(2)
+  await arrive(3)
+  dispatchHubEvent('zone:stream:start')
+  await arrive(2)
+  await arrive(3)
+  expect(heard()).toEqual([
+    [1, 2],
+    [2, 2],
+    [3, 2],
+    [2, 3],
+    [3, 4],
+  ])
+  // Somebody skips another one before that: what was cut off doesn't come back.
+  dispatchHubEvent('zone:stream:start')
+  await arrive(3)
+  expect(heard()[2]).toEqual([3, 2])
+  stopZoneStream()
+  expect(sources.every(({ until }) => until <= performance.now() / 1000)).toBe(true)
+})
+
+test('before the first touch nothing piles up', async () => {
+  startZoneStream()
+  const { current } = FakeAudioContext
+  current.state = 'suspended'
+  current.dispatchEvent(new Event('statechange'))
+  expect(waitsForTouch.value).toBe(true)
+  await arrive(1)
+  expect(sources).toEqual([])
+  current.state = 'running'
+  current.dispatchEvent(new Event('statechange'))
+  await arrive(1)
+  expect([waitsForTouch.value, sources.length]).toEqual([false, 1])
+})
+
+test('the volume stays within its limits, and the next stream begins with it', () => {
+  setZoneVolume(150)
+  startZoneStream()
+  const { gain } = FakeAudioContext.current
+  expect(gain.value).toBe(1)
+  setZoneVolume(-5)
+  expect(gain.value).toBe(0)
+  setZoneVolume()
+  expect(gain.value).toBe(0.8)
+})
+
+test('the clock is the hub’s, although some answers were held up; silence changes nothing', async () => {
+  const backs = [3, 3, 400, 500, 3, 600, 700, 450]
+  const send = vi.spyOn(useSocketStore(), 'emit').mockImplementation((_event, _ping, answer) => {
+    setTimeout(() => {
+      const serverTime = localNow() + 5000
+      setTimeout(() => (answer as (reply: object) => void)({ serverTime }), backs.shift())
+    }, 3)
+    return true
+  })
+  const synced = syncServerClock()
+  await vi.runAllTimersAsync()
+  await synced
+  expect(serverNow() - localNow()).toBeCloseTo(5000, 0)
+
+  send.mockReturnValue(true)
+  const unanswered = syncServerClock()
+  await vi.advanceTimersByTimeAsync(2000)
+  await unanswered
+  expect(serverNow() - localNow()).toBeCloseTo(5000, 0)
+})

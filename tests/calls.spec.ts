@@ -1,0 +1,174 @@
+import type { Browser, Page } from '@playwright/test'
+import { io } from 'socket.io-client'
+import type { RunningHub } from '../hub/server'
+import { issueToken } from '../hub/sessions'
+import { expect, signIn, test } from './hub'
+
+declare global {
+  interface Window {
+    /** What the page has opened. */
+    witness: { streams: MediaStream[]; peers: RTCPeerConnection[] }
+  }
+}
+
+/** Opens a page that remembers which microphones and connections it has opened. */
+async function openPage(browser: Browser, hub: RunningHub, email: string, path: string) {
+  const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  await page.addInitScript(() => {
+    const witness: Window['witness'] = { streams: [], peers: [] }
+    window.witness = witness
+    const devices = navigator.mediaDevices
+    const open = devices.getUserMedia.bind(devices)
+    devices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      witness.streams.push(stream)
+      return stream
+    }
+    window.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor(options?: RTCConfiguration) {
+        super(options)
+        witness.peers.push(this)
+      }
+    }
+  })
+  await signIn(page, hub, email)
+  await page.goto(path)
+  return page
+}
+
+/** How much sound has come in over the last connection. */
+const heard = (page: Page) =>
+  page.evaluate(async () => {
+    const stats = await window.witness.peers.at(-1)!.getStats()
+    const sounds = [...stats.values()].filter(
+      ({ type, kind }) => type === 'inbound-rtp' && kind === 'audio',
+    )
+    return sounds[0]?.totalAudioEnergy ?? 0
+  })
+
+const openMicrophones = (page: Page) =>
+  page.evaluate(
+    () =>
+      window.witness.streams
+        .flatMap((stream) => stream.getTracks())
+        .filter(({ readyState }) => readyState === 'live').length,
+  )
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+test('two people hear each other; whoever misses the end of the call lets go all the same', async ({
+  browser,
+  hub,
+}) => {
+  const anna = await openPage(browser, hub, 'anna@home.example', '/people')
+  const ana = await openPage(browser, hub, 'ana-maria@home.example', '/devices')
+  await anna
+    .getByRole('main')
+    .getByRole('button', { name: /Ana Maria Novak/ })
+    .click()
+  await button(anna, 'Video call').click()
+  await expect(anna.getByRole('dialog')).toContainText('Calling...')
+  await expect(ana.getByRole('dialog')).toContainText('Incoming Call')
+  await expect(ana.getByRole('dialog')).toContainText('Anna Novak')
+  await button(ana, 'Answer').click()
+  for (const page of [anna, ana]) {
+    await expect(page.getByRole('timer')).toHaveText(/^\d+:\d\d$/)
+    await expect.poll(() => heard(page)).toBeGreaterThan(0)
+  }
+
+  // Only Anna's line is cut, and she can't come back before the call is over.
+  const sockets = [...hub.hub.io.sockets.sockets.values()]
+  hub.faults.refuseSockets = true
+  sockets.find(({ data }) => data.user.id === 'anna')!.conn.close()
+  await button(ana, 'End').click()
+  await expect(ana.getByRole('dialog')).toBeHidden()
+  await expect(anna.getByRole('dialog')).toBeHidden({ timeout: 90_000 })
+  await expect(anna.getByText('The connection to Ana Maria Novak was lost')).toBeVisible()
+  for (const page of [anna, ana]) expect(await openMicrophones(page)).toBe(0)
+})
+
+test('the household is told in writing, by a recording and live', async ({ browser, hub }) => {
+  const anna = await openPage(browser, hub, 'anna@home.example', '/devices')
+  await anna.getByRole('link', { name: 'Intercom' }).click()
+  const ana = await openPage(browser, hub, 'ana-maria@home.example', '/devices')
+  const auth = { token: issueToken('panel', 'hall-panel') }
+  const panel = io(hub.url, { auth, transports: ['websocket'] })
+  const commands: { command: string; payload: { text?: string; data?: Buffer } }[] = []
+  panel.on('touch:command', (command) => commands.push(command))
+  const told = () => commands.map(({ command }) => command)
+  await expect.poll(() => panel.connected).toBe(true)
+
+  await button(anna, 'Announce All').click()
+  const dialog = anna.getByRole('dialog', { name: 'Announce to Everyone' })
+  const field = dialog.getByPlaceholder('Type your announcement…')
+  await field.fill(' Dinner is ready ')
+  hub.faults.fail('POST /touch-panels/announce', 503, { error: 'The hub is busy' })
+  await button(anna, 'Send').click()
+  await expect(dialog).toContainText('The hub is busy')
+  await expect(field).toHaveValue(' Dinner is ready ')
+  await button(anna, 'Send').click()
+  await expect(dialog).toBeHidden()
+  await expect(ana.getByText('📢 Dinner is ready', { exact: true })).toBeVisible()
+  await expect.poll(told).toEqual(['announce'])
+
+  // What was recorded outlives the dialog.
+  await button(anna, 'Announce All').click()
+  await dialog.getByRole('tab', { name: 'Record' }).click()
+  await button(anna, 'Record').click()
+  await expect(dialog.getByRole('timer')).not.toHaveText('00:00')
+  await button(anna, 'Cancel').click()
+  await button(anna, 'Announce All').click()
+  await button(anna, 'Apps').click()
+  await dialog.getByRole('tab', { name: 'Record' }).click()
+  await button(anna, 'Send').click()
+  await expect(dialog).toBeHidden()
+  const clips = () => hub.journal.entries.filter(({ path }) => path.includes('/announcements/'))
+  await expect.poll(() => clips().map(({ status }) => status)).toEqual([200, 200])
+
+  await button(anna, 'Announce All').click()
+  await dialog.getByRole('tab', { name: 'Live' }).click()
+  await button(anna, 'Go Live').click()
+  await expect.poll(() => commands.at(-1)?.payload.data?.length).toBe(8192)
+  // Whoever leaves the page by the browser's own buttons is heard no longer, either.
+  await anna.goBack()
+  await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
+  expect(told().slice(0, 3)).toEqual([
+    'announce',
+    'announce:broadcast:start',
+    'announce:broadcast:chunk',
+  ])
+  expect(await openMicrophones(anna)).toBe(0)
+  panel.close()
+})
+
+test('the phone book finds people and rooms, and says who can be reached', async ({
+  page,
+  hub,
+}) => {
+  hub.faults.fail('GET /touch-panels', 500)
+  await signIn(page, hub)
+  await page.goto('/intercom')
+  await expect(page.getByText('Not all contacts could be loaded')).toBeVisible()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  const contacts = page.getByRole('main').getByRole('listitem')
+  await expect(contacts).toHaveCount(7)
+
+  await page.getByPlaceholder('Search contacts…').fill('bedroom')
+  await expect(contacts).toHaveCount(1)
+  await contacts.getByRole('button').click()
+  await expect(page.getByRole('region', { name: 'Bedside Panel' })).toContainText('Sleeping')
+  for (const name of ['Call', 'Announce']) await expect(button(page, name)).toBeDisabled()
+
+  await page.getByPlaceholder('Search contacts…').fill('jonas')
+  await contacts.getByRole('button').click()
+  await button(page, 'Rename').click()
+  const field = page.getByPlaceholder('Device name…')
+  await expect(field).toHaveValue('Jonas’ tablet')
+  await field.fill('Tablet in the hall')
+  hub.faults.fail('PATCH /connected-devices/tablet-of-jonas', 503, { error: 'The hub is busy' })
+  await field.press('Enter')
+  await expect(page.getByRole('dialog')).toContainText('The hub is busy')
+  await field.press('Enter')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(contacts).toContainText('Tablet in the hall')
+})

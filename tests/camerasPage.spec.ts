@@ -1,0 +1,149 @@
+import type { Page } from '@playwright/test'
+import { format } from 'date-fns'
+import type { TimelineSegment } from '../src/cameras/recordings/types'
+import { expect, signIn, test } from './hub'
+
+test.use({ viewport: { width: 1280, height: 800 } })
+
+const names = (page: Page) => page.getByRole('main').getByRole('heading', { level: 2 })
+const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name })
+
+async function unlock(page: Page) {
+  await page.getByRole('button', { name: 'Secret', exact: true }).click()
+  const pad = page.getByRole('dialog', { name: 'Secret Cameras' })
+  await pad.getByRole('button', { name: '1', exact: true }).click({ clickCount: 6 })
+  await expect(pad.getByText('Incorrect PIN. Try again.')).toBeVisible()
+  await page.keyboard.type('246810')
+  await expect(pad).toBeHidden()
+}
+
+test('an administrator arranges, hides and blurs cameras; others see what is left', async ({
+  page,
+  hub,
+  browser,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Garage'])
+  await expect(page.getByText('2/3 online')).toBeVisible()
+
+  // Without the PIN a secret camera keeps its place, and stays shut.
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  const nursery = card(page, 'Nursery')
+  await expect(nursery.getByRole('button', { name: 'Remove secret' })).toBeDisabled()
+  await nursery.getByRole('button', { name: 'Nursery', exact: true }).click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await nursery.getByRole('button', { name: 'Move up', exact: true }).click()
+  await card(page, 'Garage').getByRole('button', { name: 'Mark as secret' }).click()
+
+  hub.faults.fail('PUT /cameras/order', 503, { error: 'The hub is busy' })
+  await page.getByRole('button', { name: 'Save order' }).click()
+  await expect(page.getByText('The hub is busy')).toBeVisible()
+  await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Nursery', 'Garage'])
+  await page.getByRole('button', { name: 'Save order' }).click()
+  await expect(names(page)).toHaveText(['Front Door', 'Garden'])
+  await unlock(page)
+  await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Nursery', 'Garage'])
+
+  const door = card(page, 'Front Door')
+  await door.hover()
+  await door.getByRole('button', { name: 'Privacy blur' }).click()
+  await page.getByRole('menuitem', { name: '15 minutes' }).click()
+  await expect(door.getByText('Privacy Mode')).toBeVisible()
+  await expect(door.getByRole('button', { name: 'Refresh snapshot' })).toBeHidden()
+
+  const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  await signIn(other, hub, 'jonas@home.example')
+  await other.goto('/cameras')
+  await expect(names(other)).toHaveText(['Front Door', 'Garden'])
+  await expect(other.getByText('Privacy Mode')).toHaveCount(2)
+  for (const name of ['Secret', 'Edit', 'Privacy blur']) {
+    await expect(other.getByRole('button', { name, exact: true })).toHaveCount(0)
+  }
+  await other.context().close()
+})
+
+test('pictures are renewed when asked for, and only of cameras that can be reached', async ({
+  page,
+  hub,
+}) => {
+  const asked = (id: string) => hub.journal.of(`GET /cameras/${id}/snapshot`).length
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  await expect(card(page, 'Front Door').locator('img')).toBeVisible()
+  const before = asked('front-door-camera')
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click()
+  await expect.poll(() => asked('front-door-camera')).toBe(before + 1)
+  expect(asked('garage-camera')).toBe(0)
+  await card(page, 'Garage').hover()
+  await card(page, 'Garage').getByRole('button', { name: 'Refresh snapshot' }).click()
+  await expect.poll(() => asked('garage-camera')).toBe(1)
+})
+
+test('four cameras play last hour together, at four times the speed and after a jump', async ({
+  page,
+  hub,
+}) => {
+  const begins = new Map<string, number>()
+  const known = new Set<string>()
+  page.on('response', async (response) => {
+    if (!response.url().includes('/recordings/timeline')) return
+    const lists = (await response.json()) as Record<string, TimelineSegment[]>
+    for (const [cameraId, list] of Object.entries(lists)) {
+      for (const { fileUrl, startTime } of list) begins.set(fileUrl, Date.parse(startTime))
+      known.add(cameraId)
+    }
+  })
+  /** How far apart the moments are that the films show, in seconds of film. */
+  async function spread() {
+    const films = await page
+      .locator('video')
+      .evaluateAll((videos: HTMLVideoElement[]) =>
+        videos.map(({ src, currentTime, readyState }) => ({ src, currentTime, readyState })),
+      )
+    if (films.length < 4 || films.some(({ readyState }) => readyState < 2)) return Infinity
+    const moments = films.map(({ src, currentTime }) => begins.get(src)! / 1000 + currentTime)
+    return Math.max(...moments) - Math.min(...moments)
+  }
+
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  await unlock(page)
+  await page.getByRole('tab', { name: 'Playback' }).click()
+  await expect(page.getByText('Select cameras above to start playback')).toBeVisible()
+  for (const name of ['Front Door', 'Garden', 'Garage', 'Nursery']) {
+    await page.getByRole('button', { name: new RegExp(`${name}$`) }).click()
+  }
+  await expect.poll(() => known.size).toBe(4)
+  await page.getByRole('combobox', { name: 'Speed' }).click()
+  await page.getByRole('option', { name: '4×' }).click()
+  await page.getByRole('button', { name: 'Play', exact: true }).click()
+
+  // All four have recorded what happened an hour ago. Each film ends with its file, so that a machine
+  // that is too slow to see them together has to jump again.
+  const date = page.getByLabel('Date', { exact: true })
+  const time = page.getByLabel('Time', { exact: true })
+  const last = Math.max(...begins.values())
+  const event = Math.min(...[...begins.values()].filter((begin) => last - begin < 3600_000))
+  const moment = event + 30_000
+  const clock = format(moment, 'HH:mm:ss')
+  await expect(async () => {
+    await date.fill(format(moment, 'yyyy-MM-dd'))
+    await time.fill(clock)
+    await expect.poll(spread, { intervals: [100], timeout: 5000 }).toBeLessThan(0.5)
+  }).toPass()
+
+  // Another day is one field away; an emptied field changes nothing.
+  await page.getByRole('button', { name: 'Pause' }).click()
+  await time.fill(clock)
+  const earlier = format(moment - 2 * 24 * 3600_000, 'yyyy-MM-dd')
+  await date.fill(earlier)
+  await expect.poll(spread).toBeLessThan(0.5)
+  await expect(time).toHaveValue(clock)
+  await date.fill('')
+  await expect(date).toHaveValue(earlier)
+
+  await page.getByRole('tab', { name: 'Live' }).click()
+  await page.getByRole('tab', { name: 'Playback' }).click()
+  await expect.poll(spread).toBeLessThan(0.5)
+})

@@ -1,0 +1,54 @@
+import type { Page } from '@playwright/test'
+
+/** What a page has opened, and must close again. */
+interface Opened {
+  peers: RTCPeerConnection[]
+  microphones: MediaStreamTrack[]
+}
+
+/** Begins to note which streams and microphones a page opens. */
+export async function countConnections(page: Page) {
+  await page.addInitScript(() => {
+    const opened: Opened = { peers: [], microphones: [] }
+    const Peer = window.RTCPeerConnection
+    window.RTCPeerConnection = class extends Peer {
+      constructor(config?: RTCConfiguration) {
+        super(config)
+        opened.peers.push(this)
+      }
+    }
+    const { mediaDevices } = navigator
+    const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices)
+    mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await getUserMedia(constraints)
+      opened.microphones.push(...stream.getAudioTracks())
+      return stream
+    }
+    Object.assign(window, { opened })
+  })
+}
+
+export const openConnections = (page: Page) =>
+  page.evaluate(() => {
+    const { peers } = (window as unknown as { opened: Opened }).opened
+    return peers.filter(({ connectionState }) => connectionState !== 'closed').length
+  })
+
+export const openMicrophones = (page: Page) =>
+  page.evaluate(() => {
+    const { microphones } = (window as unknown as { opened: Opened }).opened
+    return microphones.filter(({ readyState }) => readyState === 'live').length
+  })
+
+/** How much sound the last stream has brought, and how many packets went back. */
+export const soundOf = (page: Page) =>
+  page.evaluate(async () => {
+    const { peers } = (window as unknown as { opened: Opened }).opened
+    const stats = [...((await peers.at(-1)!.getStats()) as Map<string, RTCStats>).values()]
+    const find = (type: string) =>
+      stats.find((entry) => entry.type === type && 'kind' in entry && entry.kind === 'audio')
+    return {
+      heard: (find('inbound-rtp') as RTCInboundRtpStreamStats | undefined)?.totalAudioEnergy ?? 0,
+      said: (find('outbound-rtp') as RTCOutboundRtpStreamStats | undefined)?.packetsSent ?? 0,
+    }
+  })

@@ -1,0 +1,115 @@
+import type { Page } from '@playwright/test'
+import { countConnections, openConnections, openMicrophones, soundOf } from './connections'
+import { expect, signIn, test } from './hub'
+
+test.use({ viewport: { width: 1280, height: 800 } })
+
+const card = (page: Page) => page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
+const talk = (page: Page) => page.getByRole('dialog', { name: 'Front Door', exact: true })
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test('everybody is rung, one answers and opens, and the others go quiet', async ({
+  hub,
+  browser,
+}) => {
+  const enter = async (email: string, path: string) => {
+    const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
+    await countConnections(page)
+    await signIn(page, hub, email)
+    await page.goto(path)
+    await page.getByRole('main').waitFor()
+    return page
+  }
+  const [anna, jonas, kitchen] = await Promise.all([
+    enter('anna@home.example', '/devices'),
+    enter('jonas@home.example', '/timers'),
+    enter('anna@home.example', '/alarms'),
+  ])
+  // Whatever else is open, the bell comes before it.
+  await anna.getByPlaceholder('Search devices').fill('camera')
+  await anna.getByRole('main').getByRole('button', { name: 'Front Door Camera' }).click()
+  await anna.getByRole('dialog', { name: 'Front Door Camera' }).getByText('LIVE').waitFor()
+
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  for (const page of [anna, jonas, kitchen]) await expect(card(page)).toBeFocused()
+  await press(anna, 'Answer')
+  await expect(talk(anna).getByText('LIVE')).toBeVisible()
+  for (const page of [jonas, kitchen]) {
+    await expect(card(page)).toBeHidden()
+    await expect(talk(page)).toBeHidden()
+    expect(await openMicrophones(page)).toBe(0)
+  }
+  await expect.poll(async () => (await soundOf(anna)).heard).toBeGreaterThan(0)
+  await expect.poll(async () => (await soundOf(anna)).said).toBeGreaterThan(0)
+
+  await press(anna, 'Unlock')
+  await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
+  const openings = hub.journal.entries.filter(({ path }) => path.endsWith('/door-open'))
+  expect(openings).toHaveLength(1)
+
+  // Whoever reloads the page is still in the talk.
+  await anna.reload()
+  await expect(talk(anna).getByText('LIVE')).toBeVisible()
+  await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
+  await press(anna, 'End')
+  await expect(talk(anna)).toBeHidden()
+  expect(await openMicrophones(anna)).toBe(0)
+  expect(await openConnections(anna)).toBe(0)
+  for (const page of [anna, jonas, kitchen]) await page.context().close()
+})
+
+test('a talk that ends while the microphone is asked for leaves none open', async ({
+  page,
+  hub,
+}) => {
+  await countConnections(page)
+  await page.addInitScript(() => {
+    const { mediaDevices } = navigator
+    const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices)
+    const asked = new Promise<void>((allow) => Object.assign(window, { allow }))
+    mediaDevices.getUserMedia = async (constraints) => {
+      Object.assign(window, { isAsked: true })
+      await asked
+      return getUserMedia(constraints)
+    }
+  })
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  await page.waitForFunction('window.isAsked')
+  await press(page, 'End')
+  await expect(talk(page)).toBeHidden()
+  await page.evaluate('window.allow()')
+  // The next talk asks anew, and is allowed at once.
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+  expect(await openMicrophones(page)).toBe(1)
+})
+
+test('without a microphone one hears and sees, and is told', async ({ page, hub }) => {
+  await page.addInitScript(() => {
+    // As on every page that comes over plain HTTP.
+    Object.defineProperty(navigator, 'mediaDevices', { value: undefined })
+  })
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await expect(card(page)).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(card(page)).toBeHidden()
+
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+  await expect(talk(page).getByText("You can't be heard")).toBeVisible()
+  await press(page, 'Mute')
+  await expect(talk(page).getByText('MIC OFF')).toBeHidden()
+  await page.reload()
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(talk(page)).toBeVisible()
+})

@@ -1,0 +1,158 @@
+import type { Page } from '@playwright/test'
+import { issueToken } from '../hub/sessions'
+import type { RunningHub } from '../hub/server'
+import { expect, test } from './hub'
+
+test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
+
+/** What pairing leaves in the browser of a panel. */
+async function hang(page: Page, id = 'hall-panel') {
+  await page.addInitScript(
+    ([token, panelId]) => {
+      localStorage.setItem('touch_device_token', token!)
+      localStorage.setItem('touch_panel_mode', 'true')
+      localStorage.setItem('touch_panel_id', panelId!)
+    },
+    [issueToken('panel', id), id],
+  )
+  await page.goto('/panel')
+}
+
+const order = (hub: RunningHub, command: string, payload?: object) =>
+  hub.hub.emitTo('panel:hall-panel', 'touch:command', { command, payload })
+
+const bar = (page: Page) => page.getByRole('button', { name: /^Next page/ })
+
+async function swipe(page: Page, dx: number) {
+  await page.locator('main').evaluate((area, travel) => {
+    const touch = (clientX: number) =>
+      new Touch({ identifier: 1, target: area, clientX, clientY: 300 })
+    const at = (name: string, touches: Touch[], changed: Touch[]) =>
+      area.dispatchEvent(new TouchEvent(name, { touches, changedTouches: changed, bubbles: true }))
+    at('touchstart', [touch(600)], [touch(600)])
+    at('touchend', [], [touch(600 + travel)])
+  }, dx)
+}
+
+test('a panel shows its pages, switches a light and follows what is arranged for it', async ({
+  page,
+  hub,
+}) => {
+  await hang(page)
+  await expect(page).toHaveURL(/\/panel\/hall-panel-1$/)
+  await page.getByRole('button', { name: /^Hall Light/ }).click()
+  await expect.poll(() => hub.journal.of('POST /devices').length).toBeGreaterThan(0)
+
+  await swipe(page, -200)
+  await expect(page).toHaveURL(/hall-panel-2$/)
+  await swipe(page, 200)
+  await expect(page).toHaveURL(/hall-panel-1$/)
+  await bar(page).click()
+  await expect(page).toHaveURL(/hall-panel-2$/)
+
+  order(hub, 'navigate', { path: '//elsewhere.example' })
+  order(hub, 'navigate', { path: '/panel/gone' })
+  await expect(page.getByText('Page not found')).toBeVisible()
+  const panel = hub.home.panels.find(({ id }) => id === 'hall-panel')!
+  const renamed = panel.pages!.map((item, index) => ({ ...item, id: index ? item.id : 'gone' }))
+  hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: renamed })
+  await expect(page.getByRole('button', { name: /^Hall Light/ })).toBeVisible()
+})
+
+test('the panel sleeps, is spoken to, and lets out only who knows its PIN', async ({
+  page,
+  hub,
+}) => {
+  await hang(page)
+  await expect(page.getByRole('button', { name: /^Hall Light/ })).toBeVisible()
+  order(hub, 'announce', { text: 'Dinner is ready' })
+  await expect(page.getByRole('alert')).toContainText('Dinner is ready')
+  await page.getByRole('button', { name: 'Dismiss' }).click()
+  await expect(page.getByRole('alert')).toBeHidden()
+
+  hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout: 0.1 })
+  await bar(page).press('ArrowUp')
+  const saver = page.getByRole('region', { name: 'Screensaver' })
+  await expect(saver).toBeVisible()
+  const status = () => hub.home.panels.find(({ id }) => id === 'hall-panel')!.status
+  await expect.poll(status).toBe('SLEEPING')
+  hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout: 0 })
+  await saver.getByRole('button', { name: 'Admin' }).click()
+
+  const dialog = page.getByRole('dialog')
+  await page.keyboard.type('1111')
+  await expect(dialog.getByText('Incorrect PIN')).toBeVisible()
+  await expect(dialog.getByText('0 of 4 digits entered')).toBeAttached()
+  await page.keyboard.type('1357')
+  await dialog.getByRole('button', { name: 'Exit Panel Mode' }).click()
+  await expect(page).toHaveURL(/\/(connect|login)/)
+  await expect.poll(status).toBe('OFFLINE')
+})
+
+test('a panel that lost its hub is itself again when it is back', async ({ page, hub }) => {
+  const registered: unknown[] = []
+  hub.hub.onSocket('touch:register', () => registered.push(1))
+  await hang(page)
+  await expect(page).toHaveURL(/hall-panel-1$/)
+  await bar(page).click()
+  await expect(page).toHaveURL(/hall-panel-2$/)
+  expect(registered).toHaveLength(1)
+  hub.faults.refuseSockets = true
+  hub.dropSockets()
+  await expect(page.getByRole('img', { name: 'Disconnected' })).toBeVisible()
+  hub.faults.refuseSockets = false
+  await expect(page.getByRole('img', { name: 'Disconnected' })).toBeHidden({ timeout: 60_000 })
+  await expect.poll(() => registered.length).toBe(2)
+  await expect(page).toHaveURL(/hall-panel-2$/)
+})
+
+test('two panels talk to each other, and neither keeps its microphone', async ({
+  page,
+  hub,
+  browser,
+}) => {
+  const kitchen = await browser.newPage({ baseURL: hub.url })
+  for (const wall of [page, kitchen]) {
+    await wall.addInitScript(() => {
+      const opened: MediaStreamTrack[] = []
+      Object.assign(window, { opened })
+      const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+      navigator.mediaDevices.getUserMedia = async (wish) => {
+        const stream = await open(wish)
+        opened.push(...stream.getTracks())
+        return stream
+      }
+    })
+  }
+  const live = (wall: Page) =>
+    wall.evaluate(() => {
+      const { opened } = window as unknown as { opened: MediaStreamTrack[] }
+      return opened.filter(({ readyState }) => readyState === 'live').length
+    })
+  await hang(page)
+  await hang(kitchen, 'kitchen-panel')
+  await expect(kitchen).toHaveURL(/kitchen-panel-1$/)
+  await expect(page).toHaveURL(/hall-panel-1$/)
+  order(hub, 'navigate', { path: '/panel/hall-panel-4' })
+  const call = page.getByRole('button', { name: /Kitchen Panel/ })
+
+  await call.click()
+  await kitchen.getByRole('button', { name: 'Decline' }).click()
+  await expect(page.getByText('Call ended')).toBeVisible()
+  await expect(call).toBeVisible()
+
+  await call.click()
+  await expect(kitchen.getByText('Hall Panel')).toBeVisible()
+  await kitchen.getByRole('button', { name: 'Accept' }).click()
+  for (const wall of [page, kitchen]) {
+    await expect(wall.getByText('Connected')).toBeVisible()
+    const heard = () =>
+      wall.locator('audio').evaluate((sound: HTMLAudioElement) => sound.currentTime)
+    await expect.poll(heard).toBeGreaterThan(0)
+  }
+  await kitchen.getByRole('button', { name: 'End' }).click()
+  await expect(page.getByText('Call ended')).toBeVisible()
+  await expect.poll(() => live(page)).toBe(0)
+  await expect.poll(() => live(kitchen)).toBe(0)
+  await kitchen.close()
+})
