@@ -37,7 +37,7 @@ export default ts.config(
     plugins: { 'better-tailwindcss': tailwind },
     settings: { 'better-tailwindcss': { entryPoint: 'src/ui/theme.css' } },
     rules: {
-      'better-tailwindcss/no-unknown-classes': 'error',
+      'better-tailwindcss/no-unknown-classes': ['error', { ignore: ['dark'] }],
       'better-tailwindcss/no-conflicting-classes': 'error',
     },
   },

@@ -2,10 +2,10 @@ import { chromium, type Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { findChromium } from './chromium.mjs'
 
-export const launchBrowser = () =>
+export const launchBrowser = (...args: string[]) =>
   chromium.launch({
     executablePath: findChromium(),
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', ...args],
   })
 
 /** Signs a page in without its form: for pictures and measurements that begin behind it. */

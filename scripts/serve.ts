@@ -27,7 +27,10 @@ console.log(`
   Arm it with      ${pinsOfHome().get(admin?.id ?? '')?.security}
 
   A wall panel is  ${hub.url}/pair  in a private window, with the PIN ${panelPin}
+  A television is  ${hub.url}/play-pair, with the same one
+
   A minute after you signed in, somebody rings at the front door.
+
   Ctrl-C ends it.
 `)
 

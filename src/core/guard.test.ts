@@ -26,6 +26,7 @@ const routes: RouteRecordRaw[] = [
   { path: '/register', name: 'Register', component, meta: open },
   { path: '/connect', name: 'Connect', component, meta: open },
   { path: '/pair', name: 'PanelPairing', component, meta: { ...open, panelPairing: true } },
+  { path: '/play-pair', name: 'PlayPairing', component, meta: { ...open, panelPairing: true } },
   { path: '/panel/:pageId?', name: 'PanelPage', component, meta: { panelMode: true } },
   { path: '/play/:page?', name: 'Play', component, meta: { playMode: true } },
   { path: '/dashboards/:id', name: 'DashboardNew', component },
@@ -58,9 +59,12 @@ interface Situation {
   signedIn?: boolean
   /** What the cloud relay leads to; its presence means a cloud sign-in. */
   relay?: string | null
-  device?: 'touch' | 'play' | 'unpaired'
+  /** `stored`: what it is has to be read first. */
+  device?: 'touch' | 'play' | 'unpaired' | 'stored'
   stored?: Record<string, string>
 }
+
+vi.mock('socket.io-client', () => ({ io: () => ({ on() {}, onAny() {}, close() {} }) }))
 
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
@@ -83,8 +87,8 @@ async function visit(path: string, situation: Situation) {
   useAuthStore().cloudAccessToken = relay === undefined ? null : 'token'
   useWebrtcStore().hubId = relay ?? null
   const panel = useTouchPanelStore()
-  panel.initialized = true
-  if (device && device !== 'unpaired') {
+  panel.initialized = device !== 'stored'
+  if (device === 'touch' || device === 'play') {
     panel.$patch({ deviceToken: 'token', isPanelMode: true, deviceMode: device })
   }
   if (device && shell) vi.stubGlobal('location', { search: '?panel=1', href: 'http://localhost' })
@@ -127,10 +131,26 @@ test.each<[string, Situation, string]>([
   ['/panel/1', { device: 'touch', signedIn: false }, '/panel/1'],
   ['/panel/1', { signedIn: false }, '/login'],
   ['/devices', { device: 'touch', shell: 'phone', signedIn: false }, '/panel'],
+  ['/play/clock', { device: 'play', shell: 'phone', signedIn: false }, '/play/clock'],
+  ['/connect', { device: 'play', shell: 'phone', signedIn: false }, '/play'],
+  // Pairing is where a panel that isn't one yet comes from anywhere, and from where it isn't led away.
   ['/devices', { device: 'unpaired', shell: 'phone', signedIn: false }, '/pair'],
+  ['/connect', { device: 'unpaired', shell: 'phone', signedIn: false }, '/pair'],
+  ['/pair', { device: 'unpaired', shell: 'phone', signedIn: false }, '/pair'],
+  ['/play-pair', { device: 'unpaired', shell: 'phone', signedIn: false }, '/play-pair'],
 ])('%s with %j leads to %s', async (path, situation, expected) => {
   const router = await visit(path, situation)
   expect(router.currentRoute.value.fullPath).toBe(expected)
+})
+
+test('a paired browser that is loaded anew is what it was, whoever is signed in', async () => {
+  const stored = {
+    touch_panel_mode: 'true',
+    touch_device_token: 'token',
+    yavo_device_mode: 'play',
+  }
+  const router = await visit('/', { stored, device: 'stored' })
+  expect(router.currentRoute.value.path).toBe('/play')
 })
 
 test('the last pages are remembered, hub or no hub in the address', async () => {

@@ -47,15 +47,19 @@ export function installGuard(router: Router): void {
   const answered = (path: string) => hasScreen(router, path)
 
   router.beforeEach(async (to) => {
+    // A panel is one from its first screen on, whoever else is signed in.
+    await useTouchPanelStore()
+      .restoreState()
+      .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
     if (isPanelDevice()) {
       if (isDeviceScreen(to) || to.meta.panelPairing) return true
-      const place = await placeOfPanelDevice()
+      const place = placeOfPanelDevice()
       if (place && !to.path.startsWith(place)) return place
     }
     return (
       pairedDeviceStep(to) ??
       (await relayStep(to)) ??
-      (await signInStep(to)) ??
+      signInStep(to) ??
       entranceStep(to) ??
       lastViewedStep(to, answered) ??
       (await dashboardStep(to)) ??
@@ -81,21 +85,11 @@ export function installGuard(router: Router): void {
 const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.playMode)
 
 /** Where a phone or tablet that serves as a wall panel belongs. */
-async function placeOfPanelDevice(): Promise<string | null> {
-  try {
-    const panel = await restoredPanel()
-    if (panel.isPlayMode) return '/play'
-    if (panel.isPanelMode) return '/panel'
-    return panel.isPaired ? null : '/pair'
-  } catch {
-    return '/pair'
-  }
-}
-
-async function restoredPanel() {
+function placeOfPanelDevice(): string | null {
   const panel = useTouchPanelStore()
-  if (!panel.initialized) await panel.restoreState()
-  return panel
+  if (panel.isPlayMode) return '/play'
+  if (panel.isPanelMode) return '/panel'
+  return panel.isPaired ? null : '/pair'
 }
 
 /** A browser, too, can be paired: then it stays on the screens that it is there for. */
@@ -118,14 +112,14 @@ async function relayStep({ params }: Target): Promise<Verdict> {
   }
 }
 
-async function signInStep(to: Target): Promise<Verdict> {
+function signInStep(to: Target): Verdict {
   if (to.meta.requiresAuth === false || isSignedIn()) return null
-  if (isDeviceScreen(to)) {
-    const panel = await restoredPanel().catch(() => null)
-    if (panel?.isPaired) return null
-  }
-  return isNativeApp() || isDesktopShell() ? '/connect' : '/login'
+  if (isDeviceScreen(to) && useTouchPanelStore().isPaired) return null
+  return entrance()
 }
+
+/** Where people come in: a shell asks for the hub first, a page is served by its own. */
+export const entrance = () => (isNativeApp() || isDesktopShell() ? '/connect' : '/login')
 
 /** Signing in leads on, and so does the bare address. */
 function entranceStep({ path }: Target): Verdict {

@@ -68,12 +68,15 @@ test.each<[string, Situation, object]>([
 describe('another hub', () => {
   test('is taken at once, and by the next start', async () => {
     const phone = await start({ shell: 'phone' })
-    phone.setActiveHub('10.0.0.7', 16161)
+    const back = phone.setActiveHub('10.0.0.7', 16161)
     expect(phone.config).toMatchObject({ mode: 'local', apiUrl: 'http://10.0.0.7:16161/api' })
     expect((await start({ shell: 'phone' })).config).toMatchObject({
       mode: 'capacitor',
       apiUrl: 'http://10.0.0.7:16161/api',
     })
+    back()
+    expect(phone.config).toMatchObject({ mode: 'capacitor', apiUrl: '' })
+    expect((await start({ shell: 'phone' })).config.apiUrl).toBe('')
   })
 
   test('is refused when its address would lead elsewhere', async () => {

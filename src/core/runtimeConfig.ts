@@ -65,9 +65,14 @@ export function getRuntimeConfig(): RuntimeConfig {
   return config
 }
 
-/** Points this and later runs at another hub. Open connections are the caller's to renew. */
-export function setActiveHub(ip: string, port: number): void {
+/**
+ * Points this and later runs at another hub, and answers the way back. Open connections are the
+ * caller's to renew.
+ */
+export function setActiveHub(ip: string, port: number): () => void {
   const current = getRuntimeConfig()
+  const before = { ...current }
+  const stored = [HUB_IP_KEY, HUB_PORT_KEY].map((key) => [key, readStored(key)] as const)
   pointAt(current, ip, port)
   writeStored(HUB_IP_KEY, ip)
   writeStored(HUB_PORT_KEY, String(port))
@@ -75,6 +80,17 @@ export function setActiveHub(ip: string, port: number): void {
     current.mode = isDesktopShell() ? 'electron' : 'local'
   }
   console.log(`[RuntimeConfig] Active hub set → API: ${current.apiUrl}  WS: ${current.wsUrl}`)
+  return () => {
+    Object.assign(current, before)
+    for (const [key, value] of stored) writeStored(key, value)
+  }
+}
+
+/** Where the hub is that serves this page. Null when the page comes from elsewhere, or leads there. */
+export function hubOfPage(): { ip: string; port: number } | null {
+  const { hostname, port, protocol } = window.location
+  if (isNativeApp() || !isLocalMode() || !config?.apiUrl.startsWith('/') || !hostname) return null
+  return { ip: hostname, port: Number(port) || (protocol === 'https:' ? 443 : 80) }
 }
 
 /** For the rest of this run hubs are reached through the cloud service. Answers the way back. */

@@ -15,7 +15,8 @@ export const scopedPath = (hubId: string, path: string) => `/h/${encodeURICompon
 
 function belongsToHome({ path, meta }: RouteRecordRaw): boolean {
   if (path.startsWith('/h/')) return false
-  return !(meta?.requiresAuth === false || meta?.hubsView || meta?.cloudView || meta?.panelMode)
+  if (meta?.panelMode || meta?.playMode) return false
+  return !(meta?.requiresAuth === false || meta?.hubsView || meta?.cloudView)
 }
 
 function scoped(route: RouteRecordRaw, path: string): RouteRecordRaw {

@@ -51,7 +51,8 @@ export function loadAnewWhenOutdated(router: Router): void {
   })
 }
 
-function openAnew(href: string) {
+/** Leads to an address as if the program had just been started there. */
+export function openAnew(href: string) {
   writeStored(RELOADED_KEY, String(Date.now()), () => sessionStorage)
   // Within a shell only the part after the "#" differs, which alone would load nothing.
   window.history.pushState(null, '', href)

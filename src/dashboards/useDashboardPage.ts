@@ -4,7 +4,7 @@ import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect } from '@/core/hubEvents'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { dashboardRoute } from './dashboardRoute'
-import type { DashboardData } from './types'
+import { useDashboardData } from './useDashboardData'
 import { useDashboardStore } from './useDashboardStore'
 
 /** Loads the dashboard that the address names, and follows when it names another. */
@@ -19,15 +19,7 @@ export function useDashboardPage() {
   const id = computed(() => String(route.params.id ?? ''))
   const dashboard = computed(() => store.dashboards.find((item) => item.id === id.value))
 
-  /** Made anew when a list changes, never when a value does. */
-  const dashboardData = computed<DashboardData>(() => ({
-    devices: entities.devices,
-    rooms: entities.rooms,
-    areas: entities.areas,
-    scenes: entities.scenes,
-    integrations: entities.integrations,
-    datapoints: store.dashboardData.datapoints,
-  }))
+  const dashboardData = useDashboardData()
 
   const loads = latestWins()
 

@@ -67,6 +67,11 @@ const en = {
       minutesLabel: 'Minutes',
       secondsLabel: 'Seconds',
     },
+    playFrame: {
+      clock: 'Clock',
+      exit: 'Exit Play Mode',
+      exitDescription: 'This device is then no longer paired with your home.',
+    },
   },
 }
 
@@ -137,6 +142,11 @@ const es: Translation = {
       minutesLabel: 'Minutos',
       secondsLabel: 'Segundos',
     },
+    playFrame: {
+      clock: 'Reloj',
+      exit: 'Salir del modo Play',
+      exitDescription: 'Este dispositivo dejará de estar vinculado a su hogar.',
+    },
   },
 }
 
@@ -203,6 +213,11 @@ const fr: Translation = {
       hoursLabel: 'Heures',
       minutesLabel: 'Minutes',
       secondsLabel: 'Secondes',
+    },
+    playFrame: {
+      clock: 'Horloge',
+      exit: 'Quitter le mode Play',
+      exitDescription: 'Cet appareil ne sera alors plus associé à votre maison.',
     },
   },
 }
@@ -271,6 +286,11 @@ const de: Translation = {
       minutesLabel: 'Minuten',
       secondsLabel: 'Sekunden',
     },
+    playFrame: {
+      clock: 'Uhr',
+      exit: 'Play-Modus beenden',
+      exitDescription: 'Dieses Gerät ist dann nicht mehr mit Ihrem Zuhause gekoppelt.',
+    },
   },
 }
 
@@ -338,6 +358,11 @@ const it: Translation = {
       minutesLabel: 'Minuti',
       secondsLabel: 'Secondi',
     },
+    playFrame: {
+      clock: 'Orologio',
+      exit: 'Esci dalla modalità Play',
+      exitDescription: 'Questo dispositivo non sarà più associato alla tua casa.',
+    },
   },
 }
 
@@ -403,6 +428,11 @@ const sl: Translation = {
       hoursLabel: 'Ure',
       minutesLabel: 'Minute',
       secondsLabel: 'Sekunde',
+    },
+    playFrame: {
+      clock: 'Ura',
+      exit: 'Izhod iz načina Play',
+      exitDescription: 'Ta naprava nato ni več povezana z vašim domom.',
     },
   },
 }

@@ -45,6 +45,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     }
     deviceToken.value = paired.deviceToken
     panelId.value = paired.panelId
+    initialized.value = true
     await Promise.all([
       savePanelPreference('touch_device_token', paired.deviceToken),
       savePanelPreference('touch_panel_id', paired.panelId),

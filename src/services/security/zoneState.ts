@@ -50,6 +50,10 @@ export const liveMode = ({ runtime, mode }: SecurityZone): ArmMode => runtime?.m
 export const isAlarmActive = ({ runtime, alarmActive }: SecurityZone): boolean =>
   alarmActive || runtime?.alarmActive === true
 
+/** A panic alarm sounds in a disarmed zone too, and whoever forgot the keys can still turn round. */
+export const canDisarm = (zone: SecurityZone): boolean =>
+  liveMode(zone) !== 'DISARMED' || isAlarmActive(zone) || isArmedMode(zone.runtime?.pendingMode)
+
 export const isArmedIn = ({ modeConfig }: SecuritySensor, mode: ArmMode): boolean =>
   modeConfig?.[mode]?.armed !== false
 

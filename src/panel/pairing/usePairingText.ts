@@ -1,0 +1,14 @@
+import { useI18n } from 'vue-i18n'
+import type { EnglishCatalog } from '@/locales/catalogs'
+import type { DeviceMode } from '../useTouchPanelStore'
+
+const groups = { touch: 'panelPairing', play: 'playPairing' } as const
+
+type Texts = EnglishCatalog['views']
+type SharedKey = keyof Texts['panelPairing'] & keyof Texts['playPairing']
+
+/** What both ways of pairing say, each in its own words. */
+export function usePairingText(mode: DeviceMode) {
+  const { t } = useI18n()
+  return (key: SharedKey) => t(`views.${groups[mode]}.${key}`)
+}

@@ -1,0 +1,71 @@
+import { useIntervalFn } from '@vueuse/core'
+import { onScopeDispose, ref, type Ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { openQrReader, type QrReader } from './qrReader'
+
+const LOOK_MS = 500
+
+/**
+ * The rear camera in a video element, watched for QR codes. A code is told once as long as it stays
+ * in sight, also when the camera was stopped meanwhile.
+ */
+export function useQrCamera(
+  video: Readonly<Ref<HTMLVideoElement | null>>,
+  found: (text: string) => void,
+) {
+  const isRefused = ref(false)
+  const openings = latestWins()
+  let stream: MediaStream | undefined
+  let reader: QrReader | undefined
+  let seen: string | undefined
+  let isLooking = false
+
+  const timer = useIntervalFn(look, LOOK_MS, { immediate: false })
+
+  async function start() {
+    const isLatest = openings()
+    isRefused.value = false
+    try {
+      // Pages that come over plain HTTP have no camera at all.
+      const opened = await navigator.mediaDevices.getUserMedia({
+        video: { facingMode: 'environment' },
+      })
+      if (!isLatest() || !video.value) return close(opened)
+      stream = opened
+      video.value.srcObject = opened
+      timer.resume()
+    } catch (error) {
+      console.warn('[QrCamera] The camera did not open:', error)
+      if (isLatest()) isRefused.value = true
+    }
+  }
+
+  function stop() {
+    openings.drop()
+    timer.pause()
+    close(stream)
+    stream = undefined
+    if (video.value) video.value.srcObject = null
+  }
+
+  const close = (opened?: MediaStream) => opened?.getTracks().forEach((track) => track.stop())
+
+  async function look() {
+    if (isLooking || !video.value?.videoWidth) return
+    isLooking = true
+    try {
+      reader ??= await openQrReader()
+      const [code] = await reader.detect(video.value)
+      if (!stream || code?.rawValue === seen) return
+      seen = code?.rawValue
+      if (seen) found(seen)
+    } catch (error) {
+      console.warn('[QrCamera] The picture could not be read:', error)
+    } finally {
+      isLooking = false
+    }
+  }
+
+  onScopeDispose(stop)
+  return { start, stop, isRefused }
+}

@@ -1,0 +1,45 @@
+const steps = {
+  ArrowLeft: { ahead: 'left', behind: 'right', sign: -1 },
+  ArrowRight: { ahead: 'right', behind: 'left', sign: 1 },
+  ArrowUp: { ahead: 'top', behind: 'bottom', sign: -1 },
+  ArrowDown: { ahead: 'bottom', behind: 'top', sign: 1 },
+} as const
+
+export type ArrowKey = keyof typeof steps
+
+export const isArrowKey = (key: string): key is ArrowKey => Object.hasOwn(steps, key)
+
+export type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
+
+/** What lies beside counts for more than what is nearer but off the line. */
+const ASIDE = 3
+
+const isWithin = (inner: Box, outer: Box) =>
+  inner.left >= outer.left &&
+  inner.right <= outer.right &&
+  inner.top >= outer.top &&
+  inner.bottom <= outer.bottom
+
+/** Which of the boxes an arrow leads to, or -1. */
+export function nearestIn(key: ArrowKey, from: Box, boxes: readonly Box[]): number {
+  const { ahead, behind, sign } = steps[key]
+  const isAcross = key === 'ArrowLeft' || key === 'ArrowRight'
+  const [start, end] = isAcross ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
+
+  function distanceTo(box: Box): number {
+    const isNested = isWithin(box, from) || isWithin(from, box)
+    // A tile's own small button is found upwards or downwards: along a row nobody is to stop at each.
+    const isAhead = isNested
+      ? !isAcross && (box.top + box.bottom - from.top - from.bottom) * sign > 0
+      : (box[ahead] - from[ahead]) * sign > 0 && (box[behind] - from[behind]) * sign > 0
+    if (!isAhead) return Infinity
+    const along = Math.max(0, (box[behind] - from[ahead]) * sign)
+    const aside = Math.max(0, box[start] - from[end], from[start] - box[end])
+    const off = Math.abs(box[start] + box[end] - from[start] - from[end]) / 2
+    return along + ASIDE * aside + off / 10
+  }
+
+  const distances = boxes.map(distanceTo)
+  const nearest = Math.min(...distances)
+  return nearest === Infinity ? -1 : distances.indexOf(nearest)
+}

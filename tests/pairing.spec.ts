@@ -1,0 +1,143 @@
+import type { Page } from '@playwright/test'
+import { renderSVG } from 'uqr'
+import type { RunningHub } from '../hub/server'
+import { issueToken } from '../hub/sessions'
+import { launchBrowser } from '../scripts/browser'
+import { expect, signIn, test } from './hub'
+
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
+const freePin = (hub: RunningHub) => [...hub.home.panelPins.keys()][0]!
+const panelOf = (hub: RunningHub) => hub.home.panels.find(({ id }) => id === 'terrace-panel')!
+
+test('a tablet is paired with the PIN, and stays a panel whoever is signed in', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/pair')
+  await page.getByLabel('Hub IP address').fill('http://somewhere')
+  await press(page, 'Connect')
+  await expect(page.getByText('Not a hub address')).toBeVisible()
+  await page.getByLabel('Hub IP address').fill('localhost')
+  await press(page, 'Connect')
+
+  await page.keyboard.type('000000')
+  await press(page, 'Pair Device')
+  await expect(page.getByRole('alert')).toHaveText('Invalid or expired PIN')
+  await expect(page.getByRole('button', { name: 'Pair Device' })).toBeDisabled()
+  await page.keyboard.type(freePin(hub))
+  await expect(page.getByRole('alert')).toBeEmpty()
+  await press(page, 'Pair Device')
+
+  hub.faults.fail('PUT /touch-panels/terrace-panel', 500, { error: 'The disk is full' })
+  await expect(page.getByText('Set Exit PIN')).toBeVisible()
+  await page.keyboard.type('2468')
+  await expect(page.getByText('The disk is full')).toBeVisible()
+  await press(page, 'Try Again')
+  await expect(page).toHaveURL(/\/panel\/terrace-panel-1$/)
+  expect(panelOf(hub).adminPin).toBe('2468')
+  expect(
+    hub.journal.of('POST /auth/pair-device').map(({ headers }) => headers.authorization),
+  ).toEqual([undefined, undefined])
+
+  await page.goto('/')
+  await expect(page).toHaveURL(/\/panel\/terrace-panel-1$/)
+  await expect.poll(() => panelOf(hub).status).toBe('ONLINE')
+})
+
+test('a television reads the code from an administrator’s screen', async ({
+  page: desk,
+  hub,
+}, testInfo) => {
+  await signIn(desk, hub)
+  await desk.goto('/')
+  const code = await desk.evaluate(async (hubUrl) => {
+    const answer = await fetch('/api/auth/panel/generate-qr', {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${localStorage.getItem('accessToken')}` },
+      body: JSON.stringify({ name: 'Television', hubUrl }),
+    })
+    return answer.text()
+  }, hub.url)
+  await desk.setContent(renderSVG(code, { border: 8 }))
+  const file = testInfo.outputPath('code.mjpeg')
+  await desk.locator('svg').screenshot({ path: file, type: 'jpeg' })
+  const browser = await launchBrowser(`--use-file-for-fake-video-capture=${file}`)
+  const page = await browser.newPage({ baseURL: hub.url })
+
+  hub.faults.fail('POST /auth/pair-device', 401, { error: 'This code has run out' })
+  await page.goto('/play-pair')
+  await press(page, 'Connect')
+  await press(page, /^Scan QR Code/)
+  await expect(page.getByRole('alert')).toHaveText('This code has run out')
+  await press(page, 'Back')
+  await press(page, /^Scan QR Code/)
+
+  await expect(page.getByText('Set Exit PIN')).toBeVisible()
+  await page.keyboard.type('2468')
+  await press(page, 'Confirm PIN')
+  await page.keyboard.type('2469')
+  await expect(page.getByRole('alert')).toHaveText("PINs don't match. Try again.")
+  await expect(page.getByText('0 of 4 digits entered')).toBeAttached()
+  await page.keyboard.type('2468')
+  await page.getByRole('link', { name: 'Start Play Mode' }).click()
+  await expect(page).toHaveURL(/\/play\/media$/)
+  const television = hub.home.panels.find(({ name }) => name === 'Television')!
+  expect(television.adminPin).toBe('2468')
+  await expect.poll(() => television.status).toBe('ONLINE')
+  await browser.close()
+})
+
+test('a remote moves through the screens of a television, and out of them with the PIN', async ({
+  page,
+  hub,
+}) => {
+  panelOf(hub).adminPin = '2468'
+  hub.home.securityZones.find(({ id }) => id === 'house')!.exitDelaySeconds = 0
+  await page.goto('/login')
+  await page.evaluate((stored) => Object.assign(localStorage, stored), {
+    touch_panel_mode: 'true',
+    touch_device_token: issueToken('panel', 'terrace-panel'),
+    touch_panel_id: 'terrace-panel',
+    yavo_device_mode: 'play',
+  })
+  const keys = async (...names: string[]) => {
+    for (const name of names) await page.keyboard.press(name)
+  }
+  const focused = page.locator(':focus')
+
+  // The terrace sounds with the garden; another zone is chosen and played from the sofa.
+  await page.goto('/')
+  await expect(page.getByRole('button', { name: 'Garden', pressed: true })).toBeVisible()
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:garden')).toBe(true)
+  await keys('ArrowDown')
+  await expect(focused).toHaveAccessibleName('Previous')
+  await keys('ArrowDown', 'Enter')
+  await expect(page.getByRole('button', { name: 'Downstairs', pressed: true })).toBeVisible()
+  await keys('ArrowUp')
+  await expect(focused).toHaveAccessibleName('Previous')
+  await keys('ArrowRight', 'Enter')
+  await expect(page.getByText('Downstairs · Playing')).toBeVisible()
+
+  await keys('ArrowLeft', 'ArrowLeft')
+  await expect(focused).toHaveAttribute('href', /^\/play\//)
+  await page.getByRole('link', { name: 'Security' }).focus()
+  await keys('Enter')
+  const house = page.getByRole('article', { name: 'House' })
+  await house.getByRole('button', { name: 'Away' }).focus()
+  await keys('Enter', ...'111111')
+  await expect(page.getByRole('alert').filter({ hasText: 'Wrong PIN' })).toBeVisible()
+  await expect(page.getByRole('dialog', { name: 'Arm Zone: Away' })).toBeVisible()
+  await keys('Escape', 'ArrowRight')
+  await expect(focused).toHaveText('Stay')
+  await keys('Enter', ...'246810')
+  await expect(house.getByRole('status')).toHaveText('Armed – Stay')
+
+  await page.getByRole('button', { name: 'Exit Play Mode' }).click()
+  await page.keyboard.type('1111')
+  await expect(page.getByText('Incorrect PIN')).toBeVisible()
+  await page.keyboard.type('2468')
+  await expect(page).toHaveURL(/\/login$/)
+  await page.goto('/play/clock')
+  await expect(page).toHaveURL(/\/login$/)
+})
