@@ -68,7 +68,7 @@ export function inTurn(limit: number) {
  * Hands on what arrives: something single at once, a flood in steps with a pause between them.
  * `flush()` doesn't wait for the next step.
  */
-export function inSteps<T>(pause: number, take: (items: T[]) => void) {
+export function inSteps<T>(pause: number | (() => number), take: (items: T[]) => void) {
   let waiting: T[] = []
   let last = -Infinity
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -85,7 +85,7 @@ export function inSteps<T>(pause: number, take: (items: T[]) => void) {
   return {
     add(item: T) {
       waiting.push(item)
-      const wait = last + pause - performance.now()
+      const wait = last + (typeof pause === 'number' ? pause : pause()) - performance.now()
       if (wait <= 0) flush()
       else timer ??= setTimeout(flush, wait)
     },

@@ -60,11 +60,11 @@ test('in a home of 5,000 devices a changed value redraws what shows it, and noth
     dispatchHubEvent('value_changed', { deviceId, valueKey, value })
     dispatchHubEvent('device_value_changed', { deviceId, valueKey, value })
     await nextTick()
-    vi.advanceTimersByTime(50)
+    vi.advanceTimersByTime(250)
     await nextTick()
     return drawn
   }
-  expect(await change('d1', 'on_off', true)).toEqual(['d1', 'record true'])
+  expect(await change('d1', 'on_off', true)).toEqual(['record true', 'd1'])
   expect(page.text()).toContain('Device 1 true')
   expect(await change('d2', 'power', 40)).toEqual([])
   expect(await change('d4000', 'on_off', true)).toEqual([])
@@ -77,7 +77,7 @@ test('in a home of 5,000 devices a changed value redraws what shows it, and noth
   vi.useRealTimers()
 })
 
-test('a view that opens between an event and its batch starts with the newer value', () => {
+test('a view that opens between an event and its step starts with the newer value', () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const store = useEntitiesStore()
@@ -85,7 +85,7 @@ test('a view that opens between an event and its batch starts with the newer val
     normalizeDevice({ id: 'lamp', values: [{ valueKey: 'on_off', currentValue: false }] }),
   )
   const { deviceValues } = store.getDevice('lamp')!
-  for (const value of [true, false, true]) {
+  for (const value of [false, true]) {
     dispatchHubEvent('device_value_changed', { deviceId: 'lamp', valueKey: 'on_off', value })
   }
   dispatchHubEvent('device_value_changed', { deviceId: 'lamp', valueKey: 'On_Off', value: 7 })
@@ -93,7 +93,7 @@ test('a view that opens between an event and its batch starts with the newer val
   const { currentValues } = view.run(() => useDeviceLiveValues('lamp', () => deviceValues))!
   expect(currentValues.get('on_off')).toBe(true)
   expect(deviceValues![0]!.currentValue).toBe(false)
-  vi.advanceTimersByTime(50)
+  vi.advanceTimersByTime(250)
   expect(deviceValues![0]!.currentValue).toBe(true)
   view.stop()
   vi.useRealTimers()
@@ -125,6 +125,19 @@ test('a flood of changes is drawn in steps, a single one and an awaited one at o
   useEntitiesStore().awaitAnswer('meter')
   report(5)
   expect(heard).toEqual([1, 2, 3, 4, 5])
+
+  heard.length = 0
+  vi.advanceTimersByTime(5000)
+  const flood = Array.from({ length: 100 }, (_, index) => index + 10)
+  flood.forEach(report)
+  vi.advanceTimersByTime(250)
+  expect(heard).toEqual(flood)
+  report(200)
+  vi.advanceTimersByTime(250)
+  expect(heard).toEqual(flood)
+  vi.advanceTimersByTime(750)
+  expect(heard).toEqual([...flood, 200])
+  expect(useEntitiesStore().isNoisy).toBe(false)
   view.stop()
   vi.useRealTimers()
 })

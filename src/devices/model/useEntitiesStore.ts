@@ -131,7 +131,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of kinds) list.value = []
   })
 
-  const { followDevice, heardOf, awaitAnswer } = useValueFeed((changes) => {
+  const { followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
     if (loading.value) mergeChanges(meanwhile.values, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
@@ -199,6 +199,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     followDevice,
     heardOf,
     awaitAnswer,
+    isNoisy,
 
     getDevice: devices.get,
     /** A device's value, whichever device it is. */

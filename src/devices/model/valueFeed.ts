@@ -1,12 +1,15 @@
+import { readonly, ref } from 'vue'
 import { inSteps } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import type { Device, DeviceValue, DeviceValueChange } from './types'
 
-const BATCH_MS = 50
-/** In a flood of changes the page is drawn this often; a single one shows at once. */
-const REDRAW_MS = 250
+/** A single change shows at once; what follows it closely is drawn together. */
+const STEP_MS = 250
+/** So many changes a second keep a slow tablet busy with drawing: then once a second is enough. */
+const NOISY = 200
+const NOISY_STEP_MS = 1000
 /** So long a device that somebody has just touched doesn't wait its turn. */
 const ANSWER_MS = 3_000
 
@@ -55,50 +58,46 @@ export function takeValues(device: Device | undefined, changes: Values | undefin
 }
 
 /**
- * Where changed values arrive, for the whole client. Views hear every change that concerns their
- * device, and soon; `store` gets everything in batches. A burst costs one pass and one redraw.
+ * Where changed values arrive, for the whole client: first for the records in the `store`, then for
+ * the views of their device. A burst costs one pass and one redraw.
  */
 export function useValueFeed(store: (changes: ValueChanges) => void) {
   const views = new Map<string, Set<Listener>>()
+  /** The home reports more than anybody can follow. */
+  const isNoisy = ref(false)
   let waiting: ValueChanges = new Map()
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let lastStep = -Infinity
   let awaited = { deviceId: '', until: 0 }
 
-  const untold = inSteps<DeviceValueChange>(REDRAW_MS, (changes) => {
-    for (const { deviceId, valueKey, value } of changes) {
-      views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
-    }
-  })
+  const steps = inSteps<DeviceValueChange>(
+    () => (isNoisy.value ? NOISY_STEP_MS : STEP_MS),
+    (changes) => {
+      const now = performance.now()
+      const seconds = Math.max(STEP_MS, now - lastStep) / 1000
+      isNoisy.value = changes.length / seconds > NOISY
+      lastStep = now
+      const newest = waiting
+      waiting = new Map()
+      store(newest)
+      for (const { deviceId, valueKey, value } of changes) {
+        views.get(deviceId)?.forEach((listener) => listener(valueKey, value))
+      }
+    },
+  )
 
-  const isComplete = (change: DeviceValueChange | null) =>
-    Boolean(change?.deviceId && change.valueKey)
-
-  function tellViews(change: DeviceValueChange) {
-    if (!views.has(change.deviceId)) return
-    untold.add(change)
-    if (change.deviceId === awaited.deviceId && performance.now() < awaited.until) untold.flush()
-  }
-
-  function flush() {
-    timer = undefined
-    const changes = waiting
-    waiting = new Map()
-    store(changes)
-  }
-
-  onHubEvent<DeviceValueChange>('value_changed', (change) => {
-    if (isComplete(change)) tellViews(change)
-  })
-  onHubEvent<DeviceValueChange>('device_value_changed', (change) => {
-    if (!isComplete(change)) return
-    tellViews(change)
+  function hear(change: DeviceValueChange | null) {
+    if (!change?.deviceId || !change.valueKey) return
     valuesOf(waiting, change.deviceId).set(change.valueKey, change.value)
-    timer ??= setTimeout(flush, BATCH_MS)
-  })
+    steps.add(change)
+    if (change.deviceId === awaited.deviceId && performance.now() < awaited.until) steps.flush()
+  }
+  onHubEvent('value_changed', hear)
+  onHubEvent('device_value_changed', hear)
+
   onHubConnect(() => views.forEach((_, id) => useSocketStore().subscribe('device', id)))
   onSessionEnd(() => {
     waiting.clear()
-    untold.flush()
+    steps.flush()
   })
 
   /** Hears each change of one device and is in its room until the returned function runs. */
@@ -116,7 +115,7 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     }
   }
 
-  /** What was heard of a device and waits for the next batch: newer than its record. */
+  /** What was heard of a device and waits for the next step: newer than its record. */
   const heardOf = (deviceId: string): Values | undefined => waiting.get(deviceId)
 
   /** A person has just asked this device for something and looks for its answer. */
@@ -124,5 +123,5 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     awaited = { deviceId, until: performance.now() + ANSWER_MS }
   }
 
-  return { followDevice, heardOf, awaitAnswer }
+  return { followDevice, heardOf, awaitAnswer, isNoisy: readonly(isNoisy) }
 }
