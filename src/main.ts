@@ -7,9 +7,13 @@ import { appRouter } from './core/router'
 import { loadRuntimeConfig } from './core/runtimeConfig'
 import { createAppI18n } from './locales'
 import { useTouchPanelStore } from './panel/useTouchPanelStore'
+import { loadIconFont } from './ui/iconFont'
 import './ui/theme.css'
 
 const pinia = createPinia()
+
+// Icons that come after the first screen would have it laid out twice.
+void loadIconFont()
 
 function mount() {
   createApp(App).use(pinia).use(createAppI18n()).use(appRouter).mount('#app')

@@ -1,4 +1,9 @@
-const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+/** Made when the first table is sorted: it costs a slow tablet more than the sorting. */
+let collator: Intl.Collator | undefined
+const comparedTexts = (a: string, b: string) => {
+  collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+  return collator.compare(a, b)
+}
 
 export interface SortOrder {
   key: string
@@ -28,6 +33,6 @@ function sortable(value: unknown): number | string | null {
 
 function compare(a: number | string, b: number | string) {
   if (typeof a === 'number' && typeof b === 'number') return a - b
-  if (typeof a === typeof b) return collator.compare(String(a), String(b))
+  if (typeof a === typeof b) return comparedTexts(String(a), String(b))
   return typeof a === 'number' ? -1 : 1
 }

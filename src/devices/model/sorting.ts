@@ -20,8 +20,6 @@ export const deviceTypeOrder = [
 /** Stands for a missing area, room or order: after everything that has one. */
 const LAST = 999_999
 
-const { compare } = new Intl.Collator()
-
 interface Placed<T> {
   item: T
   orders: (number | null | undefined)[]
@@ -36,7 +34,7 @@ function sorted<T>(places: Placed<T>[]): T[] {
         const difference = (a.orders[level] ?? LAST) - (b.orders[level] ?? LAST)
         if (difference) return difference
       }
-      return compare(a.name ?? '', b.name ?? '')
+      return (a.name ?? '').localeCompare(b.name ?? '')
     })
     .map(({ item }) => item)
 }
@@ -91,5 +89,5 @@ export function compareDeviceTypes(a: string, b: string): number {
   if (a === b) return 0
   if (a === 'no-type') return 1
   if (b === 'no-type') return -1
-  return compare(a, b)
+  return a.localeCompare(b)
 }
