@@ -6,6 +6,7 @@ import {
   startBroadcastPlayback,
   stopBroadcastPlayback,
 } from '@/media/audio/broadcast'
+import { speak } from '@/media/audio/speech'
 import { useToast } from '@/shell/useToast'
 
 const DEFAULT_VOLUME = 80
@@ -29,20 +30,11 @@ export function hearAnnouncements() {
 
   onHubEvent<Announcement>('userDevice:announce', ({ text, audioUrl, volume }) => {
     const loudness = Math.min(100, Math.max(0, volume ?? DEFAULT_VOLUME)) / 100
-    if (!audioUrl) return speak(text, loudness)
+    if (!audioUrl) return void (text && speak(text, loudness))
     enqueueAudio(audioUrl, 'normal', loudness).catch((error: unknown) => {
       console.warn('[Announcements] A recording could not be played:', error)
-      if (text) speak(text, loudness)
+      if (text) void speak(text, loudness)
       else useToast().warning('There was an announcement that could not be played')
     })
   })
-}
-
-/** What is still being said gives way. */
-function speak(text: string | null | undefined, volume: number) {
-  if (!text || !('speechSynthesis' in window)) return
-  const speech = new SpeechSynthesisUtterance(text)
-  speech.volume = volume
-  window.speechSynthesis.cancel()
-  window.speechSynthesis.speak(speech)
 }

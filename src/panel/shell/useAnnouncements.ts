@@ -6,9 +6,9 @@ import {
   startBroadcastPlayback,
   stopBroadcastPlayback,
 } from '@/media/audio/broadcast'
+import { silence, speak } from '@/media/audio/speech'
 import { onPanelCommand } from '../commands'
 import { useThisPanelStore } from '../useThisPanelStore'
-import { silence, speak } from './speech'
 
 const SHOWN_MS = 10_000
 

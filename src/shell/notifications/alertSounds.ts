@@ -1,5 +1,6 @@
 import { getAlarmAudioContext } from '@/automation/timekeeping/alarmPlayer'
 import { isNativeApp } from '@/core/runtimeConfig'
+import { canSpeak, speak as say } from '@/media/audio/speech'
 
 /** A page that nobody has touched yet is silent, and a beep that comes later means nothing. */
 const OCCASION_MS = 2000
@@ -37,18 +38,11 @@ export async function beep(level: keyof typeof beeps): Promise<void> {
   }
 }
 
-/** What is still being said gives way. */
 export function speak(text: string, level: unknown): void {
-  if (!('speechSynthesis' in window)) {
+  if (!canSpeak()) {
     console.warn('[NotificationToast] SpeechSynthesis API not available')
     return
   }
   const isCritical = level === 'critical'
-  const speech = new SpeechSynthesisUtterance(text)
-  speech.lang = 'en-US'
-  speech.rate = 1
-  speech.pitch = isCritical ? 1.2 : 1
-  speech.volume = isCritical ? 1 : 0.8
-  window.speechSynthesis.cancel()
-  window.speechSynthesis.speak(speech)
+  void say(text, isCritical ? 1 : 0.8, isCritical ? 1.2 : 1)
 }

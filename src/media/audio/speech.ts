@@ -1,0 +1,29 @@
+import { nativePlugin } from '@/core/shells'
+
+const VOICE = { lang: 'en-US', rate: 1 }
+
+export const canSpeak = () => 'speechSynthesis' in window || nativePlugin('TextToSpeech') !== null
+
+/**
+ * With the device's own voice, else with the browser's; what is still being said gives way. `volume`
+ * is from 0 to 1.
+ */
+export async function speak(text: string, volume: number, pitch = 1) {
+  silence()
+  const native = nativePlugin('TextToSpeech')
+  try {
+    if (!native) throw new Error('No voice of its own')
+    await native.speak({ text, ...VOICE, pitch, volume })
+  } catch {
+    if (!('speechSynthesis' in window)) return
+    const speech = new SpeechSynthesisUtterance(text)
+    window.speechSynthesis.speak(Object.assign(speech, VOICE, { pitch, volume }))
+  }
+}
+
+export function silence() {
+  nativePlugin('TextToSpeech')
+    ?.stop()
+    .catch(() => {})
+  if ('speechSynthesis' in window) window.speechSynthesis.cancel()
+}
