@@ -113,3 +113,25 @@ test('without a microphone one hears and sees, and is told', async ({ page, hub 
   await page.keyboard.press('Escape')
   await expect(talk(page)).toBeVisible()
 })
+
+test('a tablet answers the door as soon as it has become a wall panel', async ({ page, hub }) => {
+  // Whoever types takes longer than the card needs to be ready.
+  const isReady = page.waitForResponse(/IntercomCallOverlay.*js$/)
+  await page.goto('/pair')
+  await isReady
+  await page.getByLabel('Hub IP address').fill('localhost')
+  await press(page, 'Connect')
+  await page.keyboard.type([...hub.home.panelPins.keys()][0]!)
+  await press(page, 'Pair Device')
+  await expect(page.getByText('Set Exit PIN')).toBeVisible()
+  await page.keyboard.type('2468')
+  await expect(page).toHaveURL(/\/panel\/terrace-panel-1$/)
+
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+  await press(page, 'Unlock')
+  await expect(page.getByRole('button', { name: 'Opened' })).toBeDisabled()
+  await press(page, 'End')
+  await expect(talk(page)).toBeHidden()
+})
