@@ -87,6 +87,31 @@ test('two people hear each other; whoever misses the end of the call lets go all
   for (const page of [anna, ana]) expect(await openMicrophones(page)).toBe(0)
 })
 
+test('whoever calls or announces something while the page is still loading is heard', async ({
+  page,
+  hub,
+}) => {
+  let load = () => {}
+  const isLate = new Promise<void>((resolve) => (load = resolve))
+  await page.route(/PeopleCallOverlay.*js$/, async (route) => {
+    await isLate
+    await route.continue()
+  })
+  await signIn(page, hub)
+  const connected = page.waitForEvent('websocket')
+  await page.goto('/devices')
+  const socket = await connected
+  const isTold = socket.waitForEvent('framereceived', ({ payload }) => payload.includes('Dinner'))
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('user:anna')).toBe(true)
+  const call = { id: 'early', callerId: 'jonas', calleeId: 'anna', type: 'audio' }
+  hub.hub.emitTo('user:anna', 'people:call:incoming', { ...call, caller: { username: 'Jonas' } })
+  hub.hub.emitTo('user:anna', 'userDevice:announce', { text: 'Dinner is ready' })
+  await isTold
+  load()
+  await expect(page.getByRole('dialog', { name: 'Jonas' })).toContainText('Incoming Call')
+  await expect(page.getByText('📢 Dinner is ready', { exact: true })).toBeVisible()
+})
+
 test('the household is told in writing, by a recording and live', async ({ browser, hub }) => {
   const anna = await openPage(browser, hub, 'anna@home.example', '/devices')
   await anna.getByRole('link', { name: 'Intercom' }).click()

@@ -12,6 +12,11 @@ const handlers = new Map<string, Set<Handler>>()
 const connectHandlers = new Set<() => void>()
 const links = shallowReactive(new Set<string>())
 
+/** What is older is no longer of interest to anybody. */
+const KEPT_MS = 60_000
+const toldOnce = new Set<string>()
+let early: { name: string; args: unknown[]; at: number }[] = []
+
 /** True while live events reach this client, over whichever road. */
 export const hubOnline = computed(() => links.size > 0)
 
@@ -22,6 +27,8 @@ export const hubOnline = computed(() => links.size > 0)
 export function onHubEvent<P>(name: string, handler: (payload: P) => void): () => void {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set)
+  // Those who listen together hear what was early in its own order.
+  if (early.length > 0) queueMicrotask(deliverEarly)
   return register(set, handler as Handler)
 }
 
@@ -30,14 +37,32 @@ export function onHubConnect(handler: () => void): () => void {
   return register(connectHandlers, handler)
 }
 
-export function dispatchHubEvent(name: string, ...args: unknown[]): void {
-  for (const handler of [...(handlers.get(name) ?? [])]) {
-    guarded(name, () => (handler as (...args: unknown[]) => void)(...args))
-  }
+/**
+ * For events that are told once, and may come while their listeners are still being loaded: they
+ * wait for the first one.
+ */
+export function keepEarly(...names: string[]): void {
+  for (const name of names) toldOnce.add(name)
 }
 
-export function hasHubListener(name: string): boolean {
-  return (handlers.get(name)?.size ?? 0) > 0
+export function dispatchHubEvent(name: string, ...args: unknown[]): void {
+  if (deliver(name, args) || !toldOnce.has(name)) return
+  early = [...recent(), { name, args, at: Date.now() }]
+}
+
+const recent = () => early.filter(({ at }) => Date.now() - at < KEPT_MS)
+
+function deliverEarly() {
+  early = recent().filter(({ name, args }) => !deliver(name, args))
+}
+
+/** Answers whether anybody listens. */
+function deliver(name: string, args: unknown[]): boolean {
+  const listeners = [...(handlers.get(name) ?? [])]
+  for (const handler of listeners) {
+    guarded(name, () => (handler as (...args: unknown[]) => void)(...args))
+  }
+  return listeners.length > 0
 }
 
 export function setHubLink(link: 'socket' | 'relay', up: boolean): void {
