@@ -103,14 +103,27 @@ test('a page that is touched after hours does not say all that it was to say', a
   touched = new Promise((resolve) => (touch = resolve))
   contexts.forEach((context) => (context.state = 'suspended'))
   const old = Promise.allSettled([enqueueAudio('/dinner'), enqueueAudio('/laundry')])
-  vi.advanceTimersByTime(3_600_000)
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  expect((await old).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   const news = enqueueAudio('/doorbell')
   touch()
   await vi.waitFor(() => expect(heard()).toEqual(['/doorbell']))
-  expect((await old).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   sources[0]!.stop()
   await news
   vi.useRealTimers()
+})
+
+test('a sound that a phone call has put to rest goes on with the next one', async () => {
+  const first = enqueueAudio('/first')
+  await vi.waitFor(() => expect(heard()).toEqual(['/first']))
+  contexts.forEach((context) => (context.state = 'suspended'))
+  const next = enqueueAudio('/next')
+  await vi.waitFor(() => expect(contexts.some(({ state }) => state === 'running')).toBe(true))
+  sources[0]!.stop()
+  await first
+  await vi.waitFor(() => expect(heard()).toEqual(['/first', '/next']))
+  sources[1]!.stop()
+  await next
 })
 
 test('the volume stays within its limits', () => {
@@ -144,6 +157,11 @@ test('an announcement plays without gaps; a late part of it plays at once', () =
   playBroadcastChunk(chunk)
   now = 2
   playBroadcastChunk(chunk)
+  // Whatever can't be heard now is not kept for the page's first touch.
+  touched = new Promise(() => {})
+  contexts.forEach((context) => (context.state = 'suspended'))
+  playBroadcastChunk(chunk)
+  contexts.forEach((context) => (context.state = 'running'))
   stopBroadcastPlayback()
   playBroadcastChunk(chunk)
   expect(sources.map(({ startedAt }) => startedAt)).toEqual([0.1, 0.1 + 0.256, 2.01])

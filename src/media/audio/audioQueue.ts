@@ -1,9 +1,10 @@
+import { within } from '@/core/async'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { keptAudioContext } from './context'
 
 /* Announcements and spoken answers: one after another, at one volume. */
 
-/** What has waited this long for the page's first touch is no longer worth hearing. */
+/** What the page's first touch has kept waiting for so long is no longer worth hearing. */
 const OCCASION_MS = 10_000
 
 interface Entry {
@@ -19,7 +20,6 @@ const audioContext = keptAudioContext()
 let playing: Entry | undefined
 let waiting: Entry[] = []
 let volume = 1
-let awakeSince = 0
 
 export const getAudioVolume = () => volume
 
@@ -57,7 +57,11 @@ function interruptAll() {
 }
 
 function playNext() {
-  if (playing) return
+  if (playing) {
+    // A phone call may have put it to rest amid a sound.
+    audioContext()
+    return
+  }
   const entry = (playing = waiting.shift())
   if (!entry) return
   void playToEnd(entry)
@@ -72,10 +76,13 @@ function playNext() {
 async function playToEnd({ url, volume: own, asked, stop: { signal } }: Entry): Promise<void> {
   const context = audioContext()
   if (context.state !== 'running') {
-    await context.resume()
-    awakeSince = Date.now()
+    const left = asked + OCCASION_MS - Date.now()
+    const isAwake = await within(
+      Math.max(0, left),
+      context.resume().then(() => true),
+    )
+    if (!isAwake) throw new Error('Sound was blocked for too long')
   }
-  if (awakeSince - asked > OCCASION_MS) throw new Error('Sound was blocked for too long')
   // The phone and desktop shells don't get their page from the hub, but their sounds.
   const hub = new URL(getRuntimeConfig().apiUrl, window.location.href)
   const response = await fetch(new URL(url, hub), { signal })

@@ -23,8 +23,10 @@ export function startBroadcastPlayback(): void {
 export function playBroadcastChunk(chunk: ArrayBuffer): void {
   if (nextStart === undefined) return
   try {
-    const samples = Float32Array.from(new Int16Array(chunk), (sample) => sample / 32768)
     const context = audioContext()
+    // Before the page's first touch its clock stands still: all would be heard then, hours later.
+    if (context.state !== 'running') return
+    const samples = Float32Array.from(new Int16Array(chunk), (sample) => sample / 32768)
     const buffer = context.createBuffer(1, samples.length, SAMPLE_RATE)
     buffer.copyToChannel(samples, 0)
     const source = context.createBufferSource()
