@@ -7,6 +7,8 @@ import { allow, find, HubError, type Call } from '../http'
 import type { Hub } from '../hub'
 
 const RINGS_MS = 30_000
+/** Whoever closes the app amid a talk doesn't hang up. */
+const TALKS_MS = 180_000
 const ANSWERS_AFTER_MS = 2000
 const BELL_MS = 2000
 const OPENER = 'garden-gate'
@@ -83,6 +85,14 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   function talk(call: IntercomCall) {
     Object.assign(call, { status: 'active', answeredAt: new Date().toISOString() })
     emit('intercom:call_answered', { callId: call.id })
+    hub.after(TALKS_MS, () => {
+      if (call.status === 'active') hangUp(call)
+    })
+  }
+
+  function hangUp(call: IntercomCall) {
+    close(call, 'ended')
+    emit('intercom:call_ended', { callId: call.id, reason: 'hangup' })
   }
 
   function close(call: IntercomCall, status: 'ended' | 'rejected') {
@@ -129,8 +139,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     mayTalk(request)
     const call = find(calls, request.req.param('id'), 'Call')
     if (!isOpen(call)) throw new HubError(409, refusals[call.status])
-    close(call, 'ended')
-    emit('intercom:call_ended', { callId: call.id, reason: 'hangup' })
+    hangUp(call)
     return request.json({})
   })
   api.post('/intercom/calls/:id/door-open', (request) => {
