@@ -172,7 +172,7 @@ export function peopleCalls(hub: Hub) {
     const { id: callId, calleeId } = call.record
     call.answeredIn = appRoom(socket)
     io.to(`user:${calleeId}`)
-      .except([call.caller, call.answeredIn])
+      .except([call.caller, socket.id])
       .emit('people:call:missed', { callId })
     answered(call)
   })

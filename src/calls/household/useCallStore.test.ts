@@ -136,6 +136,36 @@ test('a call that was given up early reaches nobody for long', async () => {
   expect(jonas.heard.map(({ event }) => event)).not.toContain('people:call:incoming')
 })
 
+test('a call that the hub never answered isn’t in the way of the next one', async () => {
+  const event = 'people:call:initiate'
+  const app = [...hub.hub.io.sockets.sockets.values()].find(({ data }) => data.user?.id === 'anna')!
+  const listeners = app.listeners(event)
+  app.removeAllListeners(event)
+  const isIgnored = new Promise((resolve) => app.once(event, resolve))
+  const timers = vi.spyOn(globalThis, 'setTimeout')
+  await calls.initiateCall('jonas', 'audio', 'Jonas')
+  await isIgnored
+  const [giveUp] = timers.mock.calls.find(([, ms]) => ms === 120_000)!
+  timers.mockRestore()
+  giveUp()
+  expect([calls.callStatus, toasts()]).toEqual(['idle', ['Jonas did not answer']])
+
+  for (const listener of listeners) app.on(event, listener)
+  await calls.initiateCall('jonas')
+  await status('active')
+})
+
+test('one answers, and all else goes quiet, another tab of the same browser included', async () => {
+  const answering = await join('access', 'jonas', 'desk')
+  const rung = [await join('access', 'jonas', 'desk'), await join('access', 'jonas', 'phone')]
+  await calls.initiateCall('jonas')
+  const { id: callId } = await answering.hears('people:call:incoming')
+  answering.socket.emit('people:call:answer', { callId })
+  for (const app of rung) expect(await app.hears('people:call:missed')).toEqual({ callId })
+  await status('active')
+  expect(answering.heard.map(({ event }) => event)).not.toContain('people:call:missed')
+})
+
 test('a second caller interrupts, but ends nothing', async () => {
   await calls.initiateCall('jonas')
   await status('active')

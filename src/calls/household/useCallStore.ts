@@ -94,6 +94,8 @@ export const useCallStore = defineStore('call', () => {
 
   function lose(call: HeldCall) {
     leave(call)
+    // The next id that the hub gives is another call's.
+    placed = placed.filter((other) => other !== call)
     const name = nameOfCall(call)
     if (call.status === 'calling') useToast().info(notAnswered(name))
     if (call.status === 'active') useToast().error(`The connection to ${name} was lost`)
