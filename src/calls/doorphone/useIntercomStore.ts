@@ -18,12 +18,17 @@ const PARTING_MS = 5000
 /** Whoever opened a door sees it first, before asking for it again. */
 const DOOR_PAUSE_MS = 2000
 
-const defaults = { cameraName: 'Camera' }
+const defaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
+  cameraName: 'Camera',
+  direction: 'inbound',
+}
 
 type Parting = 'reject' | 'hangup'
 
 const now = () => new Date().toISOString()
 const tab = () => sessionStorage
+const rings = ({ status, direction }: IntercomCall) =>
+  status === 'ringing' && direction === 'inbound'
 
 /** Who is at the door. Everybody is rung; only the tab that answers is in the call. */
 export const useIntercomStore = defineStore('intercom', () => {
@@ -36,9 +41,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   const isAnsweringCall = computed(() => answering.value !== null)
   const isInCall = computed(() => activeCall.value?.status === 'active')
-  const hasIncomingCall = computed(
-    () => activeCall.value?.status === 'ringing' && activeCall.value.direction === 'inbound',
-  )
+  const hasIncomingCall = computed(() => activeCall.value !== null && rings(activeCall.value))
 
   /** Nobody is rung before the hub knows who this is. */
   let begun = false
@@ -103,8 +106,6 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (before !== news) return await loadActiveCalls()
       // What the hub says to an answer that is on its way counts more.
       if (answering.value) return
-      const rings = ({ status, direction }: IntercomCall) =>
-        status === 'ringing' && direction !== 'outbound'
       const open = calls.filter((call) => call.id === ownCall || rings(call))
       const held = open.find(({ id }) => isHeld(id))
       if (held) change(held.id, held)
