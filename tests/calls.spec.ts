@@ -150,11 +150,18 @@ test('the household is told in writing, by a recording and live', async ({ brows
   const clips = () => hub.journal.entries.filter(({ path }) => path.includes('/announcements/'))
   await expect.poll(() => clips().map(({ status }) => status)).toEqual([200, 200])
 
-  await button(anna, 'Announce All').click()
-  await dialog.getByRole('tab', { name: 'Live' }).click()
-  await button(anna, 'Go Live').click()
-  await expect.poll(() => commands.at(-1)?.payload.data?.length).toBe(8192)
-  // Whoever leaves the page by the browser's own buttons is heard no longer, either.
+  // Whoever closes the dialog is heard no longer.
+  const goLive = async () => {
+    await button(anna, 'Announce All').click()
+    await dialog.getByRole('tab', { name: 'Live' }).click()
+    await button(anna, 'Go Live').click()
+    await expect.poll(() => commands.at(-1)?.payload.data?.length).toBe(8192)
+  }
+  await goLive()
+  await anna.keyboard.press('Escape')
+  await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
+  await goLive()
+  // Whoever leaves the page by the browser’s own buttons is heard no longer, either.
   await anna.goBack()
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
   expect(told().slice(0, 3)).toEqual([
