@@ -55,9 +55,9 @@ function nextFrom(focused: Element, key: ArrowKey): HTMLElement | undefined {
     const main = focused.querySelector('main')
     return (main && elementsIn(main)[0]) ?? inside[0]
   }
-  const menu = key === 'ArrowUp' || key === 'ArrowDown' ? areaBeside(focused) : undefined
+  const beside = key === 'ArrowUp' || key === 'ArrowDown' ? areaBeside(focused) : undefined
   const others = elementsIn(dialog ?? document.body).filter(
-    (element) => element !== focused && !menu?.contains(element),
+    (element) => element !== focused && !beside?.contains(element),
   )
   const boxes = others.map((element) => element.getBoundingClientRect())
   return others[nearestIn(key, focused.getBoundingClientRect(), boxes)]
