@@ -112,6 +112,17 @@ test('a remote moves through the screens of a television, and out of them with t
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:garden')).toBe(true)
   await keys('ArrowDown')
   await expect(focused).toHaveAccessibleName('Previous')
+  hub.hub.emitTo('panel:terrace-panel', 'touch:command', {
+    command: 'announce',
+    payload: { text: 'Dinner is ready' },
+  })
+  await expect(page.getByRole('alert')).toContainText('Dinner is ready')
+  await keys('ArrowDown')
+  await expect(focused).toHaveText('Dismiss')
+  await keys('Enter')
+  await expect(page.getByRole('alert')).toHaveCount(0)
+  await keys('ArrowDown')
+  await expect(focused).toHaveAccessibleName('Previous')
   await keys('ArrowDown', 'Enter')
   await expect(page.getByRole('button', { name: 'Downstairs', pressed: true })).toBeVisible()
   await keys('ArrowUp')
@@ -125,6 +136,9 @@ test('a remote moves through the screens of a television, and out of them with t
   await keys('Enter')
   const house = page.getByRole('article', { name: 'House' })
   await house.getByRole('button', { name: 'Away' }).focus()
+  // Below the last row there is nothing, not even the menu beside it.
+  await keys('ArrowDown')
+  await expect(focused).toHaveText('Away')
   await keys('Enter', ...'111111')
   await expect(page.getByRole('alert').filter({ hasText: 'Wrong PIN' })).toBeVisible()
   await expect(page.getByRole('dialog', { name: 'Arm Zone: Away' })).toBeVisible()
@@ -136,7 +150,9 @@ test('a remote moves through the screens of a television, and out of them with t
   await page.getByRole('button', { name: 'Exit Play Mode' }).click()
   await page.keyboard.type('1111')
   await expect(page.getByText('Incorrect PIN')).toBeVisible()
+  const begunAnew = page.waitForEvent('load')
   await page.keyboard.type('2468')
+  await begunAnew
   await expect(page).toHaveURL(/\/login$/)
   await page.goto('/play/clock')
   await expect(page).toHaveURL(/\/login$/)

@@ -58,6 +58,7 @@ test('what an administrator arranges is on the panel as soon as it is saved', as
 test('nobody leaves a panel half arranged by mistake', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/touch/kitchen-panel')
+  await page.getByRole('button', { name: 'Weather', exact: true }).hover()
   await page.getByRole('button', { name: 'Remove Weather' }).click()
   const panels = page.getByRole('navigation', { name: 'Panels' })
   await panels.getByRole('button', { name: 'Hall Panel' }).click()

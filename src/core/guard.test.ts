@@ -128,6 +128,8 @@ test.each<[string, Situation, string]>([
   // Walls stay on their own screens.
   ['/devices', { device: 'touch' }, '/panel/devices'],
   ['/devices', { device: 'play' }, '/play'],
+  ['/play/clock', { device: 'touch' }, '/panel/devices'],
+  ['/panel/1', { device: 'play' }, '/play'],
   ['/panel/1', { device: 'touch', signedIn: false }, '/panel/1'],
   ['/panel/1', { signedIn: false }, '/login'],
   ['/devices', { device: 'touch', shell: 'phone', signedIn: false }, '/panel'],

@@ -94,7 +94,6 @@ function placeOfPanelDevice(): string | null {
 
 /** A browser, too, can be paired: then it stays on the screens that it is there for. */
 function pairedDeviceStep(to: Target): Verdict {
-  if (isDeviceScreen(to)) return null
   const panel = useTouchPanelStore()
   if (panel.isPlayMode) return to.path.startsWith('/play') ? null : '/play'
   if (panel.isPanelMode) return to.path.startsWith('/panel') ? null : '/panel/devices'

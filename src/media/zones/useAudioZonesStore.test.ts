@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
+import { apiSend } from '@/core/transport'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useAudioZonesStore } from './useAudioZonesStore'
 
@@ -51,6 +52,13 @@ test('zones come and go, and another one becomes the active one', async () => {
   hub.faults.fail('DELETE /audio-zones/garden', 403, { error: 'Not you' })
   await expect(zones.deleteZone('garden')).rejects.toThrow('Not you')
   expect(zones.zones).toHaveLength(2)
+
+  // Somebody else removes the one that is looked at.
+  const { id } = await zones.createZone('Cellar')
+  zones.setActiveZone(id)
+  await apiSend('DELETE', `/audio-zones/${id}`)
+  await zones.initialize()
+  expect(zones.activeZoneId).toBe('downstairs')
 })
 
 test('what the hub tells of zones is kept, however little it tells', async () => {

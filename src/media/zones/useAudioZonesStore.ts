@@ -48,7 +48,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       zones.value = answer
       loaded.value = true
       for (const { id, playback } of answer) if (playback) keep(id, playback)
-      activeZoneId.value ??= answer[0]?.id ?? null
+      if (!activeZone.value) activeZoneId.value = answer[0]?.id ?? null
     } catch (reason) {
       if (isSame()) error.value = reasonOf(reason)
     } finally {

@@ -56,6 +56,8 @@ export function usePages({ read, save }: PanelDraft, panelId: string) {
   }
 
   function orderPages(ids: string[]) {
+    // It may have been open only for being the first.
+    chosen.value = tab.value
     const { pages } = read.record
     read.record.pages = ids.flatMap((id) => pages.find((item) => item.id === id) ?? [])
   }

@@ -2,6 +2,7 @@
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { usePages } from './usePages'
 import { newId, usePanelDraft, type PanelDraft } from './usePanelDraft'
 
 runHub()
@@ -50,6 +51,16 @@ test('what is typed while a save runs stays, and goes out with the next one', as
   expect(kept.widgets).toMatchObject([{ widgetType: 'time', pageId: kept.id }])
   expect(stored().name).toBe('Garden Panel')
   expect(draft.isChanged()).toBe(false)
+})
+
+test('the open page stays open when another one takes the first place', () => {
+  const { record } = draft.read
+  const { tab, orderPages } = scope.run(() => usePages(draft, PANEL))!
+  const open = tab.value
+  const { id } = addPage('Guests')
+  orderPages([id, open])
+  expect(record.pages.map((page) => page.id)).toEqual([id, open])
+  expect(tab.value).toBe(open)
 })
 
 test('a refused half is told, and the other half isn’t stored twice', async () => {

@@ -55,9 +55,21 @@ function nextFrom(focused: Element, key: ArrowKey): HTMLElement | undefined {
     const main = focused.querySelector('main')
     return (main && elementsIn(main)[0]) ?? inside[0]
   }
-  const others = elementsIn(dialog ?? document.body).filter((element) => element !== focused)
+  const beside = key === 'ArrowUp' || key === 'ArrowDown' ? areaBeside(focused) : undefined
+  const others = elementsIn(dialog ?? document.body).filter(
+    (element) => element !== focused && !beside?.contains(element),
+  )
   const boxes = others.map((element) => element.getBoundingClientRect())
   return others[nearestIn(key, focused.getBoundingClientRect(), boxes)]
+}
+
+/** The menu beside a page, or the page beside its menu: only sideways does one lead to the other. */
+function areaBeside(focused: Element): Element | undefined {
+  const own = focused.closest('nav, main')
+  const other = document.querySelector(own?.matches('nav') ? 'main' : 'nav')
+  if (!own || !other || other.contains(own) || own.contains(other)) return undefined
+  const [here, there] = [own.getBoundingClientRect(), other.getBoundingClientRect()]
+  return there.top < here.bottom && here.top < there.bottom ? other : undefined
 }
 
 const elementsIn = (root: Element) =>
