@@ -122,6 +122,31 @@ test('guests control the home but do not change it', async () => {
   expect((await admin('GET', `/rooms/${room.id}`)).status).toBe(404)
 })
 
+test('keys and passwords of an integration reach only those who look after the home', async () => {
+  const configs = new Map<string, unknown[]>()
+  for (const name of ['anna', 'tomaz', 'ana-maria', 'jonas', 'milena']) {
+    const call = await signIn(name)
+    const { data, accessToken } = await call('GET', '/integrations')
+    const told = [data.find(({ id }: { id: string }) => id === 'zwave').config]
+    configs.set(name, told)
+    const socket = io(hub.url, { auth: { token: accessToken }, transports: ['websocket'] })
+    sockets.push(socket)
+    socket.on('integration:updated', ({ config }) => told.push(config))
+    await new Promise<void>((resolve) => socket.on('connect', resolve))
+  }
+  const anna = await signIn('anna')
+  await anna('PUT', '/integrations/zwave', { integrationName: 'Radio' })
+  await expect.poll(() => [...configs.values()].every((told) => told.length === 2)).toBe(true)
+  const { config } = hub.home.integrations.find(({ id }) => id === 'zwave')!
+  expect(Object.fromEntries(configs)).toEqual({
+    anna: [config, config],
+    tomaz: [config, config],
+    'ana-maria': [undefined, undefined],
+    jonas: [undefined, undefined],
+    milena: [undefined, undefined],
+  })
+})
+
 test('a history of any length is in order and ends with the value as it stands', async () => {
   const call = await signIn('anna')
   const now = Date.now()

@@ -53,6 +53,8 @@ export interface Hub {
   busLoad: number
   /** Reports to everyone who is connected. */
   emit: (event: string, payload: unknown) => void
+  /** The same where not everyone may know all of it. A wall panel has no user. */
+  emitEach: (event: string, payloadFor: (user: User | null) => unknown) => void
   /** Reports to a room: `device:{id}`, `user:{id}`, `panel:{id}` or one that a family made. */
   emitTo: (room: string, event: string, payload: unknown) => void
   inside: EventEmitter<Inside>

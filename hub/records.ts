@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import type { User } from '@/core/user'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, textOf } from './http'
+import { integrationFor } from './integrations/integrationFor'
 
 interface HomeRecord {
   id: string
@@ -9,29 +11,31 @@ interface HomeRecord {
 }
 
 /** Rooms, areas, scenes and integrations: lists, single records and the basic writes. */
-export function records({ api, home, emit }: Hub) {
+export function records({ api, home, emit, emitEach }: Hub) {
   serve('room', 'rooms', 'roomName', (room) => ({
     ...room,
     deviceCount: home.devices.filter(({ roomId }) => roomId === room.id).length,
   }))
   serve('area', 'areas', 'areaName')
   serve('scene', 'scenes', 'sceneName')
-  serve('integration', 'integrations', 'integrationName')
+  serve('integration', 'integrations', 'integrationName', integrationFor)
 
   function serve(
     kind: string,
     name: 'rooms' | 'areas' | 'scenes' | 'integrations',
     nameField: string,
-    told: (record: HomeRecord) => object = (record) => record,
+    told: (record: HomeRecord, user: User | null) => object = (record) => record,
   ) {
     const list = home[name] as HomeRecord[]
     const title = kind[0]!.toUpperCase() + kind.slice(1)
 
-    api.get(`/${name}`, (call) => call.json(list.map(told)))
-    api.get(`/${name}/:id`, (call) => call.json(told(find(list, call.req.param('id'), title))))
+    api.get(`/${name}`, (call) => call.json(list.map((record) => told(record, call.get('user')))))
+    api.get(`/${name}/:id`, (call) =>
+      call.json(told(find(list, call.req.param('id'), title), call.get('user'))),
+    )
 
     api.post(`/${name}`, async (call) => {
-      allow(call, 'installer')
+      const user = allow(call, 'installer')
       const body = await bodyOf(call)
       textOf(body, nameField)
       const now = new Date().toISOString()
@@ -43,19 +47,19 @@ export function records({ api, home, emit }: Hub) {
         updatedAt: now,
       }
       list.push(record)
-      emit(`${kind}:created`, told(record))
-      return call.json(told(record), 201)
+      emitEach(`${kind}:created`, (hearer) => told(record, hearer))
+      return call.json(told(record, user), 201)
     })
 
     api.put(`/${name}/:id`, async (call) => {
-      allow(call, 'installer')
+      const user = allow(call, 'installer')
       const record = find(list, call.req.param('id'), title)
       const changes = await bodyOf(call)
       delete changes.id
       if (nameField in changes) textOf(changes, nameField)
       Object.assign(record, changes, { updatedAt: new Date().toISOString() })
-      emit(`${kind}:updated`, told(record))
-      return call.json(told(record))
+      emitEach(`${kind}:updated`, (hearer) => told(record, hearer))
+      return call.json(told(record, user))
     })
 
     api.delete(`/${name}/:id`, (call) => {

@@ -71,6 +71,11 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     drift: options.drift ?? true,
     busLoad: options.busLoad ?? 0,
     emit: (event, payload) => io.emit(event, payload),
+    emitEach(event, payloadFor) {
+      for (const socket of io.sockets.sockets.values() as Iterable<HubSocket>) {
+        socket.emit(event, payloadFor(socket.data.user))
+      }
+    },
     emitTo: (room, event, payload) => io.to(room).emit(event, payload),
     inside: new EventEmitter(),
     onSocket: (event, handler) => socketHandlers.push([event, handler]),

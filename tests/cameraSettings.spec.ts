@@ -116,6 +116,34 @@ test('what was typed into the settings outlives the switch beside it', async ({ 
   await expect(retention).toHaveValue('14')
 })
 
+test('what was changed counts at once, also for whoever opens another tab', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/cameras')
+  const settings = page.getByRole('tab', { name: 'Settings' })
+  const cameras = page.getByRole('tab', { name: 'Cameras' })
+  await settings.click()
+  const enabled = page.getByRole('switch', { name: 'Enabled' })
+  const taken = page.waitForResponse((response) => response.request().method() === 'PUT')
+  await enabled.click()
+  await taken
+  await expect(enabled).toBeEnabled()
+  await cameras.click()
+  await settings.click()
+  await expect(enabled).not.toBeChecked()
+
+  // Enter leaves the focus in the field.
+  const userName = page.getByLabel('Default Camera Username')
+  await userName.fill('viewer')
+  await userName.press('Enter')
+  await expect(page.getByText('Camera settings saved successfully')).toBeVisible()
+  await cameras.click()
+  await page.getByRole('button', { name: 'Add Camera' }).click()
+  await expect(page.getByRole('dialog').getByLabel('Username')).toHaveValue('viewer')
+})
+
 test('streaming settings keep what the page does not know', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.faults.fail('GET /settings/streaming', 200, { maxBitrate: 2000, codec: 'h265' })

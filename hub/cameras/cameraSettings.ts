@@ -25,6 +25,15 @@ const profiles: StreamProfile[] = [
   { token: 'still', videoEncoding: 'JPEG', resolution: { width: 1280, height: 720 } },
 ]
 
+/** What the hub tells again of a doorphone's settings: all but the password. */
+const doorphoneFields = [
+  'sip_enabled',
+  'sip_username',
+  'sip_door_open_method',
+  'sip_door_open_value',
+  'sip_auto_answer',
+]
+
 /** How cameras stream, record and call: each by itself, and what holds for all. */
 export function cameraSettings(hub: Hub) {
   const { api, home } = hub
@@ -66,8 +75,11 @@ export function cameraSettings(hub: Hub) {
 
   api.patch('/intercom/cameras/:id/sip', async (call) => {
     const camera = cameraOf(call)
-    const { sip_password: _secret, ...settings } = await bodyOf(call)
-    const isOn = flagOf(settings, 'sip_enabled')
+    const body = await bodyOf(call)
+    const isOn = flagOf(body, 'sip_enabled')
+    const settings = Object.fromEntries(
+      doorphoneFields.filter((name) => name in body).map((name) => [name, body[name]]),
+    )
     const name = settings.sip_username ?? camera.sip_username
     if (isOn && !name) throw new HubError(400, 'A doorphone needs a user name')
     const address = isOn ? `sip:${String(name)}@${camera.hostname}:5060` : null

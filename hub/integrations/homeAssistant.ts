@@ -6,6 +6,7 @@ import type { SentDevice } from '../home/home'
 import { device, reading } from '../home/make'
 import type { Hub } from '../hub'
 import { bodyOf, find, HubError, textOf, type Call } from '../http'
+import { integrationFor } from './integrationFor'
 import { addDevice } from './newDevices'
 
 /** How long it takes to ask for everything, and to fetch an image. */
@@ -16,7 +17,7 @@ const areaId = (name: string) => name.toLowerCase().replaceAll(/\W+/g, '_')
 
 /** The Home Assistant that an integration is connected to, and the container that could run one. */
 export function homeAssistant(hub: Hub) {
-  const { api, home, emit, after } = hub
+  const { api, home, emitEach, after } = hub
   const container = { exists: true, running: false, status: 'Exited (0) 3 days ago' }
   const pause = (ms: number) => new Promise<void>((resolve) => after(ms, resolve))
 
@@ -51,7 +52,7 @@ export function homeAssistant(hub: Hub) {
     const integration = integrationOf(call)
     if (!integration.enabled) throw new HubError(409, 'This integration is switched off')
     integration.connected = true
-    emit('integration:updated', integration)
+    emitEach('integration:updated', (user) => integrationFor(integration, user))
     return call.json({ success: true })
   })
 

@@ -2,6 +2,7 @@ import { devicesOf } from '../devices'
 import type { SentIntegration } from '../home/home'
 import type { Hub } from '../hub'
 import { allow, bodyOf, find, HubError, type Call } from '../http'
+import { integrationFor } from './integrationFor'
 
 const messages = [
   ['info', 'connection', 'Connection is alive'],
@@ -15,7 +16,7 @@ const messages = [
  * stands below an integration is for those who look after the home.
  */
 export function integrations(hub: Hub) {
-  const { api, home, emit } = hub
+  const { api, home, emit, emitEach } = hub
   const startedAt = Date.now()
 
   api.use('/integrations/:id/*', async (call, next) => {
@@ -46,7 +47,7 @@ export function integrations(hub: Hub) {
     if (!integration.enabled) throw new HubError(409, 'This integration is switched off')
     log(integration.id, ['warning', 'connection', 'Connection closed: a new one was asked for'])
     integration.connected = true
-    emit('integration:updated', integration)
+    emitEach('integration:updated', (user) => integrationFor(integration, user))
     log(integration.id, ['info', 'connection', 'Connected'])
     return call.json({ success: true })
   })

@@ -4,6 +4,7 @@ import type { DiscoveredMediaDevice } from '@/media/settings/types'
 import type { MediaPlayer } from '@/media/types'
 import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
 import type { Hub } from '../hub'
+import { integrationFor } from '../integrations/integrationFor'
 
 const inTheNetwork: DiscoveredMediaDevice[] = [
   {
@@ -37,7 +38,7 @@ interface Players {
 }
 
 /** Where players and music come from: the network, and the accounts that the home may use. */
-export function mediaSources({ api, files, home, emit }: Hub, players: Players) {
+export function mediaSources({ api, files, home, emitEach }: Hub, players: Players) {
   /** Where people go back to once they have allowed it, by the code that they bring along. */
   const asked = new Map<string, string>()
 
@@ -117,7 +118,7 @@ export function mediaSources({ api, files, home, emit }: Hub, players: Players) 
     const code = textOf(await bodyOf(call), 'code')
     if (!asked.delete(code)) throw new HubError(400, 'This code is not valid')
     integration.config = { ...integration.config, spotifyAccessToken: randomUUID() }
-    emit('integration:updated', integration)
+    emitEach('integration:updated', (user) => integrationFor(integration, user))
     return call.json({ success: true })
   })
 

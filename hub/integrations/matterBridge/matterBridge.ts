@@ -5,6 +5,7 @@ import { isRecord } from '@/core/hubList'
 import type { SentDevice, SentIntegration } from '../../home/home'
 import type { Hub } from '../../hub'
 import { bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from '../../http'
+import { integrationFor } from '../integrationFor'
 import { deviceTypes, mappingsFor, typeFor } from './deviceTypes'
 
 type Entry = Omit<BridgeDevice, 'device'>
@@ -19,7 +20,7 @@ interface Bridge {
 const SHOWN_AT_FIRST = ['living-ceiling', 'floor-lamp', 'kitchen-ceiling', 'awning', 'bedroom-ac']
 
 /** Lends devices of the home to other Matter controllers. */
-export function matterBridge({ api, home, emit }: Hub) {
+export function matterBridge({ api, home, emitEach }: Hub) {
   const bridges = new Map<string, Bridge>()
 
   for (const integration of home.integrations) {
@@ -92,7 +93,7 @@ export function matterBridge({ api, home, emit }: Hub) {
     const made = home.integrations.at(-1)
     if (integrationType !== 'matter_bridge' || !made || !call.res.ok) return
     start(made)
-    emit('integration:updated', made)
+    emitEach('integration:updated', (user) => integrationFor(made, user))
   })
 
   api.put('/integrations/:id', async (call, next) => {

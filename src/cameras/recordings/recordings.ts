@@ -27,6 +27,7 @@ export async function readRecordings(
   const answer = await apiClient.get(apiPath`/cameras/${cameraId}/recordings`, { params })
   return hubList<RecordingSegment>(unwrapped(answer) ?? [], 'recordingEventId', {
     cameraId: String(cameraId),
+    recordingEventId: '',
     segmentNumber: 1,
     startTime: '',
     durationSeconds: 0,

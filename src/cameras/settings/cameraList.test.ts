@@ -37,7 +37,13 @@ test('a camera that is reconnected comes back, as the list hears', async () => {
 
   hub.hub.emit('camera:updated', { cameraId: 'garden-camera', cameraName: 'Orchard' })
   hub.hub.emit('camera:updated', { cameraId: 'elsewhere', cameraName: 'Stranger' })
-  await vi.waitFor(() => expect(camera('garden-camera').cameraName).toBe('Orchard'))
+  hub.hub.emit('camera:privacy_blur', { cameraId: 'garden-camera', privacyBlurActive: false })
+  await vi.waitFor(() =>
+    expect(camera('garden-camera')).toMatchObject({
+      cameraName: 'Orchard',
+      privacyBlurActive: false,
+    }),
+  )
   expect(list.read.record.cameras).toHaveLength(4)
   close()
 }, 20_000)

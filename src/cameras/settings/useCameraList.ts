@@ -2,10 +2,11 @@ import { onScopeDispose, reactive, watch } from 'vue'
 import { promiseTimeout } from '@vueuse/core'
 import { apiPath } from '@/core/apiPath'
 import { eachLimited, latestWins } from '@/core/async'
-import { onHubEvent } from '@/core/hubEvents'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import { useSettingsRecord } from '@/settings/frame/useSettingsRecord'
+import { unwrapped } from '../unwrapped'
 import type { ListedCamera } from './types'
 
 /** What a camera's recordings come to. */
@@ -18,9 +19,6 @@ const AT_A_TIME = 4
 const RETURNS_WITHIN = 15
 const ASKED_EVERY_MS = 1000
 
-/** Older hubs wrap their answers. */
-const unwrapped = (answer: unknown) => (isRecord(answer) && 'data' in answer ? answer.data : answer)
-
 /** The cameras of one integration, kept current by the hub's events, and what is done with them. */
 export function useCameraList(integrationId: string) {
   const read = useSettingsRecord<{ cameras: ListedCamera[] }>({
@@ -31,10 +29,18 @@ export function useCameraList(integrationId: string) {
     },
   })
 
-  onHubEvent<Partial<ListedCamera>>('camera:updated', (change) => {
+  function take(change: Partial<ListedCamera>) {
     read.record.cameras = read.record.cameras.map((camera) =>
       camera.cameraId === change.cameraId ? { ...camera, ...change } : camera,
     )
+  }
+  onHubEvent('camera:updated', take)
+  onHubEvent<ListedCamera>('camera:privacy_blur', ({ cameraId, privacyBlurActive }) =>
+    take({ cameraId, privacyBlurActive }),
+  )
+  // What changed while no events came is only known to the hub.
+  onHubConnect(() => {
+    if (read.loaded) void read.reload()
   })
 
   const stats = reactive(new Map<string, CameraStats>())

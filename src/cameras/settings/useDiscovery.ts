@@ -4,6 +4,7 @@ import { hubList, isRecord } from '@/core/hubList'
 import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
+import { unwrapped } from '../unwrapped'
 import type { DiscoveredCamera, ListedCamera } from './types'
 
 const LISTENS_MS = 10_000
@@ -37,8 +38,7 @@ export function useDiscovery(integrationId: string, known: () => ListedCamera[])
 
   async function ask(): Promise<DiscoveredCamera[]> {
     const path = apiPath`/integrations/${integrationId}/cameras/discover`
-    const answer = await apiSend('POST', path, { timeout: LISTENS_MS }, { slow: true })
-    const told = isRecord(answer) && isRecord(answer.data) ? answer.data : answer
+    const told = unwrapped(await apiSend('POST', path, { timeout: LISTENS_MS }, { slow: true }))
     return hubList<DiscoveredCamera>((isRecord(told) && told.cameras) || [], 'hostname', {
       hostname: '',
     })

@@ -1,12 +1,12 @@
 import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { computed, onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
-import { inTurn } from '@/core/async'
 import { fetchSnapshot } from '../snapshots'
 import { useCamerasStore } from '../useCamerasStore'
 import type { ListedCamera } from './types'
 
 const RENEW_MS = 5000
-const soon = inTurn(4)
+/** How the hub says that a camera has no picture to give. */
+const NO_PICTURE = 'No snapshot available - camera may be offline'
 
 /**
  * What a camera sees now, for as long as somebody looks. One that can't be reached keeps its last
@@ -24,16 +24,23 @@ export function usePreview(camera: () => ListedCamera, isNear: Ref<boolean>) {
     snapshot.value = picture && URL.createObjectURL(picture)
   }
 
-  async function refresh() {
-    if (refreshing.value || isLocked.value) return
-    refreshing.value = true
-    const picture = await soon(() => fetchSnapshot(camera().cameraId)).catch(() => undefined)
-    refreshing.value = false
+  async function take() {
+    if (isLocked.value) return
+    const picture = await fetchSnapshot(camera().cameraId).catch((error: Error): undefined => {
+      if (error.message !== NO_PICTURE) console.error('Error refreshing snapshot:', error)
+    })
     if (!isLeft) show(isLocked.value ? undefined : picture)
   }
 
+  /** For whoever asks, and is to see that it is being done. */
+  async function refresh() {
+    refreshing.value = true
+    await take()
+    refreshing.value = false
+  }
+
   function renew() {
-    if (isNear.value && camera().connected && !document.hidden) void refresh()
+    if (isNear.value && camera().connected && !document.hidden) void take()
   }
   useIntervalFn(renew, RENEW_MS)
   useEventListener(document, 'visibilitychange', renew)

@@ -5,12 +5,14 @@ type Emit = (event: 'update', told?: string) => void
 /**
  * Tells the page that the integration changed, which makes the tab anew. That waits for whoever is
  * typing in another field, for the tab's other requests, and where one was refused: neither what is on
- * its way nor what somebody typed is thrown away.
+ * its way nor what somebody typed is thrown away. A tab that is left doesn't wait.
  */
 export function useTabUpdate(emit: Emit) {
   const instance = getCurrentInstance()
   let requests = 0
   const holds: (() => boolean)[] = []
+  /** The hub has taken something that the page's record doesn't say yet. */
+  let isOutdated = false
   let due: { told?: string } | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -31,12 +33,14 @@ export function useTabUpdate(emit: Emit) {
     }
     const { told } = due
     due = undefined
+    isOutdated = false
     emit('update', told)
   }
 
   onScopeDispose(() => {
-    due = undefined
     clearTimeout(timer)
+    due = undefined
+    if (isOutdated) emit('update')
   })
 
   return {
@@ -46,7 +50,9 @@ export function useTabUpdate(emit: Emit) {
     async during<T>(request: Promise<T>): Promise<T> {
       requests++
       try {
-        return await request
+        const answer = await request
+        isOutdated = true
+        return answer
       } finally {
         requests--
         // After what follows the request, which may ask for an update of its own.
@@ -56,6 +62,7 @@ export function useTabUpdate(emit: Emit) {
     /** `after`: in milliseconds, for what the hub itself needs time to know. */
     changed(told?: string, after = 0) {
       clearTimeout(timer)
+      isOutdated = true
       const ask = () => {
         due = { told: told ?? due?.told }
         settle()

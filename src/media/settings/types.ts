@@ -3,7 +3,8 @@ export interface MediaIntegration {
   id: string
   integrationType: string
   connected?: boolean
-  config: SpotifyConfig & Record<string, unknown>
+  /** Not told to those who may not change it. */
+  config?: (SpotifyConfig & Record<string, unknown>) | null
 }
 
 export interface SpotifyConfig {

@@ -6,9 +6,7 @@ import type { MediaIntegration } from './types'
 
 /** The hub's part that looks after players and music. Of several it is the first. */
 export async function readMediaIntegration(): Promise<MediaIntegration | null> {
-  const integrations = hubList<MediaIntegration>(await apiJson('/integrations'), 'id', {
-    config: {},
-  })
+  const integrations = hubList<MediaIntegration>(await apiJson('/integrations'), 'id')
   return integrations.find(({ integrationType }) => integrationType === 'media_player') ?? null
 }
 

@@ -3,6 +3,7 @@ import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiJson, apiSend, hubReason } from '@/core/transport'
 import { useStatusLine } from '@/ui/useStatusLine'
+import { unwrapped } from '../../unwrapped'
 import type { ListedCamera } from '../types'
 import { fieldOfCamera } from './cameraForm'
 
@@ -29,8 +30,7 @@ export function useStreamSettings(camera: ListedCamera) {
 
   async function load() {
     try {
-      const answer = await apiJson(`${path}/profiles`)
-      const told = isRecord(answer) && isRecord(answer.data) ? answer.data : answer
+      const told = unwrapped(await apiJson(`${path}/profiles`))
       if (!isRecord(told)) return
       profiles.value = hubList<StreamProfile>(told.profiles ?? [], 'token')
       chosen.profile ||= String(told.selectedProfile ?? '')
