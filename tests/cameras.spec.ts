@@ -239,6 +239,9 @@ test('what was recorded plays in place of the live picture', async ({ page, hub 
   expect(lists()).toBe(2)
 
   const card = dialog.getByRole('listitem').first()
+  await page.route('**/*.webm', (route) => route.abort(), { times: 1 })
+  await card.getByRole('button', { name: 'Play' }).click()
+  await expect(dialog.getByText('This recording cannot be played')).toBeVisible()
   await card.getByRole('button', { name: 'Play' }).click()
   const film = dialog.locator('video[controls]')
   const time = () => film.evaluate((element: HTMLVideoElement) => element.currentTime)

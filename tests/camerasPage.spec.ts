@@ -51,6 +51,8 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await page.getByRole('menuitem', { name: '15 minutes' }).click()
   await expect(door.getByText('Privacy Mode')).toBeVisible()
   await expect(door.getByRole('button', { name: 'Refresh snapshot' })).toBeHidden()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await expect(door.getByText('Privacy Mode')).toBeVisible()
 
   const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
   await signIn(other, hub, 'jonas@home.example')
@@ -78,6 +80,12 @@ test('pictures are renewed when asked for, and only of cameras that can be reach
   await card(page, 'Garage').hover()
   await card(page, 'Garage').getByRole('button', { name: 'Refresh snapshot' }).click()
   await expect.poll(() => asked('garage-camera')).toBe(1)
+  await expect(page.getByText('The camera cannot be reached')).toBeVisible()
+
+  hub.faults.fail('GET /cameras', 503, { error: 'The hub is busy' })
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click()
+  await expect(page.getByText('The hub is busy')).toBeVisible()
+  await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Garage'])
 })
 
 test('four cameras play last hour together, at four times the speed and after a jump', async ({

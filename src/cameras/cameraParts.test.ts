@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { dispatchHubEvent } from '@/core/hubEvents'
+import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { apiClient } from '@/core/transport'
 import CameraWidget from './CameraWidget.vue'
 import PTZJoystick from './dialog/ptz/PTZJoystick.vue'
@@ -29,6 +29,13 @@ test('a tile tells of motion at its own camera', async () => {
   expect(await shows(1)).toBe(false)
   expect(await shows(true)).toBe(true)
   expect(await shows('false')).toBe(false)
+
+  // An end that was missed while the hub was away leaves no badge behind.
+  await shows(true)
+  setHubLink('socket', true)
+  await tile.vm.$nextTick()
+  expect(tile.text()).not.toContain('MOTION')
+  setHubLink('socket', false)
 })
 
 test('the live dialog keeps the latest of what moved', () => {

@@ -70,6 +70,30 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   expect(kept.size).toBe(0)
 })
 
+test('a picture that was scrolled away for a moment is still good', async () => {
+  const isNear = ref(true)
+  const scope = effectScope()
+  scope.run(() =>
+    useCameraSnapshot(
+      () => 'gate',
+      30_000,
+      () => isNear.value,
+    ),
+  )
+  const scroll = async (away: number) => {
+    isNear.value = false
+    await vi.advanceTimersByTimeAsync(away)
+    isNear.value = true
+    await vi.advanceTimersByTimeAsync(100)
+    return asked()
+  }
+  await vi.advanceTimersByTimeAsync(100)
+  expect(asked()).toEqual(['gate'])
+  expect(await scroll(5000)).toEqual([])
+  expect(await scroll(40_000)).toEqual(['gate'])
+  scope.stop()
+})
+
 test('a secret camera has no picture until its PIN was given', async () => {
   const scope = effectScope()
   const { snapshot } = scope.run(() => useCameraSnapshot(() => 'nursery'))!

@@ -36,7 +36,8 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 /**
  * The address of a camera's still picture, renewed as long as the page is seen. A picture that
  * can't be had leaves the last one standing. With `renewMs` 0 it is fetched once. Of a secret camera
- * there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks.
+ * there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks, for people
+ * who press a button: it fails where the camera does.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
@@ -44,6 +45,7 @@ export function useCameraSnapshot(
   isWanted: () => boolean = () => true,
 ) {
   const snapshot = ref<string | null>(null)
+  let shownAt = 0
   const latest = latestWins()
   const cameras = useCamerasStore()
   const shownId = () => {
@@ -54,6 +56,7 @@ export function useCameraSnapshot(
   function show(picture: Blob | null) {
     if (snapshot.value) URL.revokeObjectURL(snapshot.value)
     snapshot.value = picture && URL.createObjectURL(picture)
+    shownAt = picture ? Date.now() : 0
   }
 
   async function refresh() {
@@ -62,12 +65,12 @@ export function useCameraSnapshot(
     // Only the hub's list tells which cameras are secret.
     await cameras.initialize()
     const id = isLatest() && shownId()
-    const picture = id && (await fetchSnapshot(id).catch(() => null))
+    const picture = id && (await fetchSnapshot(id))
     if (picture && isLatest()) show(picture)
   }
 
   const renew = () => {
-    if (isWanted()) void refresh()
+    if (isWanted()) refresh().catch(() => {})
   }
 
   watch(
@@ -79,7 +82,11 @@ export function useCameraSnapshot(
     },
     { immediate: true },
   )
-  watch([isWanted, renewals], renew)
+  watch(renewals, renew)
+  // What was scrolled away for a moment is still good.
+  watch(isWanted, () => {
+    if (Date.now() - shownAt >= toValue(renewMs)) renew()
+  })
   if (toValue(renewMs)) useIntervalFn(renew, renewMs)
   useEventListener(document, 'visibilitychange', () => {
     if (toValue(renewMs) || !snapshot.value) renew()

@@ -1,5 +1,5 @@
-import { ref, shallowRef } from 'vue'
-import { onCameraMotion } from '../onCameraMotion'
+import { shallowRef } from 'vue'
+import { useCameraMotion } from '../useCameraMotion'
 
 export interface MotionEvent {
   id: number
@@ -11,11 +11,9 @@ const KEPT = 50
 
 /** What moves at a camera now, and what did while somebody was looking, newest first. */
 export function useMotionEvents(cameraId: () => string | number) {
-  const isMoving = ref(false)
   const events = shallowRef<MotionEvent[]>([])
 
-  onCameraMotion(cameraId, (active) => {
-    isMoving.value = active
+  const isMoving = useCameraMotion(cameraId, (active) => {
     const event = { id: (events.value[0]?.id ?? 0) + 1, active, timestamp: new Date() }
     events.value = [event, ...events.value].slice(0, KEPT)
   })

@@ -8,7 +8,6 @@ export interface PlacedCamera {
   cameraId: string
   cameraName: string
   secret: boolean
-  connected: boolean
 }
 
 export type CameraOrder = ReturnType<typeof useCameraOrder>
@@ -21,11 +20,10 @@ export function useCameraOrder() {
   const saving = ref(false)
 
   function begin() {
-    cameras.value = store.orderedCameras.map(({ cameraId, cameraName, secret, connected }) => ({
+    cameras.value = store.orderedCameras.map(({ cameraId, cameraName, secret }) => ({
       cameraId,
       cameraName,
       secret: Boolean(secret),
-      connected: Boolean(connected),
     }))
   }
 

@@ -165,6 +165,19 @@ test('what could not be read is told, keeps its bars, and is asked again', async
   expect(playback.failures.size).toBe(0)
 })
 
+test('a camera of which the hub says nothing keeps its bars, or has recorded nothing', async () => {
+  playback.toggleCamera('gate')
+  await flushPromises()
+  const before = loaded('gate')
+  vi.mocked(apiJson).mockResolvedValue({})
+  playback.skip(300)
+  await flushPromises()
+  expect(loaded('gate')).toBe(before)
+  playback.seekTo(new Date(start - 5 * DAY_MS))
+  await flushPromises()
+  expect(playback.segments.get('gate')).toEqual([])
+})
+
 test('an address that is no file is not followed', async () => {
   vi.mocked(apiJson).mockImplementation(async (path) => {
     const files = answer(path).gate!

@@ -97,7 +97,10 @@ export function usePlayback() {
       const answer = await apiJson(path)
       if (!isLatest()) return
       failures.delete(cameraId)
-      if (!isRecord(answer) || !(cameraId in answer)) return
+      if (!isRecord(answer) || !(cameraId in answer)) {
+        // What was known before still holds; nothing known means that nothing was recorded.
+        return keep(cameraId, segments.value.get(cameraId) ?? [])
+      }
       const texts = { startTime: '', endTime: '', fileUrl: '' }
       keep(cameraId, hubList<TimelineSegment>(answer[cameraId], 'id', texts))
       const video = videos.get(cameraId)

@@ -26,7 +26,7 @@ test('who cannot save a position learns why', async () => {
   const save = `POST /cameras/${CAMERA}/ptz/presets/save`
   hub.faults.fail(save, 500, { error: 'Failure', details: 'All places are taken' })
   expect(await whyNot('Bench')).toBe('All places are taken')
-  hub.faults.fail(save, 500, { error: 'Failure' })
+  hub.faults.fail(save, 500, { error: 'Failure', details: '' })
   expect(await whyNot('Bench')).toBe('Failure')
   hub.faults.fail(save, 200, {})
   expect(await whyNot('Bench')).toBe('The camera did not keep this position')

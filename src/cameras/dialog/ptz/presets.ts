@@ -33,7 +33,8 @@ export function whyNotSaved(error: unknown, presetName: string): string {
     if (error.status === 409) {
       return `Preset "${presetName}" already exists on this camera. Please use a different name.`
     }
-    if (isRecord(error.data) && typeof error.data.details === 'string') return error.data.details
+    const details = isRecord(error.data) && error.data.details
+    if (details && typeof details === 'string') return details
   }
   return reasonOf(error, 'Failed to save preset')
 }

@@ -1,0 +1,22 @@
+import { ref, type Ref } from 'vue'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import type { DeviceValueChange } from '@/devices/model/types'
+import { useCamerasStore } from './useCamerasStore'
+
+/** Whether something moves at a camera, as its linked device tells; `heard` hears each time it does. */
+export function useCameraMotion(
+  cameraId: () => string | number,
+  heard?: (isMoving: boolean) => void,
+): Ref<boolean> {
+  const isMoving = ref(false)
+  onHubEvent<DeviceValueChange>('device_value_changed', ({ deviceId, valueKey, value }) => {
+    if (valueKey !== 'motion_detected' || !deviceId) return
+    const camera = useCamerasStore().getCamera(String(cameraId()))
+    if (camera?.deviceId !== deviceId) return
+    isMoving.value = value === true || value === 'true'
+    heard?.(isMoving.value)
+  })
+  // It may have ended while no events came, and nobody would ever say so.
+  onHubConnect(() => (isMoving.value = false))
+  return isMoving
+}
