@@ -1,20 +1,12 @@
 import type { Page } from '@playwright/test'
-import { issueToken } from '../hub/sessions'
 import type { RunningHub } from '../hub/server'
+import { pairPanel } from '../scripts/browser'
 import { expect, test } from './hub'
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
 
-/** What pairing leaves in the browser of a panel. */
-async function hang(page: Page, id = 'hall-panel') {
-  await page.addInitScript(
-    ([token, panelId]) => {
-      localStorage.setItem('touch_device_token', token!)
-      localStorage.setItem('touch_panel_mode', 'true')
-      localStorage.setItem('touch_panel_id', panelId!)
-    },
-    [issueToken('panel', id), id],
-  )
+async function hang(page: Page, id?: string) {
+  await pairPanel(page, id)
   await page.goto('/panel')
 }
 
