@@ -80,14 +80,14 @@ async function measure(hub: RunningHub) {
   }
 }
 
-/** Its page shows what changes most. */
+/** One page, full of tiles. */
 async function hangPanel(page: Page, { home }: RunningHub) {
   const panel = home.panels[0]!
   const [first] = panel.pages!
   const widgets = home.devices.slice(0, TILES).map(({ id }, index) => ({
     id,
     pageId: first!.id,
-    widgetType: 'device-grid' as const,
+    widgetType: 'device-button' as const,
     widgetConfig: { deviceId: id },
     col: (index % COLUMNS) + 1,
     row: Math.floor(index / COLUMNS) + 1,
