@@ -75,8 +75,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     voiceEnabled.value = panel.voiceEnabled ?? false
     mediaPlayerEnabled.value = panel.mediaPlayerEnabled ?? false
     setVolume(panel.volume ?? VOLUME)
-    if (panel.pages) pages.value = readPages(panel.pages)
     void identity.remember({ id: panel.id, adminPin: panel.adminPin ?? null })
+    if (panel.pages) pages.value = readPages(panel.pages)
   })
 
   onHubEvent<(Partial<TouchPanel> & Pick<PanelConfig, 'screensaverTimeout'>) | null>(
