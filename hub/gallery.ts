@@ -63,7 +63,8 @@ export function gallery({ api, files, home }: Hub) {
     if (album && !visible(call, album)) throw new HubError(403, 'This album is not shared')
     const found = (album ? album.itemIds.map(photoOf) : photos)
       .filter(({ item }) => album || visible(call, item))
-      .filter(({ item }) => !mediaType || item.mediaType === mediaType)
+      // Wall panels say "image" where people's screens say "photo".
+      .filter(({ item }) => !mediaType || item.mediaType === mediaType.replace('image', 'photo'))
     const [size, at] = [Math.max(1, Number(limit) || 100), Math.max(1, Number(page) || 1)]
     return call.json({
       items: found.slice((at - 1) * size, at * size).map((photo) => told(call, photo)),

@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from '@playwright/test'
 import { type RunningHub, startHub } from '../hub/server'
-import { launchBrowser, signIn } from './browser'
+import { launchBrowser, pairPanel, signIn } from './browser'
 import { ensureBuilt } from './prepare.mjs'
 
 /*
@@ -8,6 +8,7 @@ import { ensureBuilt } from './prepare.mjs'
  * nothing and never fails.
  *   npm run bench                       the devices page
  *   npm run bench -- /dashboard --seconds 600
+ *   npm run bench -- /panel             a wall panel with forty tiles
  */
 
 const SLOWER = 6
@@ -16,6 +17,8 @@ const HOMES = [500, 5000]
 /** A tile or the heading of a group: the home is there to be seen. Some pages have neither. */
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
 const CAMERA = 'Front Door Camera'
+const TILES = 40
+const COLUMNS = 8
 
 const args = process.argv.slice(2)
 const secondsAt = args.indexOf('--seconds')
@@ -37,7 +40,8 @@ console.table(rows)
 
 async function measure(hub: RunningHub) {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-  await signIn(page, hub)
+  if (path.startsWith('/panel')) await hangPanel(page, hub)
+  else await signIn(page, hub)
   const session = await page.context().newCDPSession(page)
   // Processor time: what else this machine does at the moment doesn't count.
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
@@ -74,6 +78,25 @@ async function measure(hub: RunningHub) {
     'heap before': kilobytes(before.JSHeapUsedSize!),
     'heap after': kilobytes(after.JSHeapUsedSize!),
   }
+}
+
+/** One page, full of tiles. */
+async function hangPanel(page: Page, { home }: RunningHub) {
+  const panel = home.panels[0]!
+  const [first] = panel.pages!
+  const widgets = home.devices.slice(0, TILES).map(({ id }, index) => ({
+    id,
+    pageId: first!.id,
+    widgetType: 'device-button' as const,
+    widgetConfig: { deviceId: id },
+    col: (index % COLUMNS) + 1,
+    row: Math.floor(index / COLUMNS) + 1,
+    sortOrder: index,
+  }))
+  panel.pages = [
+    { ...first!, gridConfig: { columns: COLUMNS, rows: TILES / COLUMNS, gap: 8 }, widgets },
+  ]
+  await pairPanel(page, panel.id)
 }
 
 /** `shown` resolves with the first screen. The page looks out for it: to be asked would cost it time. */

@@ -1,5 +1,6 @@
 import { chromium, type Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import { issueToken } from '../hub/sessions'
 import { findChromium } from './chromium.mjs'
 
 export const launchBrowser = (...args: string[]) =>
@@ -27,6 +28,17 @@ export async function signIn(page: Page, hub: RunningHub, email = adminOf(hub).e
     [accessToken, refreshToken],
   )
 }
+
+/** What pairing leaves in the browser of a wall panel. */
+export const pairPanel = (page: Page, panelId = 'hall-panel') =>
+  page.addInitScript(
+    ([token, id]) => {
+      localStorage.setItem('touch_device_token', token!)
+      localStorage.setItem('touch_panel_mode', 'true')
+      localStorage.setItem('touch_panel_id', id!)
+    },
+    [issueToken('panel', panelId), panelId],
+  )
 
 function adminOf(hub: RunningHub) {
   const admin = hub.home.users.find(({ role }) => role === 'admin')

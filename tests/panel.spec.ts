@@ -1,20 +1,12 @@
 import type { Page } from '@playwright/test'
-import { issueToken } from '../hub/sessions'
 import type { RunningHub } from '../hub/server'
+import { pairPanel } from '../scripts/browser'
 import { expect, test } from './hub'
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
 
-/** What pairing leaves in the browser of a panel. */
-async function hang(page: Page, id = 'hall-panel') {
-  await page.addInitScript(
-    ([token, panelId]) => {
-      localStorage.setItem('touch_device_token', token!)
-      localStorage.setItem('touch_panel_mode', 'true')
-      localStorage.setItem('touch_panel_id', panelId!)
-    },
-    [issueToken('panel', id), id],
-  )
+async function hang(page: Page, id?: string) {
+  await pairPanel(page, id)
   await page.goto('/panel')
 }
 
@@ -66,22 +58,25 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   hub,
 }) => {
   await hang(page)
-  await expect(page.getByRole('button', { name: /^Hall Light/ })).toBeVisible()
+  // Somebody opened it and went away: all that follows lies above it.
+  await page.getByRole('button', { name: 'Device controls' }).first().click()
+  await expect(page.getByRole('dialog', { name: 'Hall Light' })).toBeVisible()
   order(hub, 'announce', { text: 'Dinner is ready' })
-  await expect(page.getByRole('alert')).toContainText('Dinner is ready')
-  await page.getByRole('button', { name: 'Dismiss' }).click()
-  await expect(page.getByRole('alert')).toBeHidden()
+  const announcement = page.getByText('Dinner is ready')
+  await expect(announcement).toBeVisible()
+  await page.getByText('Dismiss').click()
+  await expect(announcement).toBeHidden()
 
-  hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout: 0.1 })
-  await bar(page).press('ArrowUp')
-  const saver = page.getByRole('region', { name: 'Screensaver' })
-  await expect(saver).toBeVisible()
+  hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', {
+    config: { screensaverSource: 'photos', screensaverTimeout: 0.1 },
+  })
+  await expect(page.locator('img[src*="/api/gallery/"]')).toBeVisible()
   const status = () => hub.home.panels.find(({ id }) => id === 'hall-panel')!.status
   await expect.poll(status).toBe('SLEEPING')
   hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout: 0 })
-  await saver.getByRole('button', { name: 'Admin' }).click()
+  await page.getByText('Admin').click()
 
-  const dialog = page.getByRole('dialog')
+  const dialog = page.getByRole('dialog', { name: 'Admin' })
   await page.keyboard.type('1111')
   await expect(dialog.getByText('Incorrect PIN')).toBeVisible()
   await expect(dialog.getByText('0 of 4 digits entered')).toBeAttached()

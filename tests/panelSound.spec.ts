@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { issueToken } from '../hub/sessions'
+import { pairPanel } from '../scripts/browser'
 import { expect, test } from './hub'
 import { openAlone } from './openAlone'
 
@@ -13,27 +14,21 @@ declare global {
 }
 
 async function openPanel(page: Page) {
-  await page.addInitScript(
-    (token) => {
-      localStorage.setItem('touch_device_token', token)
-      localStorage.setItem('touch_panel_mode', 'true')
-      localStorage.setItem('touch_panel_id', 'hall-panel')
-
-      window.sounded = 0
-      const start = AudioBufferSourceNode.prototype.start
-      AudioBufferSourceNode.prototype.start = function (...times) {
-        window.sounded++
-        start.apply(this, times)
-      }
-      const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
-      navigator.mediaDevices.getUserMedia = async (wanted) => {
-        const stream = await open(wanted)
-        window.microphone = stream.getTracks()[0]!
-        return stream
-      }
-    },
-    issueToken('panel', 'hall-panel'),
-  )
+  await pairPanel(page)
+  await page.addInitScript(() => {
+    window.sounded = 0
+    const start = AudioBufferSourceNode.prototype.start
+    AudioBufferSourceNode.prototype.start = function (...times) {
+      window.sounded++
+      start.apply(this, times)
+    }
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      window.microphone = stream.getTracks()[0]!
+      return stream
+    }
+  })
   await openAlone(page, 'panelPage.ts')
 }
 

@@ -10,7 +10,7 @@ const LIFE_MS = 10 * 60_000
 const YEARS = 10 * 365 * 24 * 3600
 
 /** How a tablet becomes a panel: an administrator's six digits, or the code that he shows. */
-export function panelPairing({ api, open, home }: Hub) {
+export function panelPairing({ api, open, home, io }: Hub) {
   const codes = new Map<string, string>()
 
   function pinFor({ id: panelId }: TouchPanel) {
@@ -64,7 +64,9 @@ export function panelPairing({ api, open, home }: Hub) {
   })
   api.delete('/auth/panel/:id', (call) => {
     allow(call, 'installer')
-    home.panels.splice(home.panels.indexOf(find(home.panels, call.req.param('id'), 'Panel')), 1)
+    const panel = find(home.panels, call.req.param('id'), 'Panel')
+    home.panels.splice(home.panels.indexOf(panel), 1)
+    io.in(`panel:${panel.id}`).disconnectSockets(true)
     return call.json({})
   })
 }

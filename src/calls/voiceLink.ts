@@ -75,12 +75,19 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     options.onLost()
   }
 
+  /** Whoever refused the microphone can think better of it. */
+  const opened = () =>
+    (opening ??= begin().catch((error: unknown) => {
+      opening = undefined
+      throw error
+    }))
+
   /** What fails only because the link was closed meanwhile is no failure. */
   async function unlessClosed<T>(
     step: (peer: RTCPeerConnection) => T | Promise<T>,
   ): Promise<T | undefined> {
     try {
-      const result = await step(await (opening ??= begin()))
+      const result = await step(await opened())
       return isClosed ? undefined : result
     } catch (error) {
       if (isClosed) return undefined

@@ -37,13 +37,19 @@ interface PanelCommands {
   update: object
 }
 
-/** Hears one of the hub's commands, while this device is a panel. Ends like `onHubEvent`. */
+/**
+ * Hears one of the hub's commands, while this device is a panel. What the hub leaves null is missing.
+ * Ends like `onHubEvent`.
+ */
 export function onPanelCommand<C extends keyof PanelCommands>(
   name: C,
   handler: (payload: Partial<PanelCommands[C]>) => void,
 ): () => void {
   return onHubEvent<{ command?: string; payload?: unknown } | null>('touch:command', (sent) => {
     if (sent?.command !== name || !useTouchPanelStore().isPanelMode) return
-    handler((isRecord(sent.payload) ? sent.payload : {}) as Partial<PanelCommands[C]>)
+    const given = Object.entries(isRecord(sent.payload) ? sent.payload : {})
+    handler(
+      Object.fromEntries(given.filter(([, value]) => value !== null)) as Partial<PanelCommands[C]>,
+    )
   })
 }

@@ -2,7 +2,13 @@ import { hubList } from '@/core/hubList'
 import type { PanelPage, PanelWidget } from './types'
 
 export const readWidgets = (answer: unknown): PanelWidget[] =>
-  hubList<PanelWidget>(answer, 'id', { widgetConfig: {}, col: 1, row: 1 })
+  hubList<PanelWidget>(answer, 'id', {
+    widgetConfig: {},
+    col: 1,
+    row: 1,
+    colSpan: 1,
+    rowSpan: 1,
+  })
 
 /** A panel's pages, each with its widgets. */
 export const readPages = (answer: unknown): PanelPage[] =>

@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
-import { onSessionEnd, sameSession } from '@/core/session'
+import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { readPages, readWidgets } from './readPages'
 import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
@@ -19,17 +20,21 @@ export const usePanelsStore = defineStore('panels', () => {
   const panels = shallowRef<TouchPanel[]>([])
   const loading = ref(false)
 
+  const latest = latestWins()
+
   async function loadPanels() {
-    const isSame = sameSession()
+    const isLatest = latest()
     loading.value = true
     try {
       const answer = hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
-      if (isSame()) panels.value = answer
+      if (isLatest()) panels.value = answer
     } finally {
-      loading.value = false
+      if (isLatest()) loading.value = false
     }
   }
   onSessionEnd(() => {
+    latest.drop()
+    loading.value = false
     panels.value = []
   })
 

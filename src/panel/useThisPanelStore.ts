@@ -1,12 +1,19 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
-import { isRecord } from '@/core/hubList'
+import { isRecord, withDefaults } from '@/core/hubList'
 import { useSocketStore } from '@/core/useSocketStore'
 import { setAudioVolume } from '@/media/audio/audioQueue'
 import { onPanelCommand } from './commands'
 import { readPages } from './readPages'
-import type { PanelConfig, PanelPage, PanelPageType, PanelStatus, TouchPanel } from './types'
+import {
+  panelConfigDefaults,
+  type PanelConfig,
+  type PanelPage,
+  type PanelPageType,
+  type PanelStatus,
+  type TouchPanel,
+} from './types'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
 const VOLUME = 70
@@ -29,6 +36,11 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   const volume = ref(VOLUME)
   const muted = ref(false)
 
+  /** The config as it holds: with the defaults where it says nothing, or nothing of use. */
+  const settings = computed(
+    () =>
+      withDefaults<PanelConfig>(panelConfig.value, panelConfigDefaults) as Required<PanelConfig>,
+  )
   const activePages = computed(() =>
     pages.value
       .filter(({ enabled }) => enabled === true)
@@ -63,8 +75,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     voiceEnabled.value = panel.voiceEnabled ?? false
     mediaPlayerEnabled.value = panel.mediaPlayerEnabled ?? false
     setVolume(panel.volume ?? VOLUME)
-    if (panel.pages) pages.value = readPages(panel.pages)
     void identity.remember({ id: panel.id, adminPin: panel.adminPin ?? null })
+    if (panel.pages) pages.value = readPages(panel.pages)
   })
 
   onHubEvent<(Partial<TouchPanel> & Pick<PanelConfig, 'screensaverTimeout'>) | null>(
@@ -99,6 +111,16 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     soundsAt()
   })
 
+  // Whoever is paired next must not begin with another panel's pages.
+  watch(
+    () => identity.isPanelMode,
+    (isPanel) => {
+      if (isPanel) return
+      panelStatus.value = 'OFFLINE'
+      pages.value = []
+    },
+  )
+
   onHubConnect(registerWithServer)
   registerWithServer()
 
@@ -123,6 +145,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     registrationError,
     pages,
     panelConfig,
+    settings,
     voiceEnabled,
     mediaPlayerEnabled,
     volume,

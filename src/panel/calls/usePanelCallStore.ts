@@ -8,7 +8,10 @@ import { onPanelCommand, type IncomingPanelCall } from '../commands'
 import type { TouchPanel } from '../types'
 import { useTouchPanelStore } from '../useTouchPanelStore'
 
+const OFFLINE = 'The hub can’t be reached just now'
 const ENDED_MS = 2000
+/** What never led to a connection ends by itself: its end may have been told while nobody heard. */
+const CONNECT_WITHIN_MS = 120_000
 
 /** The other side: a panel, or through `bridgeCallId` a person's app. */
 interface Party {
@@ -26,6 +29,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
 
   let link: VoiceLink | undefined
   let offered: RTCSessionDescriptionInit | undefined
+  /** Ends the present state, if nothing else does. */
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const tell = (event: string, payload: object) => useSocketStore().emit(event, payload)
@@ -39,8 +43,10 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     const mine = createVoiceLink({
       onCandidate: (candidate) => tell('touch:call:ice', { ...address(to), candidate }),
       onStream: (stream) => (remoteStream.value = stream),
+      onConnected: () => clearTimeout(timer),
       onLost: () => link === mine && endCall(),
     })
+    timer = setTimeout(endCall, CONNECT_WITHIN_MS)
     return mine
   }
 
@@ -89,21 +95,21 @@ export const usePanelCallStore = defineStore('panelCall', () => {
 
   onHubEvent<{ answer?: RTCSessionDescriptionInit } | null>('touch:call:answer', (sent) => {
     if (callState.value !== 'active' || !sent?.answer) return
-    link?.takeAnswer(sent.answer).catch(fail('answer'))
+    link
+      ?.takeAnswer(sent.answer)
+      .catch((error) => console.warn('[PanelCall] The answer was of no use:', error))
   })
   onHubEvent<{ candidate?: RTCIceCandidateInit } | null>('touch:call:ice', (sent) => {
     // One way less is none of the others' loss.
     if (sent?.candidate) link?.addCandidate(sent.candidate).catch(() => {})
   })
 
-  const fail = (what: string) => (error: unknown) =>
-    console.warn(`[PanelCall] The ${what} was of no use:`, error)
-
-  /** Fails when there is no microphone: the call then goes on ringing. */
+  /** Fails when there is no microphone or no hub: the call then goes on ringing. */
   async function acceptCall() {
     const mine = link
     if (callState.value !== 'incoming' || !mine) return
     await mine.open()
+    if (!useSocketStore().connected) throw new Error(OFFLINE)
     try {
       const answer = offered && (await mine.answer(offered))
       // Declined, ended or replaced while the microphone was being asked for.
@@ -111,25 +117,29 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       stopCallTone()
       tell('touch:call:answer', { ...address(), answer: answer ?? null })
       callState.value = 'active'
+      // Without an offer there is no connection that could fail to come about.
+      if (!offered) clearTimeout(timer)
     } catch (error) {
-      fail('call')(error)
-      if (link === mine) endCall()
+      if (link !== mine) return
+      endCall()
+      throw new Error('The call could not be connected', { cause: error })
     }
   }
 
-  /** Calls another panel. Fails when there is no microphone. */
+  /** Calls another panel. Fails when there is no microphone or no hub. */
   async function callPanel({ id, name, status }: TouchPanel) {
     const { panelId } = useTouchPanelStore()
-    const isReady = status === 'ONLINE' && panelId && useSocketStore().connected
-    if (!isReady || link || callState.value !== 'idle') return
+    if (status !== 'ONLINE' || !panelId || link || callState.value !== 'idle') return
     const to = { panelId: id, name }
     const mine = (link = openLink(to))
     try {
       const offer = await mine.offer()
       if (!offer || link !== mine) return
+      if (!tell('touch:call:initiate', { fromPanelId: panelId, toPanelId: id, offer })) {
+        throw new Error(OFFLINE)
+      }
       party.value = to
       callState.value = 'active'
-      tell('touch:call:initiate', { fromPanelId: panelId, toPanelId: id, offer })
     } catch (error) {
       if (link === mine) forget()
       throw error

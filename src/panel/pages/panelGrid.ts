@@ -1,3 +1,4 @@
+import { withDefaults } from '@/core/hubList'
 import type { PanelPage, PanelWidget } from '../types'
 
 export interface PanelGrid {
@@ -9,10 +10,8 @@ export interface PanelGrid {
 
 const defaultGrid: PanelGrid = { columns: 4, rows: 4, gap: 8 }
 
-export const gridOf = (page: Pick<PanelPage, 'gridConfig'>): PanelGrid => ({
-  ...defaultGrid,
-  ...page.gridConfig,
-})
+export const gridOf = ({ gridConfig }: Pick<PanelPage, 'gridConfig'>): PanelGrid =>
+  withDefaults({ ...defaultGrid, ...gridConfig }, defaultGrid)
 
 export const cellStyle = ({
   col,

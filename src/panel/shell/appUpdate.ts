@@ -23,15 +23,18 @@ async function packageAddress(): Promise<string> {
 }
 
 /** Fetches a new app and hands it to the system, whose installer checks who made it. */
-export async function installAppUpdate(path: string, tell: (status: string) => void) {
+export async function installAppUpdate(
+  path: string,
+  { onDownload, onInstall }: { onDownload: () => void; onInstall: () => void },
+) {
   const files = nativePlugin('Filesystem')
   const opener = nativePlugin('FileOpener')
   if (!files || !opener) throw new Error('This app cannot install updates')
   const url = await packageAddress()
-  tell('Downloading...')
+  onDownload()
   const file = { path, directory: 'CACHE' } as const
   await files.downloadFile({ ...file, url })
   const { uri } = await files.getUri(file)
-  tell('Installing...')
+  onInstall()
   await opener.open({ filePath: uri, contentType: PACKAGE, openWithDefault: true })
 }

@@ -31,8 +31,10 @@ export function useAnnouncements() {
     timer = setTimeout(() => (announcement.value = null), SHOWN_MS)
     const level = Math.min(1, Math.max(0, (volume ?? self.volume) / 100))
     const sound = hubAddress(audioUrl)
-    if (sound) void enqueueAudio(sound.href, priority, level).catch(() => {})
-    else void speak(text, level)
+    if (!sound) return void speak(text, level)
+    // The text before may still be read out, long after its banner went.
+    silence()
+    void enqueueAudio(sound.href, priority, level).catch(() => {})
   })
 
   onPanelCommand('announce:broadcast:start', startBroadcastPlayback)

@@ -36,7 +36,10 @@ export function useCommands() {
     if (!isNativeApp()) return
     showDebug('Downloading update…')
     try {
-      await installAppUpdate('yavo-update.apk', showDebug)
+      await installAppUpdate('yavo-update.apk', {
+        onDownload: () => showDebug('Downloading APK…'),
+        onInstall: () => showDebug('Installing update…'),
+      })
     } catch (error) {
       showDebug(`Update failed: ${(error as Error).message || 'unknown error'}`)
     }

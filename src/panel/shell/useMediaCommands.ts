@@ -25,7 +25,11 @@ export function useMediaCommands() {
     if (panelId) useSocketStore().emit('touch:media:state', { panelId, ...playback })
   }
 
-  const play = () => sound.play().catch(() => report('idle'))
+  const play = () =>
+    sound.play().catch((error: Error) => {
+      // A pause, or the next song, came before the first note: that is told by itself.
+      if (error.name !== 'AbortError') report('idle')
+    })
 
   onPanelCommand('media:play', ({ url, title, artist, artUrl }) => {
     const address = hubAddress(url)
@@ -43,6 +47,8 @@ export function useMediaCommands() {
   function stop() {
     sound.pause()
     sound.removeAttribute('src')
+    // Only this lets go of the connection: a radio station would go on sending.
+    sound.load()
     if (playback.url) report('idle')
     playback = { state: 'idle' }
   }

@@ -1,20 +1,9 @@
 import { onScopeDispose, watch } from 'vue'
 import { offeredColor } from '@/shell/themePalettes'
 import { useThemeStore } from '@/shell/useThemeStore'
-import { panelConfigDefaults, type PanelConfig } from '../types'
 import { useThisPanelStore } from '../useThisPanelStore'
 
-/** A panel's look as somebody arranged it; a colour that its mode doesn't offer is the default. */
-export function panelTheme({ themeMode, themeColor, themeCustomHue }: PanelConfig) {
-  const mode = themeMode === 'light' ? 'light' : 'dark'
-  return {
-    mode,
-    color: offeredColor(mode, themeColor),
-    hue: themeCustomHue ?? panelConfigDefaults.themeCustomHue,
-  } as const
-}
-
-/** The panel's look, as long as its screens are shown; then the device's own again. */
+/** The look that somebody gave the panel, as long as its screens are shown; then the device's own again. */
 export function usePanelTheme() {
   const theme = useThemeStore()
   const before = { mode: theme.mode, color: theme.color, hue: theme.customHue }
@@ -27,8 +16,9 @@ export function usePanelTheme() {
 
   watch(
     () => {
-      const { mode, color, hue } = panelTheme(useThisPanelStore().panelConfig)
-      return [mode, color, hue] as const
+      const { themeMode, themeColor, themeCustomHue } = useThisPanelStore().settings
+      const mode = themeMode === 'light' ? 'light' : 'dark'
+      return [mode, offeredColor(mode, themeColor), themeCustomHue] as const
     },
     ([mode, color, hue]) => apply({ mode, color, hue }),
     { immediate: true },

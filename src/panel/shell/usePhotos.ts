@@ -3,7 +3,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { withQuery } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
-import { panelConfigDefaults } from '../types'
+import { hubPictureUrl } from '@/shell/pictures'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 const PHOTOS = 30
@@ -18,15 +18,20 @@ export function usePhotos(isAsleep: () => boolean) {
   const self = useThisPanelStore()
   const photos = shallowRef<string[]>([])
   const index = ref(0)
-  const wanted = computed(() => self.panelConfig.screensaverSource === 'photos')
+  const wanted = computed(() => self.settings.screensaverSource === 'photos')
 
   async function load() {
     const query = withQuery('/gallery', { limit: PHOTOS, mediaType: 'image' })
-    const answer = await apiJson<{ items?: unknown } | null>(query).catch(() => null)
-    photos.value = hubList<Photo>(answer?.items ?? [], null)
-      .map(({ thumbnailUrl, url }) => thumbnailUrl || url)
-      .filter((address): address is string => typeof address === 'string')
-    index.value = 0
+    try {
+      const answer = await apiJson<{ items?: unknown } | null>(query)
+      photos.value = hubList<Photo>(answer?.items, null)
+        .map(({ thumbnailUrl, url }) => hubPictureUrl(thumbnailUrl || url))
+        .filter((address) => address !== null)
+      index.value = 0
+    } catch (error) {
+      // Without photos the clock stands alone.
+      console.warn('[PanelLayout] No photos:', error)
+    }
   }
 
   // On opening, and again whenever there were none when they were due.
@@ -40,15 +45,13 @@ export function usePhotos(isAsleep: () => boolean) {
 
   const slides = useIntervalFn(
     () => (index.value = (index.value + 1) % photos.value.length),
-    () =>
-      1000 *
-      (self.panelConfig.screensaverSlideInterval || panelConfigDefaults.screensaverSlideInterval),
+    () => 1000 * self.settings.screensaverSlideInterval,
     { immediate: false },
   )
-  watch([isAsleep, photos], () => {
-    if (isAsleep() && photos.value.length > 1) slides.resume()
-    else slides.pause()
-  })
+  watch(
+    () => wanted.value && isAsleep() && photos.value.length > 1,
+    (move) => (move ? slides.resume() : slides.pause()),
+  )
 
   return computed(() => (wanted.value ? photos.value[index.value] : undefined))
 }

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
-import { onScopeDispose, ref } from 'vue'
-import { panelConfigDefaults } from '../types'
+import { onScopeDispose, ref, watch } from 'vue'
+import { onHubEvent } from '@/core/hubEvents'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 /** Nobody looks at a wall all day: after a while without a touch the panel goes to sleep. */
@@ -11,7 +11,7 @@ export function useScreensaver() {
 
   function arm() {
     clearTimeout(timer)
-    const seconds = self.panelConfig.screensaverTimeout ?? panelConfigDefaults.screensaverTimeout
+    const seconds = self.settings.screensaverTimeout
     if (seconds > 0) timer = setTimeout(sleep, seconds * 1000)
   }
 
@@ -36,6 +36,12 @@ export function useScreensaver() {
     capture: true,
   })
   arm()
+  // At the start the hub's settings come after the first timer: "never" has to stop that, too.
+  watch(() => self.settings.screensaverTimeout, stir)
+  // Whoever registers counts as awake.
+  onHubEvent('touch:registered', () => {
+    if (isAsleep.value) self.reportSleeping(true)
+  })
   onScopeDispose(() => clearTimeout(timer))
 
   return { isAsleep, wake }

@@ -17,7 +17,10 @@ export function useZoneAudio() {
 
   function joinZone(zoneId: string) {
     if (zoneId === activeZoneId.value) return
-    if (activeZoneId.value) socket.emit('audio:zone:leave', { zoneId: activeZoneId.value })
+    if (activeZoneId.value) {
+      socket.emit('audio:zone:leave', { zoneId: activeZoneId.value })
+      stop()
+    }
     activeZoneId.value = zoneId
     socket.emit('audio:zone:join', { zoneId })
   }

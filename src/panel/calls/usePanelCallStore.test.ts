@@ -1,0 +1,68 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { useSocketStore } from '@/core/useSocketStore'
+import { useTouchPanelStore } from '../useTouchPanelStore'
+import { usePanelCallStore } from './usePanelCallStore'
+
+/** A connection that never comes about. */
+class FakePeer {
+  localDescription = { type: 'offer', sdp: '' }
+  createOffer = async () => this.localDescription
+  setLocalDescription = async () => {}
+  addTrack() {}
+  close() {}
+}
+const microphone = { getTracks: () => [] }
+const getUserMedia = vi.fn<() => Promise<unknown>>()
+const hall = { id: 'hall', name: 'Hall', status: 'ONLINE' as const }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('RTCPeerConnection', FakePeer)
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+  getUserMedia.mockReset().mockResolvedValue(microphone)
+  setActivePinia(createPinia())
+  Object.assign(useTouchPanelStore(), { isPanelMode: true, panelId: 'kitchen' })
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+function connected() {
+  useSocketStore().connected = true
+  return vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
+}
+const rings = (fromPanelId: string) =>
+  dispatchHubEvent('touch:command', { command: 'call:incoming', payload: { fromPanelId } })
+
+test('a call goes on ringing when the microphone is refused, and can be taken after that', async () => {
+  const send = connected()
+  const calls = usePanelCallStore()
+  rings('hall')
+  getUserMedia.mockRejectedValueOnce(new Error('Refused'))
+  await expect(calls.acceptCall()).rejects.toThrow('Refused')
+  expect(calls.callState).toBe('incoming')
+  await calls.acceptCall()
+  expect(calls.callState).toBe('active')
+  expect(send).toHaveBeenCalledWith('touch:call:answer', { toPanelId: 'hall', answer: null })
+})
+
+test('a call that nobody takes ends by itself, on either side', async () => {
+  const send = connected()
+  const calls = usePanelCallStore()
+  for (const begin of [() => rings('hall'), () => calls.callPanel(hall)]) {
+    await begin()
+    expect(calls.callState).not.toBe('idle')
+    await vi.advanceTimersByTimeAsync(120_000)
+    expect(calls.callState).toBe('idle')
+    expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
+  }
+})
+
+test('without the hub nobody is called, and people are told', async () => {
+  const calls = usePanelCallStore()
+  await expect(calls.callPanel(hall)).rejects.toThrow('The hub can’t be reached')
+  expect(calls.callState).toBe('idle')
+})

@@ -1,0 +1,39 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { useSocketStore } from '@/core/useSocketStore'
+import { useTouchPanelStore } from '../useTouchPanelStore'
+import { useScreensaver } from './useScreensaver'
+
+const MINUTE = 60_000
+const scope = effectScope()
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  Object.assign(useTouchPanelStore(), { isPanelMode: true, panelId: 'hall' })
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+test('a panel sleeps when its settings say so, and is still asleep for a hub that was away', async () => {
+  const send = vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
+  const reports = () => send.mock.calls.filter(([event]) => event === 'touch:sleeping')
+  const registered = (screensaverTimeout: number) =>
+    dispatchHubEvent('touch:registered', { panel: { id: 'hall', config: { screensaverTimeout } } })
+  const { isAsleep } = scope.run(useScreensaver)!
+
+  // The default was in force until the hub answered.
+  registered(0)
+  await vi.advanceTimersByTimeAsync(10 * MINUTE)
+  expect(isAsleep.value).toBe(false)
+  registered(120)
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  expect(isAsleep.value).toBe(true)
+  expect(reports()).toHaveLength(1)
+
+  registered(120)
+  expect(reports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
+})
