@@ -3,9 +3,9 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { withQuery } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
 import { hubList, isRecord } from '@/core/hubList'
+import { fileAddress } from '@/core/hubAddress'
 import { apiJson } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
-import { isFileAddress } from '../recordings/recordings'
 import type { TimelineSegment } from '../recordings/types'
 import { clearFilm, keepInStep, showFilm } from './films'
 
@@ -67,7 +67,7 @@ export function usePlayback() {
   function show(cameraId: string, video: HTMLVideoElement, isJump: boolean): boolean {
     asked.add(cameraId)
     const segment = segmentAt(cameraId)
-    if (!segment || !isFileAddress(segment.fileUrl)) return false
+    if (!segment || !fileAddress(segment.fileUrl)) return false
     const film = { address: segment.fileUrl, start: Date.parse(segment.startTime) }
     showFilm(video, film, moment(), isJump)
     video.playbackRate = speed.value

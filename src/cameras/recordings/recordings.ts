@@ -1,4 +1,5 @@
 import { apiPath } from '@/core/apiPath'
+import { fileAddress } from '@/core/hubAddress'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiClient, apiSend } from '@/core/transport'
 import { unwrapped } from '../unwrapped'
@@ -45,18 +46,8 @@ const pathOf = ({ cameraId, recordingEventId, segmentNumber }: RecordingSegment)
 export async function filmAddress(segment: RecordingSegment): Promise<string> {
   const answer = unwrapped(await apiClient.get(`${pathOf(segment)}/stream`))
   const url = isRecord(answer) && typeof answer.url === 'string' ? answer.url : ''
-  if (!isFileAddress(url)) throw new Error('The hub named no usable address')
+  if (!fileAddress(url)) throw new Error('The hub named no usable address')
   return url
-}
-
-/** Addresses come from the hub: only those of files are followed, never of scripts. */
-export function isFileAddress(address: unknown): address is string {
-  if (typeof address !== 'string' || !address) return false
-  try {
-    return /^(https?|blob):$/.test(new URL(address, window.location.href).protocol)
-  } catch {
-    return false
-  }
 }
 
 export async function readThumbnail(segment: RecordingSegment): Promise<Blob> {
@@ -81,9 +72,3 @@ export const deleteRecording = (cameraId: string | number, recordingEventId: str
 
 export const deleteRecordings = (cameraId: string | number) =>
   apiSend('DELETE', apiPath`/cameras/${cameraId}/recordings`)
-
-/** `2:05`; minutes aren't carried into hours. */
-export function formatDuration(seconds: number): string {
-  const whole = Math.floor(seconds || 0)
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
-}

@@ -1,11 +1,11 @@
-import { reactive, ref, shallowRef } from 'vue'
-import { latestWins } from '@/core/async'
+import { ref } from 'vue'
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import type { Camera } from '../types'
-import { deleteRecording, deleteRecordings, lastWeek, readRecordings } from './recordings'
+import { deleteRecording, deleteRecordings } from './recordings'
 import type { RecordingSegment } from './types'
+import { useRecordingList } from './useRecordingList'
 
 const LIMIT = 200
 
@@ -14,39 +14,11 @@ export function useRecordings(
   camera: () => Pick<Camera, 'cameraId' | 'cameraName'> | undefined,
   deleted: () => void,
 ) {
-  const range = reactive(lastWeek())
-  const segments = shallowRef<RecordingSegment[]>([])
-  const loading = ref(false)
-  const loadError = ref('')
-  const latest = latestWins()
-
-  /** Begins anew, perhaps with another camera. */
-  function clear() {
-    latest.drop()
-    Object.assign(range, lastWeek())
-    segments.value = []
-    loading.value = false
-    loadError.value = ''
-  }
-
-  async function load() {
-    const owner = camera()
-    if (!owner) return
-    const isLatest = latest()
-    loading.value = true
-    loadError.value = ''
-    try {
-      const answer = await readRecordings(owner.cameraId, range, LIMIT)
-      if (isLatest()) segments.value = answer
-    } catch (error) {
-      console.error('Error loading recordings:', error)
-      if (!isLatest()) return
-      segments.value = []
-      loadError.value = reasonOf(error)
-    } finally {
-      if (isLatest()) loading.value = false
-    }
-  }
+  const list = useRecordingList(() => camera()?.cameraId, {
+    limit: LIMIT,
+    failure: 'Error loading recordings:',
+  })
+  const { segments } = list
 
   async function remove({ cameraId, recordingEventId }: RecordingSegment) {
     const isSure = await confirmDialog({
@@ -90,5 +62,5 @@ export function useRecordings(
     }
   }
 
-  return { range, segments, loading, loadError, isDeletingAll, clear, load, remove, removeAll }
+  return { ...list, isDeletingAll, remove, removeAll }
 }

@@ -1,6 +1,7 @@
 import { computed, nextTick, ref, shallowRef, watch } from 'vue'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
+import { formatDuration } from '@/shell/formatDuration'
 import { libraryStreamUrl } from '../libraryFiles'
 import type { MediaLibraryItem } from '../types'
 
@@ -131,11 +132,7 @@ function onEnded() {
   browserCurrentTime.value = 0
 }
 
-/** 3:07, and 0:00 for what has no length. */
-export function formatPlayerTime(seconds?: number | null): string {
-  const whole = seconds && Number.isFinite(seconds) ? Math.floor(seconds) : 0
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
-}
+export { formatDuration as formatPlayerTime }
 
 export const useBrowserPlayer = () => ({
   currentItem,
@@ -159,5 +156,5 @@ export const useBrowserPlayer = () => ({
   onTimeUpdate,
   onMetadata,
   onEnded,
-  formatPlayerTime,
+  formatPlayerTime: formatDuration,
 })
