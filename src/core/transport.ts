@@ -1,6 +1,7 @@
 import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
 import { fetchViaWebrtc, fitsRelay } from './cloud/fetchViaWebrtc'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { readForScreen } from './firstScreen'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
 import { useAuthStore } from './useAuthStore'
 
@@ -52,8 +53,8 @@ export async function apiRequest(path: string, options: ApiOptions = {}): Promis
   return response
 }
 
-export async function apiJson<T = unknown>(path: string, options?: ApiOptions): Promise<T> {
-  return (await parseJsonResponse(await apiRequest(path, options))) as T
+export function apiJson<T = unknown>(path: string, options?: ApiOptions): Promise<T> {
+  return readForScreen(apiRequest(path, options).then(parseJsonResponse)) as Promise<T>
 }
 
 export type ChangeMethod = 'POST' | 'PUT' | 'PATCH' | 'DELETE'

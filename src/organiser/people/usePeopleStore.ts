@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
+import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
@@ -213,7 +214,8 @@ export const usePeopleStore = defineStore('people', () => {
   /** What happened while no events came is only known to the hub. */
   function catchUp() {
     if (joinedId) joinConversation(joinedId)
-    void fetchConversations()
+    const mine = session
+    void afterFirstScreen().then(() => mine === session && fetchConversations())
   }
   onHubConnect(catchUp)
   if (hubOnline.value) catchUp()

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { withQuery } from '@/core/apiPath'
+import { afterFirstScreen } from '@/core/firstScreen'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
@@ -104,11 +105,13 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   /** Shared by all who ask while it runs, but never with the next person who signs in. */
   function readAll(): Promise<void> {
     if (reading) return reading
-    const run = Promise.all([fetchStatusValues(), fetchEvents()]).then(() => {
-      if (reading !== run) return
-      reading = null
-      initialized.value = true
-    })
+    const run = afterFirstScreen()
+      .then(() => (reading === run ? Promise.all([fetchStatusValues(), fetchEvents()]) : null))
+      .then(() => {
+        if (reading !== run) return
+        reading = null
+        initialized.value = true
+      })
     return (reading = run)
   }
   async function initialize() {
