@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
 
-const AHEAD = '200px 0px'
+const AHEAD = 200
 
 interface Watcher {
   observer: IntersectionObserver
@@ -22,6 +22,9 @@ export function useNearView(element: Ref<HTMLElement | null>): Ref<boolean> {
   onMounted(() => {
     if (near.value || !element.value) return
     watched = element.value
+    // The observer answers after the next picture: what is seen at once is to be in that already.
+    const { top, bottom } = watched.getBoundingClientRect()
+    near.value = top < window.innerHeight + AHEAD && bottom > -AHEAD
     watcher = watcherOf(watched.closest('main') ?? document)
     watcher.tell.set(watched, (isNear) => (near.value = isNear))
     watcher.observer.observe(watched)
@@ -40,7 +43,7 @@ function watcherOf(root: Element | Document): Watcher {
       (entries) => {
         for (const { target, isIntersecting } of entries) tell.get(target)?.(isIntersecting)
       },
-      { root, rootMargin: AHEAD },
+      { root, rootMargin: `${AHEAD}px 0px` },
     )
     watcher = { observer, tell }
     watchers.set(root, watcher)
