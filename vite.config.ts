@@ -36,19 +36,22 @@ export default defineConfig({
           groups: [
             {
               name: 'vendor',
-              test: /node_modules\/(@?vue|@intlify|pinia)/,
+              test: /rolldown\/runtime|node_modules\/(@?vue|@intlify|pinia|reka-ui|@floating-ui)/,
               priority: 2,
             },
-            { name: 'ui', test: /node_modules\/(reka-ui|@floating-ui)|src\/ui\//, priority: 1 },
             {
               name: 'frame',
-              test: /src\/((core|shell)\/[^/]+$|shell\/notifications\/(use|looks)|devices\/model\/|cameras\/use)/,
+              test: /src\/(App\.vue|ui\/|(core|shell|locales)\/[^/]+$|shell\/notifications\/(use|looks)|devices\/model\/|cameras\/use|media\/(audio\/speech|editor\/useImage))/,
               priority: 1,
             },
-            { name: 'texts', test: /src\/locales\/(..\/|supplement)/, priority: 1 },
+            { name: 'texts', test: /src\/locales\/(..\/|supplement)/, priority: 2 },
             { name: 'web-ifc', test: /node_modules\/web-ifc/ },
             { name: 'logs', test: /src\/devices\/history\/value/i },
-            { name: 'tiles', test: /src\/devices\/widgets\/(?!.*(Control|Modal|Dialog))/ },
+            {
+              name: 'tiles',
+              test: /src\/devices\/(list|widgets)\/(?!.*(Control|Modal|dialog))/,
+              priority: 1,
+            },
             {
               name: 'dashboards',
               test: /src\/dashboards\/(?!dialogs|plan|model|charts|solar|cards\/(\w+\/|DeviceList|MediaPlayer)|.*Config)/,
@@ -90,10 +93,7 @@ function compiledAhead(): Plugin {
       order: 'post',
       handler(_options, bundle) {
         for (const file of Object.values(bundle)) {
-          if (
-            file.type !== 'chunk' ||
-            !/^(index|vendor|ui|frame|tiles|dashboards)$/.test(file.name)
-          )
+          if (file.type !== 'chunk' || !/^(index|vendor|frame|tiles|dashboards)$/.test(file.name))
             continue
           file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
         }
