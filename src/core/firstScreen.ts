@@ -3,7 +3,7 @@ import { within } from './async'
 
 const HEAD_START_MS = 1000
 /** A hub that takes longer to answer keeps nothing else waiting. */
-const ANSWER_MS = 10_000
+const ANSWER_MS = 5_000
 
 let shown = Promise.resolve()
 const stands = ref(true)
