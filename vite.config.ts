@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { VitePWA } from 'vite-plugin-pwa'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { programIcons } from './scripts/programIcons.ts'
 
 const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 
@@ -21,6 +22,7 @@ export default defineConfig({
   plugins: [
     vue(),
     tailwindcss(),
+    programIcons('src', 'hub'),
     compiledAhead(),
     filesAsTheyAre(new Map([...peopleModel, ['web-ifc.wasm', 'web-ifc/web-ifc.wasm']])),
     installable(),

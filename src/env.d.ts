@@ -1,3 +1,8 @@
+declare module 'virtual:program-icons' {
+  const url: string
+  export default url
+}
+
 declare module '*.vue' {
   import type { DefineComponent } from 'vue'
   const component: DefineComponent<object, object, unknown>

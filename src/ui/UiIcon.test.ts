@@ -1,13 +1,16 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
-const known = ['help', 'chair', 'lightbulb']
+vi.mock('virtual:program-icons', () => ({ default: 'program-icons.woff2' }))
+
+let known: string[]
 const load = vi.fn<() => Promise<unknown>>()
 const measureText = vi.fn((text: string) => ({
   width: known.includes(text) ? 100 : text.length * 100,
 }))
 
 beforeEach(() => {
+  known = ['help', 'chair', 'lightbulb']
   vi.resetModules()
   vi.useFakeTimers()
   vi.stubGlobal(
@@ -16,7 +19,10 @@ beforeEach(() => {
       load = load
     },
   )
-  Object.defineProperty(document, 'fonts', { value: { add: vi.fn() }, configurable: true })
+  Object.defineProperty(document, 'fonts', {
+    value: { add: vi.fn(), delete: vi.fn() },
+    configurable: true,
+  })
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ measureText } as never)
 })
 afterEach(() => {
@@ -27,7 +33,7 @@ afterEach(() => {
 })
 
 it('falls back for names that are no icons', async () => {
-  load.mockResolvedValue({})
+  load.mockResolvedValueOnce({}).mockReturnValue(new Promise(() => {}))
   const { default: UiIcon } = await import('./UiIcon.vue')
   const shown = async (name?: string | null, fallback?: string) => {
     const icon = mount(UiIcon, { props: { name, fallback } })
@@ -54,4 +60,21 @@ it('stays blank without the font, and tries again', async () => {
   expect(dataset.icons).toBeUndefined()
   await vi.advanceTimersByTimeAsync(5_000)
   expect(dataset.icons).toBe('ready')
+})
+
+it('finds in the whole font what the program itself never names', async () => {
+  let wholeFontComes = () => {}
+  load.mockResolvedValueOnce({}).mockReturnValueOnce(
+    new Promise<object>((resolve) => {
+      wholeFontComes = () => resolve({})
+    }),
+  )
+  const { default: UiIcon } = await import('./UiIcon.vue')
+  const icon = mount(UiIcon, { props: { name: 'sombrero', fallback: 'chair' } })
+  await flushPromises()
+  expect(icon.attributes('data-icon')).toBe('chair')
+  known.push('sombrero')
+  wholeFontComes()
+  await flushPromises()
+  expect(icon.attributes('data-icon')).toBe('sombrero')
 })

@@ -1,27 +1,35 @@
-import fontUrl from '@material-symbols/font-400/material-symbols-rounded.woff2'
-import { ref } from 'vue'
+import allUrl from '@material-symbols/font-400/material-symbols-rounded.woff2'
+import { shallowRef } from 'vue'
+import ownUrl from 'virtual:program-icons'
 
 const family = 'Material Symbols Rounded'
 const retryDelay = 5_000
 
-export const iconFontReady = ref(false)
+/** The icons that the program names itself, until a home's records name others. */
+const font = shallowRef<FontFace | null>(null)
+const asked = new Set<string>()
 
-let started = false
 let canvas: CanvasRenderingContext2D | null = null
 const measured = new Map<string, boolean>()
+
+export const loadIconFont = () => load(ownUrl)
 
 /**
  * Loaded by hand, not by a style sheet: a browser never tries a failed @font-face again, and a wall
  * tablet that started during a network fault would stay without icons until somebody reloads it.
  */
-export async function loadIconFont() {
-  if (started || typeof FontFace === 'undefined') return
-  started = true
-  while (!iconFontReady.value) {
+async function load(url: string) {
+  if (asked.has(url) || typeof FontFace === 'undefined') return
+  asked.add(url)
+  for (;;) {
     try {
-      document.fonts.add(await new FontFace(family, `url("${fontUrl}")`).load())
-      iconFontReady.value = true
+      const loaded = await new FontFace(family, `url("${url}")`).load()
+      document.fonts.add(loaded)
+      if (font.value) document.fonts.delete(font.value)
+      measured.clear()
+      font.value = loaded
       document.documentElement.dataset.icons = 'ready'
+      return
     } catch {
       await new Promise((resolve) => setTimeout(resolve, retryDelay))
     }
@@ -34,7 +42,7 @@ export async function loadIconFont() {
  */
 export function hasIcon(name: string) {
   if (!/^\w{2,}$/.test(name)) return false
-  if (!iconFontReady.value) return true
+  if (!font.value) return true
   let known = measured.get(name)
   if (known === undefined) {
     canvas ??= document.createElement('canvas').getContext('2d')
@@ -42,6 +50,7 @@ export function hasIcon(name: string) {
     canvas.font = `100px "${family}"`
     known = Math.abs(canvas.measureText(name).width - 100) < 1
     measured.set(name, known)
+    if (!known) void load(allUrl)
   }
   return known
 }

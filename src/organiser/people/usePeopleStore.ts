@@ -215,7 +215,9 @@ export const usePeopleStore = defineStore('people', () => {
   function catchUp() {
     if (joinedId) joinConversation(joinedId)
     const mine = session
-    void afterFirstScreen().then(() => mine === session && fetchConversations())
+    void afterFirstScreen().then(() => {
+      if (mine === session) void fetchConversations()
+    })
   }
   onHubConnect(catchUp)
   if (hubOnline.value) catchUp()

@@ -105,13 +105,13 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   /** Shared by all who ask while it runs, but never with the next person who signs in. */
   function readAll(): Promise<void> {
     if (reading) return reading
-    const run = afterFirstScreen()
-      .then(() => (reading === run ? Promise.all([fetchStatusValues(), fetchEvents()]) : null))
-      .then(() => {
-        if (reading !== run) return
-        reading = null
-        initialized.value = true
-      })
+    const run: Promise<void> = afterFirstScreen().then(async () => {
+      if (reading !== run) return
+      await Promise.all([fetchStatusValues(), fetchEvents()])
+      if (reading !== run) return
+      reading = null
+      initialized.value = true
+    })
     return (reading = run)
   }
   async function initialize() {

@@ -1,0 +1,62 @@
+import { create, type Font } from 'fontkit'
+import { readdirSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import subsetFont from 'subset-font'
+import type { Plugin } from 'vite'
+
+const wholeFont = '@material-symbols/font-400/material-symbols-rounded.woff2'
+const moduleId = 'virtual:program-icons'
+const letters = 'abcdefghijklmnopqrstuvwxyz0123456789_'
+
+/**
+ * The address of a font with the icons that these folders name, the program's own and those of a
+ * usual home: a slow tablet takes long to read all four thousand. While developing it is the whole
+ * font.
+ */
+export function programIcons(...folders: string[]): Plugin {
+  let builds = false
+  return {
+    name: 'program-icons',
+    configResolved({ command }) {
+      builds = command === 'build'
+    },
+    resolveId: (id) => (id === moduleId ? `\0${id}` : undefined),
+    async load(id) {
+      if (id !== `\0${moduleId}`) return undefined
+      if (!builds) return `export { default } from '${wholeFont}'`
+      const font = this.emitFile({
+        type: 'asset',
+        name: 'icons.woff2',
+        source: await fontOf(new Set(folders.flatMap(wordsIn))),
+      })
+      return `export default import.meta.ROLLUP_FILE_URL_${font}`
+    },
+  }
+}
+
+function wordsIn(folder: string) {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
+    (file) => /\.(vue|ts)$/.test(file) && !/\.test\.ts$|locales/.test(file),
+  )
+  return files.flatMap(
+    (file) => readFileSync(join(folder, file), 'utf8').match(/\b[a-z0-9_]{2,}\b/g) ?? [],
+  )
+}
+
+/** An icon's name is drawn as one glyph, which has a character of its own, too. */
+async function fontOf(words: Set<string>) {
+  const file = readFileSync(createRequire(import.meta.url).resolve(wholeFont))
+  const font = create(file) as Font
+  const characters = new Map(
+    font.characterSet.map((code) => [font.glyphForCodePoint(code).id, String.fromCodePoint(code)]),
+  )
+  const icons = [...words].map((word) => {
+    const { glyphs } = font.layout(word)
+    return glyphs.length === 1 ? characters.get(glyphs[0]!.id) : ''
+  })
+  return subsetFont(file, letters + icons.join(''), {
+    targetFormat: 'woff2',
+    noLayoutClosure: true,
+  })
+}
