@@ -10,10 +10,12 @@ const DEFAULT_NAME = 'Yavo'
 export const useSystemStore = defineStore('system', () => {
   const name = ref(DEFAULT_NAME)
   const imageUrl = ref<string>()
+  const loading = ref(false)
   const loads = latestWins()
 
   onSessionEnd(() => {
     loads.drop()
+    loading.value = false
     name.value = DEFAULT_NAME
     imageUrl.value = undefined
   })
@@ -23,6 +25,7 @@ export const useSystemStore = defineStore('system', () => {
 
   async function load() {
     const isLatest = loads()
+    loading.value = true
     try {
       const settings = await apiJson<{ name?: string; imageUrl?: string } | null>(
         '/system/settings',
@@ -32,8 +35,10 @@ export const useSystemStore = defineStore('system', () => {
       imageUrl.value = settings?.imageUrl || undefined
     } catch (error) {
       console.error('Failed to load system settings:', error)
+    } finally {
+      if (isLatest()) loading.value = false
     }
   }
 
-  return { name, imageUrl, load }
+  return { name, imageUrl, loading, load }
 })
