@@ -135,7 +135,7 @@ test('a flood of changes is drawn in steps, a single one and an awaited one at o
   report(200)
   vi.advanceTimersByTime(250)
   expect(heard).toEqual(flood)
-  vi.advanceTimersByTime(750)
+  vi.advanceTimersByTime(1250)
   expect(heard).toEqual([...flood, 200])
   expect(useEntitiesStore().isNoisy).toBe(false)
   view.stop()

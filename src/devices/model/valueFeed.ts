@@ -7,9 +7,9 @@ import type { Device, DeviceValue, DeviceValueChange } from './types'
 
 /** A single change shows at once; what follows it closely is drawn together. */
 const STEP_MS = 250
-/** So many changes a second keep a slow tablet busy with drawing: then once a second is enough. */
+/** So many changes a second keep a slow tablet busy with drawing: then it pauses for longer. */
 const NOISY = 200
-const NOISY_STEP_MS = 1000
+const NOISY_STEP_MS = 1500
 /** So long a device that somebody has just touched doesn't wait its turn. */
 const ANSWER_MS = 3_000
 
