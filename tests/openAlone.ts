@@ -21,7 +21,12 @@ async function buildAlone(file: string) {
     publicDir: false,
     logLevel: 'silent',
     plugins: [vue(), tailwindcss()],
-    resolve: { alias: { '@': pathOf('../src') } },
+    resolve: {
+      alias: {
+        '@': pathOf('../src'),
+        'virtual:program-icons': '@material-symbols/font-400/material-symbols-rounded.woff2',
+      },
+    },
     build: {
       write: false,
       rolldownOptions: { input: pathOf(file), output: { codeSplitting: false } },
