@@ -24,7 +24,9 @@ test('a lamp pressed in one browser shows in the monitor of another, also after 
   await other.goto('/devices')
   hub.home.setValue('hall-light', 'on_off', true)
   await other.getByPlaceholder('Search devices...').fill('hall light')
-  await other.getByRole('button', { name: 'Hall Light' }).click()
+  const lamp = other.getByRole('button', { name: 'Hall Light' })
+  await expect(lamp).toContainText('On')
+  await lamp.click()
   const told = (name: string, value: string) =>
     expect(values.getByRole('row').filter({ hasText: name }).last()).toContainText(value)
   await told('Hall Light On/Off Status', 'OFF')

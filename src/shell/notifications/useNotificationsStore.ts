@@ -2,7 +2,6 @@ import { createEventHook } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { latestWins } from '@/core/async'
-import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
@@ -79,8 +78,6 @@ export const useNotificationsStore = defineStore('notifications', () => {
   /** Apart from the list: no page has asked for it yet. */
   async function noteWhatIsThere() {
     const mine = session
-    await afterFirstScreen()
-    if (mine !== session) return
     try {
       const there = hubList<Notification>(
         (await notificationsApi.getAll()) ?? [],
