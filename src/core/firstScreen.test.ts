@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterFirstScreen, beginFirstScreen, firstScreenStands, readForScreen } from './firstScreen'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+it('has what can wait follow the last answer that the first screen needs', async () => {
+  const follows = vi.fn()
+  const answers: ((answer: string) => void)[] = []
+  const ask = () => readForScreen(new Promise<string>((resolve) => answers.push(resolve)))
+  beginFirstScreen()
+  void afterFirstScreen().then(follows)
+
+  void ask().then(ask)
+  await vi.advanceTimersByTimeAsync(3000)
+  answers[0]!('the list')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(answers).toHaveLength(2)
+  expect(follows).not.toHaveBeenCalled()
+  answers[1]!('what is in it')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(follows).toHaveBeenCalled()
+  expect(firstScreenStands.value).toBe(true)
+})
+
+it('waits for no hub that says nothing, nor for one that refuses', async () => {
+  beginFirstScreen()
+  await expect(readForScreen(Promise.reject(new Error('Refused')))).rejects.toThrow('Refused')
+  void readForScreen(new Promise(() => {}))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(firstScreenStands.value).toBe(false)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(firstScreenStands.value).toBe(true)
+})
