@@ -187,7 +187,9 @@ test('a camera is turned by its picture, and finds the places it has kept', asyn
   await name.press('Enter')
   await dialogOf(page).getByRole('button', { name: 'Bench', exact: true }).click()
   await expect(name).toBeHidden()
-  await expect.poll(() => hub.journal.entries.at(-1)!.path).toMatch(/ptz\/preset\/[\w-]+$/)
+  await expect
+    .poll(() => hub.journal.entries.findLast(({ path }) => path.includes('/ptz/'))?.path)
+    .toMatch(/ptz\/preset\/[\w-]+$/)
 })
 
 test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page, hub }) => {

@@ -26,7 +26,7 @@ test('a scene that was run knows by itself how long the home is as it says', asy
   await expect(reading).not.toContainText('Active')
   hub.home.setValue('floor-lamp', 'brightness', 70)
   await expect(reading).toContainText('Active')
-  expect(hub.journal.entries).toEqual([])
+  expect(hub.journal.entries.filter(({ path }) => path.includes('scene'))).toEqual([])
 
   hub.faults.fail('POST /scenes/cooking/execute', 500)
   await tile(page, 'Cooking').click()

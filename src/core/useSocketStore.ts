@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { io, type Socket } from 'socket.io-client'
 import { ref, shallowRef } from 'vue'
+import { inSteps } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
 import { getRuntimeConfig, isNativeApp } from './runtimeConfig'
 import { readStored, writeStored } from './storage'
@@ -8,6 +9,8 @@ import { useAuthStore } from './useAuthStore'
 
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
+/** A flood of events is handed on in steps: each hand-over costs more than an event. */
+const STEP_MS = 30
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
 
 /** A connection as its users see it. */
@@ -49,11 +52,13 @@ export const useSocketStore = defineStore('socket', () => {
   /** What is still heard of a connection that was given up belongs to nobody. */
   function follow(opening: Socket) {
     const isCurrent = () => socket.value === opening
-    opening.onAny((...event: [name: string, ...args: unknown[]]) => {
-      if (isCurrent()) dispatchHubEvent(...event)
+    const events = inSteps<[name: string, ...args: unknown[]]>(STEP_MS, (list) => {
+      if (isCurrent()) for (const event of list) dispatchHubEvent(...event)
     })
+    opening.onAny((...event: [string, ...unknown[]]) => events.add(event))
     opening.on('connect', () => isCurrent() && opened())
     opening.on('disconnect', () => {
+      events.flush()
       if (!isCurrent()) return
       closed()
       if (!opening.active) retryLater()
