@@ -43,15 +43,14 @@ export default defineConfig({
             },
             {
               name: 'frame',
-              test: /src\/(App\.vue|ui\/|(core|shell|locales)\/[^/]+$|shell\/notifications\/(use|looks)|devices\/model\/|cameras\/use|media\/(audio\/speech|editor\/useImage))/,
+              test: /src\/(App\.vue|ui\/|(core|shell|locales)\/[^/]+$|shell\/notifications\/(use|looks)|devices\/(model\/|widgets\/.*css)|cameras\/use|media\/(audio\/speech|editor\/useImage))/,
               priority: 1,
             },
             { name: 'texts', test: /src\/locales\/(..\/|supplement)/, priority: 2 },
             { name: 'web-ifc', test: /node_modules\/web-ifc/ },
-            { name: 'logs', test: /src\/devices\/history\/value/i },
             {
               name: 'tiles',
-              test: /src\/devices\/(list|widgets)\/(?!.*(Control|Modal|dialog))/,
+              test: /src\/devices\/(history\/[vV]alue|(list|widgets)\/(?!.*(Control|Modal|dialog)))/,
               priority: 1,
             },
             {

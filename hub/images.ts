@@ -2,9 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { EntityImage } from '@/media/images/types'
 import { drawPhoto } from './home/drawings/photos'
 import { drawPlan } from './home/drawings/plan'
-import { drawRoom } from './home/drawings/rooms'
-import { drawDevice, drawPerson } from './home/drawings/things'
 import type { Home } from './home/home'
+import { pictureOfDevice, pictureOfPerson, pictureOfRoom } from './home/pictures'
 import { allow, find, HubError } from './http'
 import type { Hub } from './hub'
 import { pictureSize } from './pictureSize'
@@ -40,14 +39,14 @@ export function images({ api, files, home, emit }: Hub) {
       list.set(one.id, { ...one, filePath: `/pictures/kept/${one.id}`, remove: () => drop(one) })
     }
     for (const device of home.devices) {
-      thumbnail('device', device.deviceName, device, drawDevice(device.id, 0))
+      thumbnail('device', device.deviceName, device, pictureOfDevice(device.id))
     }
     for (const scene of home.scenes) {
       const room = scene.thumbnailUrl?.split('/').at(-1) ?? ''
-      thumbnail('scene', scene.sceneName, scene, drawRoom(room))
+      thumbnail('scene', scene.sceneName, scene, pictureOfRoom(room))
     }
     for (const { id, name } of home.users) {
-      const picture = home.userPictures.has(id) ? home.userPictures.get(id) : drawPerson(id)
+      const picture = home.userPictures.has(id) ? home.userPictures.get(id) : pictureOfPerson(id)
       if (!picture) continue
       const filePath = `/api/users/${id}/image`
       const remove = () => home.userPictures.set(id, null)
@@ -56,7 +55,7 @@ export function images({ api, files, home, emit }: Hub) {
     if (home.picture) {
       list.set('system', {
         subject: of('system', 'system', home.name, 'thumbnail'),
-        picture: home.picture.file ?? drawRoom('front-garden')!,
+        picture: home.picture.file ?? pictureOfRoom('front-garden')!,
         filePath: home.picture.url,
         remove: () => (home.picture = null),
       })
@@ -67,7 +66,7 @@ export function images({ api, files, home, emit }: Hub) {
       type: string,
       name: string,
       record: { id: string; thumbnailUrl?: string | null },
-      picture: string | null,
+      picture: Picture | null,
     ) {
       if (!record.thumbnailUrl || !picture) return
       list.set(`${type}-${record.id}`, {
@@ -198,7 +197,7 @@ const isOfRoom = ({ entityType, entityId }: Subject, id: string) =>
   entityType === 'room' && entityId === id
 
 function picturesOfHome({ rooms, dashboards }: Home) {
-  const pictures: [Subject, string | null][] = [
+  const pictures: [Subject, Picture | null][] = [
     ...dashboards
       .filter(({ layoutType }) => layoutType === 'floorplan')
       .map(({ id, name }): [Subject, string] => [
@@ -209,9 +208,9 @@ function picturesOfHome({ rooms, dashboards }: Home) {
       of('note', 'pancakes', 'Pancakes for Sunday', 'cover'),
       drawPhoto('breakfast', 2, { width: 1200, height: 900 }),
     ],
-    ...rooms.map(({ id, roomName }): [Subject, string | null] => [
+    ...rooms.map(({ id, roomName }): [Subject, Picture | null] => [
       of('room', id, roomName, 'cover'),
-      drawRoom(id),
+      pictureOfRoom(id),
     ]),
   ]
   return pictures.flatMap(([subject, picture]): Own[] =>

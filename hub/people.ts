@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatMessage, Conversation, Person } from '@/organiser/people/types'
 import { answers, written } from './home/chats'
-import { drawPerson } from './home/drawings/things'
+import { pictureOfPerson } from './home/pictures'
 import type { Home } from './home/home'
 import type { Hub, HubSocket } from './hub'
 import { bodyOf, HubError, type Call } from './http'
@@ -261,7 +261,7 @@ export function describePerson(home: Home, userId: string) {
     id: userId,
     username: account?.username ?? userId,
     fullName: account?.name ?? null,
-    avatarImageId: drawPerson(userId) && `picture-of-${userId}`,
+    avatarImageId: pictureOfPerson(userId) && `picture-of-${userId}`,
   }
 }
 

@@ -1,4 +1,4 @@
-/** How large a PNG, JPEG or drawing is; nothing for other files. */
+/** How large a PNG, JPEG, WebP or drawing is; nothing for other files. */
 export function pictureSize(file: Buffer): { width: number; height: number } | null {
   const drawing = /^<svg[^>]* width="(\d+)" height="(\d+)"/.exec(file.toString('latin1', 0, 300))
   if (drawing) return { width: Number(drawing[1]), height: Number(drawing[2]) }
@@ -6,6 +6,7 @@ export function pictureSize(file: Buffer): { width: number; height: number } | n
   if (file.toString('latin1', 1, 4) === 'PNG') {
     return { width: file.readUInt32BE(16), height: file.readUInt32BE(20) }
   }
+  if (file.toString('latin1', 8, 15) === 'WEBPVP8') return webpSize(file)
   if (file.readUInt16BE(0) !== 0xffd8) return null
   // Segments follow each other, each with its length, until the one that describes the frame.
   for (let at = 2; at + 9 < file.length; at += 2 + file.readUInt16BE(at + 2)) {
@@ -14,4 +15,18 @@ export function pictureSize(file: Buffer): { width: number; height: number } | n
     if (isFrame) return { width: file.readUInt16BE(at + 7), height: file.readUInt16BE(at + 5) }
   }
   return null
+}
+
+/** The three ways in which a WebP begins: lossy, lossless, and with a heading of its own. */
+function webpSize(file: Buffer) {
+  if (file.length < 30) return null
+  const kind = file.toString('latin1', 12, 16)
+  if (kind === 'VP8X') {
+    return { width: file.readUIntLE(24, 3) + 1, height: file.readUIntLE(27, 3) + 1 }
+  }
+  if (kind === 'VP8L') {
+    const bits = file.readUInt32LE(21)
+    return { width: (bits & 0x3fff) + 1, height: ((bits >> 14) & 0x3fff) + 1 }
+  }
+  return { width: file.readUInt16LE(26) & 0x3fff, height: file.readUInt16LE(28) & 0x3fff }
 }

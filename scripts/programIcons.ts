@@ -11,26 +11,23 @@ const letters = 'abcdefghijklmnopqrstuvwxyz0123456789_'
 
 /**
  * The address of a font with the icons that these folders name, the program's own and those of a
- * usual home: a slow tablet takes long to read all four thousand. While developing it is the whole
- * font.
+ * usual home: a slow tablet takes long to read all four thousand. While developing, and without any
+ * folders, it is the whole font.
  */
 export function programIcons(...folders: string[]): Plugin {
   let builds = false
   return {
     name: 'program-icons',
     configResolved({ command }) {
-      builds = command === 'build'
+      builds = command === 'build' && folders.length > 0
     },
     resolveId: (id) => (id === moduleId ? `\0${id}` : undefined),
     async load(id) {
       if (id !== `\0${moduleId}`) return undefined
-      if (!builds) return `export { default } from '${wholeFont}'`
-      const font = this.emitFile({
-        type: 'asset',
-        name: 'icons.woff2',
-        source: await fontOf(new Set(folders.flatMap(wordsIn))),
-      })
-      return `export default import.meta.ROLLUP_FILE_URL_${font}`
+      if (!builds) return `export { default } from '${wholeFont}'; export const names = ''`
+      const { names, source } = await fontOf(new Set(folders.flatMap(wordsIn)))
+      const font = this.emitFile({ type: 'asset', name: 'icons.woff2', source })
+      return `export default import.meta.ROLLUP_FILE_URL_${font}; export const names = '${names}'`
     },
   }
 }
@@ -51,12 +48,17 @@ async function fontOf(words: Set<string>) {
   const characters = new Map(
     font.characterSet.map((code) => [font.glyphForCodePoint(code).id, String.fromCodePoint(code)]),
   )
-  const icons = [...words].map((word) => {
+  const icons = new Map<string, string>()
+  for (const word of words) {
     const { glyphs } = font.layout(word)
-    return glyphs.length === 1 ? characters.get(glyphs[0]!.id) : ''
-  })
-  return subsetFont(file, letters + icons.join(''), {
-    targetFormat: 'woff2',
-    noLayoutClosure: true,
-  })
+    const character = glyphs.length === 1 && characters.get(glyphs[0]!.id)
+    if (character) icons.set(word, character)
+  }
+  return {
+    names: [...icons.keys()].join(' '),
+    source: await subsetFont(file, letters + [...icons.values()].join(''), {
+      targetFormat: 'woff2',
+      noLayoutClosure: true,
+    }),
+  }
 }

@@ -1,6 +1,8 @@
 declare module 'virtual:program-icons' {
   const url: string
   export default url
+  /** One after the other, separated by spaces. */
+  export const names: string
 }
 
 declare module '*.vue' {

@@ -3,6 +3,7 @@ import tailwindcss from '@tailwindcss/vite'
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
+import { programIcons } from '../scripts/programIcons'
 
 const built = new Map<string, Promise<{ script: string; style: string }>>()
 
@@ -20,13 +21,8 @@ async function buildAlone(file: string) {
     configFile: false,
     publicDir: false,
     logLevel: 'silent',
-    plugins: [vue(), tailwindcss()],
-    resolve: {
-      alias: {
-        '@': pathOf('../src'),
-        'virtual:program-icons': '@material-symbols/font-400/material-symbols-rounded.woff2',
-      },
-    },
+    plugins: [vue(), tailwindcss(), programIcons()],
+    resolve: { alias: { '@': pathOf('../src') } },
     build: {
       write: false,
       rolldownOptions: { input: pathOf(file), output: { codeSplitting: false } },

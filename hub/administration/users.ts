@@ -2,8 +2,8 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import type { UserRole } from '@/core/user'
 import type { AccountRecord } from '@/organiser/account/types'
 import type { HubUser } from '@/settings/users/types'
-import { drawPerson } from '../home/drawings/things'
 import type { Account } from '../home/home'
+import { pictureOfPerson } from '../home/pictures'
 import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
 import type { Hub } from '../hub'
 import { audit } from './audit'
@@ -14,8 +14,7 @@ const IMAGE_BYTES = 10 * 1024 ** 2
 /** The accounts of the household. People look after their own; administrators after all. */
 export function users({ api, files, home, after }: Hub) {
   const sent = home.userPictures
-  const hasPicture = (id: string) =>
-    sent.has(id) ? sent.get(id) !== null : drawPerson(id) !== null
+  const pictureOf = (id: string) => (sent.has(id) ? sent.get(id) : pictureOfPerson(id))
 
   const told = ({ id, username, name, email, role, preferences = {} }: Account): HubUser => ({
     id,
@@ -23,7 +22,7 @@ export function users({ api, files, home, after }: Hub) {
     fullName: name,
     email,
     role,
-    imageUrl: hasPicture(id) ? `/api/users/${id}/image` : null,
+    imageUrl: pictureOf(id) ? `/api/users/${id}/image` : null,
     preferences,
   })
   const accountOf = (call: Call) => find(home.users, call.req.param('id') ?? '', 'User')
@@ -123,12 +122,10 @@ export function users({ api, files, home, after }: Hub) {
     return call.json({ success: true })
   })
   files.get('/users/:id/image', async (call) => {
-    const { id } = call.req.param()
-    const picture = sent.get(id)
-    const drawing = sent.has(id) ? null : drawPerson(id)
-    if (!picture && !drawing) throw new HubError(404, 'There is no picture')
-    return call.body(picture ? await picture.arrayBuffer() : drawing!, 200, {
-      'Content-Type': picture ? picture.type : 'image/svg+xml',
+    const picture = pictureOf(call.req.param('id'))
+    if (!picture) throw new HubError(404, 'There is no picture')
+    return call.body(await picture.arrayBuffer(), 200, {
+      'Content-Type': picture.type,
       'Content-Security-Policy': 'sandbox',
       'Cache-Control': 'no-cache',
     })

@@ -5,7 +5,7 @@ import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
 import { installGuard } from './guard'
 import { getRuntimeConfig, loadRuntimeConfig, type RuntimeMode } from './runtimeConfig'
-import { withScopedCopies } from './scopedRoutes'
+import { installScopedCopies } from './scopedRoutes'
 import { endSession } from './session'
 import { useAuthStore } from './useAuthStore'
 
@@ -92,7 +92,8 @@ async function visit(path: string, situation: Situation) {
     panel.$patch({ deviceToken: 'token', isPanelMode: true, deviceMode: device })
   }
   if (device && shell) vi.stubGlobal('location', { search: '?panel=1', href: 'http://localhost' })
-  const router = createRouter({ history: createMemoryHistory(), routes: withScopedCopies(routes) })
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  installScopedCopies(router, routes)
   installGuard(router)
   await router.push(path)
   return router

@@ -15,10 +15,15 @@ export function hubList<T extends object>(
   id: Key<T> | null,
   defaults: Partial<T> = {},
 ): T[] {
-  if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
-  return answer
-    .filter((item): item is T => isRecord(item) && (!id || isId((item as T)[id])))
+  return (recordsIn(answer) as T[])
+    .filter((record) => !id || isId(record[id]))
     .map((record) => withDefaults(record, defaults))
+}
+
+/** The records of an answered list as the hub sent them. */
+export function recordsIn(answer: unknown): Record<string, unknown>[] {
+  if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+  return answer.filter(isRecord)
 }
 
 /** The same for a single record, such as an event brings. */

@@ -7,21 +7,24 @@ import {
 } from 'vue-router'
 import { installGuard } from './guard'
 import { isDesktopShell, isNativeApp } from './runtimeConfig'
-import { withScopedCopies } from './scopedRoutes'
+import { installScopedCopies } from './scopedRoutes'
 import { loadAnewWhenOutdated } from './updates'
 
 /** Every feature brings its own routes.ts; a new one is found by itself. */
 const features = import.meta.glob<{ routes?: RouteRecordRaw[] }>('../**/routes.ts', { eager: true })
+
+const routes = Object.values(features).flatMap((feature) => feature.routes ?? [])
 
 const inShell = isNativeApp() || isDesktopShell()
 
 export const appRouter = createRouter({
   // The shells load the page from a file or a fixed address: there the route lives after the "#".
   history: inShell ? createWebHashHistory() : createWebHistory(),
-  routes: withScopedCopies(Object.values(features).flatMap(({ routes = [] }) => routes)),
+  routes,
   // To begin with the page is at its top: telling it so would lay it out once for nothing.
   scrollBehavior: (_to, from, saved) => saved ?? (from !== START_LOCATION && { top: 0 }),
 })
 
+installScopedCopies(appRouter, routes)
 installGuard(appRouter)
 loadAnewWhenOutdated(appRouter)

@@ -1,14 +1,21 @@
-import type { RouteLocation, RouteLocationRaw, RouteRecordRaw } from 'vue-router'
+import type { RouteLocation, RouteLocationRaw, Router, RouteRecordRaw } from 'vue-router'
 
 /*
  * A hub that is reached through the cloud has its id in the address: every screen of a home
  * exists a second time below `/h/{hubId}`, under its name followed by "Scoped".
  */
 
-export const withScopedCopies = (routes: RouteRecordRaw[]): RouteRecordRaw[] => [
-  ...routes,
-  ...routes.filter(belongsToHome).map((route) => scoped(route, `/h/:hubId${route.path}`)),
-]
+/** Most people never go there: the copies, which each start would feel, are made when somebody does. */
+export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
+  const stop = router.beforeEach(({ path, fullPath }) => {
+    if (!path.startsWith('/h/')) return true
+    stop()
+    for (const route of routes.filter(belongsToHome)) {
+      router.addRoute(scoped(route, `/h/:hubId${route.path}`))
+    }
+    return fullPath
+  })
+}
 
 /** A path as it reads below the hub's prefix. */
 export const scopedPath = (hubId: string, path: string) => `/h/${encodeURIComponent(hubId)}${path}`

@@ -9,10 +9,19 @@ export const defaultLocale: Locale = 'en'
 
 let translator: I18n | undefined
 
+/** Most texts are plain. They needn't be compiled, which a slow tablet's start feels. */
+function textOf(catalog: unknown, key: string) {
+  let text = catalog
+  for (const name of key.split('.')) text = (text as Record<string, unknown> | undefined)?.[name]
+  if (typeof text !== 'string') return null
+  return /[{@|\\]/.test(text) ? text : () => text
+}
+
 export function createAppI18n(): I18n {
   translator = createI18n({
     legacy: false,
     globalInjection: true,
+    messageResolver: textOf,
     locale: defaultLocale,
     fallbackLocale: defaultLocale,
     messages: Object.fromEntries(supportedLocales.map((code) => [code, rawCatalog(code)])),

@@ -24,6 +24,8 @@ interface I18nOptions {
   locale: string
   fallbackLocale: string
   messages: Record<string, object>
+  /** The text of a key; null without one. A function answers the finished text. */
+  messageResolver?: (catalog: unknown, key: string) => string | (() => string) | null
   missingWarn?: boolean
   fallbackWarn?: boolean
 }

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
-vi.mock('virtual:program-icons', () => ({ default: 'program-icons.woff2' }))
+vi.mock('virtual:program-icons', () => ({ default: 'program-icons.woff2', names: 'bed sofa' }))
 
 let known: string[]
 const load = vi.fn<() => Promise<unknown>>()
@@ -41,6 +41,7 @@ it('falls back for names that are no icons', async () => {
     return icon.attributes('data-icon')
   }
   expect(await shown('lightbulb')).toBe('lightbulb')
+  expect(await shown('sofa')).toBe('sofa')
   expect(await shown('<b>', 'chair')).toBe('chair')
   expect(await shown('no_such_icon', 'chair')).toBe('chair')
   expect(await shown('x')).toBe('help')

@@ -1,9 +1,11 @@
 import allUrl from '@material-symbols/font-400/material-symbols-rounded.woff2'
 import { shallowRef } from 'vue'
-import ownUrl from 'virtual:program-icons'
+import ownUrl, { names } from 'virtual:program-icons'
 
 const family = 'Material Symbols Rounded'
 const retryDelay = 5_000
+
+const ownNames = new Set(names.split(' '))
 
 /** The icons that the program names itself, until a home's records name others. */
 const font = shallowRef<FontFace | null>(null)
@@ -36,12 +38,17 @@ async function load(url: string) {
   }
 }
 
+/** The icon of this name, or the one that stands in for it. */
+export const iconOr = (name: string | null | undefined, fallback: string) =>
+  name && hasIcon(name) ? name : fallback
+
 /**
- * The font itself knows its names: one that it has is drawn one em wide, any other text as wide as
- * its letters. That spares the bundle a list of thousands of names.
+ * Of the names that aren't the program's own the font itself knows which it has: such a one is drawn
+ * one em wide, any other text as wide as its letters. That spares the bundle a list of thousands.
  */
 export function hasIcon(name: string) {
   if (!/^\w{2,}$/.test(name)) return false
+  if (ownNames.has(name)) return true
   if (!font.value) return true
   let known = measured.get(name)
   if (known === undefined) {

@@ -252,10 +252,10 @@ const rooms: Record<string, [Palette, Scene]> = {
   ],
 }
 
-export function drawRoom(id: string): string | null {
-  const room = rooms[id]
-  if (!room) return null
-  const [palette, scene] = room
+export const roomNames = Object.keys(rooms)
+
+export function drawRoom(id: string): string {
+  const [palette, scene] = rooms[id]!
   const [wall, wallBelow, floor] = palette
   return svg(WIDTH, HEIGHT, [
     `<defs>${fade('wall', wall, wallBelow)}${fade('sky', '#f7c59f', '#c9d9e4')}${GLOW}</defs>`,

@@ -30,15 +30,12 @@ const things: Record<string, (level: number) => string> = {
     ).join(''),
 }
 
-export function drawDevice(id: string, level: number): string | null {
-  const thing = things[id]
-  if (!thing) return null
-  return svg(300, 300, [
+export const drawDevice = (id: string, level: number): string =>
+  svg(300, 300, [
     `<defs>${fade('wall', '#e9d5c4', '#cfa793')}${fade('sky', '#f7c59f', '#c9d9e4')}${GLOW}</defs>`,
     box(0, 0, 300, 300, 'url(#wall)', 0),
-    thing(level),
+    things[id]!(level),
   ])
-}
 
 /** By account: background, hair, skin and clothes. The others have given no picture. */
 const people: Record<string, [string, string, string, string]> = {
@@ -47,10 +44,10 @@ const people: Record<string, [string, string, string, string]> = {
   milena: ['#cfc6e6', '#b98a4e', '#f3cfb3', '#7a6f9e'],
 }
 
-export function drawPerson(id: string): string | null {
-  const person = people[id]
-  if (!person) return null
-  const [wall, hair, skin, clothes] = person
+export const peopleNames = Object.keys(people)
+
+export function drawPerson(id: string): string {
+  const [wall, hair, skin, clothes] = people[id]!
   return svg(200, 200, [
     box(0, 0, 200, 200, wall, 0),
     shape('M48 150V88q0 -52 52 -52t52 52v62Z', hair),

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { hubList, isRecord } from '@/core/hubList'
+import { isRecord, recordsIn } from '@/core/hubList'
 import type {
   Area,
   DashboardRecord,
@@ -14,36 +14,19 @@ import type {
 
 /*
  * The hub's calls and events name the same field in different ways. Whatever enters the client
- * passes here once and has one set of names from then on.
+ * passes here once and has one set of names from then on. A whole home does so before its first
+ * screen, so each field is written out. Of two names, `||` also goes on past an empty text, a zero and
+ * `false`; `??` only past what is missing.
  */
 
-type Sent = Record<string, unknown>
+/** `never` fits every field: nobody checks what a hub sent, but only what is known to go wrong. */
+type Sent = Record<string, never>
 
-/** The first key that says something; an empty text, a zero and `false` say nothing. */
-function filled<T>(record: Sent, ...keys: string[]): T {
-  let value: unknown
-  for (const key of keys) {
-    value = record[key]
-    if (value) break
-  }
-  return value as T
-}
-
-/** The same for what people read and programs compare: a number is taken for its digits. */
-function words(record: Sent, ...keys: string[]): string {
-  const value = filled<unknown>(record, ...keys)
+/** What people read and programs compare: a number is taken for its digits. */
+function words(value: unknown): string {
   return (
     typeof value === 'number' ? String(value) : typeof value === 'string' ? value : undefined
   )!
-}
-
-/** The first key that is there at all. */
-function present<T>(record: Sent, keys: string[], fallback?: T): T {
-  for (const key of keys) {
-    const value = record[key]
-    if (value !== undefined && value !== null) return value as T
-  }
-  return (fallback === undefined ? record[keys.at(-1)!] : fallback) as T
 }
 
 /** A missing time gives a date that is not valid. */
@@ -51,42 +34,36 @@ export function toDate(value: unknown): Date {
   return value instanceof Date ? value : new Date((value as string | number | null) ?? Number.NaN)
 }
 
-const times = (record: Sent) => ({
-  createdAt: toDate(filled(record, 'createdAt', 'created_at')),
-  updatedAt: toDate(filled(record, 'updatedAt', 'updated_at')),
-})
-
-const sortOrder = (record: Sent) => present(record, ['sortOrder', 'sort_order'], 0)
-
-export const normalizeList = <T>(answer: unknown, normalize: (record: Sent) => T): T[] =>
-  hubList<Sent>(answer, null).map(normalize)
+export const normalizeList = <T>(answer: unknown, normalize: (record: object) => T): T[] =>
+  recordsIn(answer).map(normalize)
 
 export function normalizeDevice(sent: object): Device {
   const record = sent as Sent
-  const values = filled<unknown>(record, 'values', 'deviceValues')
+  const values = record.values || record.deviceValues
   return {
-    id: filled(record, 'id', 'deviceId', 'device_id'),
-    deviceName: words(record, 'deviceName', 'device_name', 'name'),
-    roomId: filled(record, 'roomId', 'room_id'),
-    integrationId: filled(record, 'integrationId', 'integration_id'),
-    endpointId: filled(record, 'endpointId', 'endpoint_id'),
+    id: (record.id || record.deviceId || record.device_id)!,
+    deviceName: words(record.deviceName || record.device_name || record.name),
+    roomId: record.roomId || record.room_id,
+    integrationId: record.integrationId || record.integration_id,
+    endpointId: record.endpointId || record.endpoint_id,
     endpoint: record.endpoint,
-    deviceType: words(record, 'deviceType', 'device_type'),
-    deviceControl: words(record, 'deviceControl', 'device_control'),
-    icon: record.icon as Device['icon'],
-    enabled: present(record, ['enabled'], true),
-    config: record.config as Device['config'],
-    metadata: record.metadata as Device['metadata'],
-    settings: record.settings as Device['settings'],
-    logicScript: filled(record, 'logicScript', 'logic_script'),
-    sortOrder: sortOrder(record),
-    shortName: present(record, ['shortName', 'short_name'], null),
-    speechFullName: present(record, ['speechFullName', 'speech_full_name'], null),
-    speechShortName: present(record, ['speechShortName', 'speech_short_name'], null),
-    thumbnailUrl: present(record, ['thumbnailUrl', 'thumbnail_url'], null),
-    statusThumbnailUrls: present(record, ['statusThumbnailUrls', 'status_thumbnail_urls']),
+    deviceType: words(record.deviceType || record.device_type),
+    deviceControl: words(record.deviceControl || record.device_control),
+    icon: record.icon,
+    enabled: record.enabled ?? true,
+    config: record.config,
+    metadata: record.metadata,
+    settings: record.settings,
+    logicScript: record.logicScript || record.logic_script,
+    sortOrder: record.sortOrder ?? record.sort_order ?? 0,
+    shortName: record.shortName ?? record.short_name ?? null,
+    speechFullName: record.speechFullName ?? record.speech_full_name ?? null,
+    speechShortName: record.speechShortName ?? record.speech_short_name ?? null,
+    thumbnailUrl: record.thumbnailUrl ?? record.thumbnail_url ?? null,
+    statusThumbnailUrls: record.statusThumbnailUrls ?? record.status_thumbnail_urls,
     deviceValues: Array.isArray(values) ? normalizeList(values, normalizeDeviceValue) : undefined,
-    ...times(record),
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }
 
@@ -103,11 +80,12 @@ export function normalizeDeviceValue(sent: object): DeviceValue {
   return shallowReactive<DeviceValue>({
     ...record,
     ...(options ? { enum_options: readOptions(options) } : {}),
-    id: filled(record, 'id', 'valueId', 'value_id'),
-    deviceId: filled(record, 'deviceId', 'device_id'),
-    valueKey: filled(record, 'valueKey', 'value_key', 'key'),
-    currentValue: present(record, ['currentValue', 'current_value', 'value']),
-    ...times(record),
+    id: (record.id || record.valueId || record.value_id)!,
+    deviceId: (record.deviceId || record.device_id)!,
+    valueKey: (record.valueKey || record.value_key || record.key)!,
+    currentValue: record.currentValue ?? record.current_value ?? record.value,
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   })
 }
 
@@ -115,11 +93,12 @@ export function normalizeRoom(sent: object): Room {
   const record = sent as Sent
   return {
     ...record,
-    id: filled(record, 'id', 'roomId', 'room_id'),
-    roomName: words(record, 'roomName', 'room_name', 'name'),
-    areaId: filled(record, 'areaId', 'area_id'),
-    sortOrder: sortOrder(record),
-    ...times(record),
+    id: (record.id || record.roomId || record.room_id)!,
+    roomName: words(record.roomName || record.room_name || record.name),
+    areaId: record.areaId || record.area_id,
+    sortOrder: record.sortOrder ?? record.sort_order ?? 0,
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }
 
@@ -127,10 +106,11 @@ export function normalizeArea(sent: object): Area {
   const record = sent as Sent
   return {
     ...record,
-    id: filled(record, 'id', 'areaId', 'area_id'),
-    areaName: words(record, 'areaName', 'area_name', 'name'),
-    sortOrder: sortOrder(record),
-    ...times(record),
+    id: (record.id || record.areaId || record.area_id)!,
+    areaName: words(record.areaName || record.area_name || record.name),
+    sortOrder: record.sortOrder ?? record.sort_order ?? 0,
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }
 
@@ -138,23 +118,25 @@ export function normalizeScene(sent: object): Scene {
   const record = sent as Sent
   return {
     ...record,
-    id: record.id as string,
-    sceneName: words(record, 'sceneName', 'scene_name', 'name'),
-    ...times(record),
+    id: record.id!,
+    sceneName: words(record.sceneName || record.scene_name || record.name),
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }
 
 export function normalizeIntegration(sent: object): Integration {
   const record = sent as Sent
-  const lastConnectedAt = filled<unknown>(record, 'lastConnectedAt', 'last_connected_at')
+  const lastConnectedAt = record.lastConnectedAt || record.last_connected_at
   return {
     ...record,
-    id: filled(record, 'id', 'integrationId', 'integration_id'),
-    integrationName: words(record, 'integrationName', 'integration_name', 'name'),
-    integrationType: words(record, 'integrationType', 'integration_type', 'type'),
-    connected: present(record, ['connected'], false),
+    id: (record.id || record.integrationId || record.integration_id)!,
+    integrationName: words(record.integrationName || record.integration_name || record.name),
+    integrationType: words(record.integrationType || record.integration_type || record.type),
+    connected: record.connected ?? false,
     lastConnectedAt: lastConnectedAt ? toDate(lastConnectedAt) : undefined,
-    ...times(record),
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }
 
@@ -163,15 +145,16 @@ export function normalizeDashboard(sent: object): DashboardRecord {
   const { widgets } = record
   return {
     ...record,
-    id: filled(record, 'id', 'dashboard_id', 'dashboardId'),
-    isDefault: filled(record, 'isDefault', 'is_default') || false,
-    isTemplate: filled(record, 'isTemplate', 'is_template') || false,
-    templateId: filled(record, 'templateId', 'template_id'),
-    layoutType: filled(record, 'layoutType', 'layout_type'),
-    layoutConfig: filled(record, 'layoutConfig', 'layout_config'),
-    sortOrder: sortOrder(record),
+    id: (record.id || record.dashboard_id || record.dashboardId)!,
+    isDefault: record.isDefault || record.is_default || false,
+    isTemplate: record.isTemplate || record.is_template || false,
+    templateId: record.templateId || record.template_id,
+    layoutType: record.layoutType || record.layout_type,
+    layoutConfig: record.layoutConfig || record.layout_config,
+    sortOrder: record.sortOrder ?? record.sort_order ?? 0,
     widgets: Array.isArray(widgets) ? normalizeList(widgets, normalizeDashboardWidget) : undefined,
-    ...times(record),
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }
 
@@ -179,15 +162,16 @@ export function normalizeDashboardWidget(sent: object): DashboardWidgetRecord {
   const record = sent as Sent
   return {
     ...record,
-    id: filled(record, 'id', 'widget_id', 'widgetId'),
-    dashboardId: filled(record, 'dashboardId', 'dashboard_id'),
-    widgetType: filled(record, 'widgetType', 'widget_type'),
-    widgetConfig: filled(record, 'widgetConfig', 'widget_config'),
-    positionX: present(record, ['positionX', 'position_x'], 0),
-    positionY: present(record, ['positionY', 'position_y'], 0),
-    colSpan: present(record, ['colSpan', 'col_span'], 1),
-    rowSpan: present(record, ['rowSpan', 'row_span'], 1),
-    sortOrder: sortOrder(record),
-    ...times(record),
+    id: (record.id || record.widget_id || record.widgetId)!,
+    dashboardId: (record.dashboardId || record.dashboard_id)!,
+    widgetType: (record.widgetType || record.widget_type)!,
+    widgetConfig: record.widgetConfig || record.widget_config,
+    positionX: record.positionX ?? record.position_x ?? 0,
+    positionY: record.positionY ?? record.position_y ?? 0,
+    colSpan: record.colSpan ?? record.col_span ?? 1,
+    rowSpan: record.rowSpan ?? record.row_span ?? 1,
+    sortOrder: record.sortOrder ?? record.sort_order ?? 0,
+    createdAt: toDate(record.createdAt || record.created_at),
+    updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }

@@ -13,4 +13,4 @@ export const usualIcons: Record<string, string> = {
 
 /** Some homes name the kind of a device where its symbol should stand: what shows in its place. */
 export const spareIcon = (icon: string) =>
-  Object.hasOwn(usualIcons, icon) ? usualIcons[icon] : 'devices'
+  Object.hasOwn(usualIcons, icon) ? usualIcons[icon]! : 'devices'

@@ -1,0 +1,28 @@
+import { launchBrowser } from '../../../scripts/browser'
+import { drawRoom, roomNames } from '../../home/drawings/rooms'
+import { drawDevice, drawPerson, peopleNames } from '../../home/drawings/things'
+import { createHome } from '../../home/home'
+import { photograph } from '../photograph'
+
+/*
+ * Makes the pictures that the home's people gave their rooms, devices and themselves:
+ *   npx tsx hub/assets/pictures/record.ts
+ * Needed again only when the drawings change.
+ */
+
+const browser = await launchBrowser()
+const page = await browser.newPage()
+const keep = (name: string, drawing: string) =>
+  photograph(page, drawing, new URL(`${name}.webp`, import.meta.url))
+
+for (const id of roomNames) await keep(`room-${id}`, drawRoom(id))
+for (const id of peopleNames) await keep(`person-${id}`, drawPerson(id))
+for (const { id, thumbnailUrl, statusThumbnailUrls } of createHome({}).devices) {
+  if (!thumbnailUrl) continue
+  const steps = statusThumbnailUrls?.length ?? 0
+  for (let step = 0; step <= steps; step++) {
+    const level = steps && step / steps
+    await keep(`device-${id}-${Math.round(level * 100)}`, drawDevice(id, level))
+  }
+}
+await browser.close()
