@@ -1,5 +1,5 @@
-import type { CDPSession, Page } from '@playwright/test'
 import { type RunningHub, startHub } from '../hub/server'
+import { openBarePage, type BarePage } from './barePage'
 import { launchBrowser, pairPanel, signIn } from './browser'
 import { ensureBuilt } from './prepare.mjs'
 
@@ -39,31 +39,29 @@ await browser.close()
 console.table(rows)
 
 async function measure(hub: RunningHub) {
-  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  const page = await openBarePage(browser, 1280, 800)
   if (path.startsWith('/panel')) await hangPanel(page, hub)
   else await signIn(page, hub)
-  const session = await page.context().newCDPSession(page)
   // Processor time: what else this machine does at the moment doesn't count.
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  await page.send('Performance.enable', { timeDomain: 'threadTicks' })
+  await page.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
 
-  const sizes = await countBytes(session)
   const { shown } = await firstScreen(page)
-  await page.goto(hub.url + path, { waitUntil: 'commit' })
+  await page.goto(hub.url + path)
   await Promise.race([shown, pause(60_000)])
-  const start = await metrics(session)
-  const { Script: script, texts, Stylesheet: style } = sizes()
-  await settled(session)
-  const rest = await metrics(session)
+  const start = await metrics(page)
+  const { script, texts, style } = await loadedFiles(page)
+  await settled(page)
+  const rest = await metrics(page)
 
   await watchTasks(page)
-  const before = await metrics(session, true)
-  const busyBefore = (await metrics(session)).TaskDuration!
+  const before = await metrics(page, true)
+  const busyBefore = (await metrics(page)).TaskDuration!
   const began = Date.now()
   const changes = await stream(hub)
-  const busy = ((await metrics(session)).TaskDuration! - busyBefore) / ((Date.now() - began) / 1000)
-  const longest = await page.evaluate(() => (window as { longestTask?: number }).longestTask ?? 0)
-  const after = await metrics(session, true)
+  const busy = ((await metrics(page)).TaskDuration! - busyBefore) / ((Date.now() - began) / 1000)
+  const longest = await page.evaluate<number>('window.longestTask ?? 0')
+  const after = await metrics(page, true)
   await page.close()
 
   return {
@@ -81,7 +79,7 @@ async function measure(hub: RunningHub) {
 }
 
 /** One page, full of tiles. */
-async function hangPanel(page: Page, { home }: RunningHub) {
+async function hangPanel(page: BarePage, { home }: RunningHub) {
   const panel = home.panels[0]!
   const [first] = panel.pages!
   const widgets = home.devices.slice(0, TILES).map(({ id }, index) => ({
@@ -100,16 +98,16 @@ async function hangPanel(page: Page, { home }: RunningHub) {
 }
 
 /** `shown` resolves with the first screen. The page looks out for it: to be asked would cost it time. */
-async function firstScreen(page: Page) {
+async function firstScreen(page: BarePage) {
   let tell = () => {}
   const shown = new Promise<void>((resolve) => (tell = resolve))
   await page.exposeFunction('firstScreenShown', () => tell())
   await page.addInitScript((selector) => {
-    const { firstScreenShown } = window as unknown as { firstScreenShown: () => void }
+    const { firstScreenShown } = window as unknown as { firstScreenShown: (what: string) => void }
     const observer = new MutationObserver(() => {
       if (!document.querySelector(selector)) return
       observer.disconnect()
-      requestAnimationFrame(() => setTimeout(firstScreenShown))
+      requestAnimationFrame(() => setTimeout(firstScreenShown, 0, ''))
     })
     observer.observe(document, { childList: true, subtree: true })
   }, FIRST_SCREEN)
@@ -132,46 +130,41 @@ async function pictureAfter(hub: RunningHub) {
   return `${(took / 1000).toFixed(1)} s`
 }
 
-/** Transferred bytes by kind so far. The languages, a file of their own, count apart. */
-async function countBytes(session: CDPSession) {
-  const kinds = new Map<string, string>()
-  const total = { Script: 0, texts: 0, Stylesheet: 0 }
-  session.on('Network.responseReceived', ({ requestId, type, response }) =>
-    kinds.set(requestId, response.url.includes('/texts-') ? 'texts' : type),
+/** Bytes of the program's files so far. The languages, a file of their own, count apart. */
+async function loadedFiles(page: BarePage) {
+  const files = await page.evaluate<[string, number][]>(
+    "performance.getEntriesByType('resource').map((file) => [file.name, file.encodedBodySize])",
   )
-  session.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    const kind = kinds.get(requestId) as keyof typeof total
-    if (kind in total) total[kind] += encodedDataLength
-  })
-  await session.send('Network.enable')
-  return () => total
+  const sum = (kind: RegExp) =>
+    files.reduce((bytes, [name, size]) => (kind.test(name) ? bytes + size : bytes), 0)
+  const texts = sum(/\/texts-.*\.js$/)
+  return { script: sum(/\.js$/) - texts, texts, style: sum(/\.css$/) }
 }
 
 /** Until the main thread has had hardly anything to do for half a second. */
-async function settled(session: CDPSession) {
+async function settled(page: BarePage) {
   for (let quiet = 0, last = 0; quiet < 2;) {
-    const { TaskDuration = 0 } = await metrics(session)
+    const { TaskDuration = 0 } = await metrics(page)
     quiet = TaskDuration - last < 0.02 ? quiet + 1 : 0
     last = TaskDuration
     await pause(250)
   }
 }
 
-async function metrics(session: CDPSession, collectGarbage = false) {
-  if (collectGarbage) await session.send('HeapProfiler.collectGarbage')
-  const { metrics: list } = await session.send('Performance.getMetrics')
-  return Object.fromEntries(list.map(({ name, value }) => [name, value])) as Record<string, number>
+async function metrics(page: BarePage, collectGarbage = false) {
+  if (collectGarbage) await page.send('HeapProfiler.collectGarbage')
+  const { metrics: list } = await page.send<{ metrics: { name: string; value: number }[] }>(
+    'Performance.getMetrics',
+  )
+  return Object.fromEntries(list.map(({ name, value }) => [name, value]))
 }
 
-function watchTasks(page: Page) {
-  return page.evaluate(() => {
-    const store = window as { longestTask?: number }
-    new PerformanceObserver((list) => {
-      for (const { duration } of list.getEntries()) {
-        store.longestTask = Math.max(store.longestTask ?? 0, duration)
-      }
-    }).observe({ type: 'longtask' })
-  })
+function watchTasks(page: BarePage) {
+  return page.evaluate(`new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) {
+      window.longestTask = Math.max(window.longestTask ?? 0, duration)
+    }
+  }).observe({ type: 'longtask' })`)
 }
 
 /** Numbers change as in a home full of chatty sensors: the same ones, however large the home. */

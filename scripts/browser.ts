@@ -9,8 +9,11 @@ export const launchBrowser = (...args: string[]) =>
     args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', ...args],
   })
 
+/** A page, or what can run a script before one. */
+type Prepared = Pick<Page, 'addInitScript'>
+
 /** Signs a page in without its form: for pictures and measurements that begin behind it. */
-export async function signIn(page: Page, hub: RunningHub, email = adminOf(hub).email) {
+export async function signIn(page: Prepared, hub: RunningHub, email = adminOf(hub).email) {
   const account = hub.home.users.find((user) => user.email === email) ?? adminOf(hub)
   const response = await fetch(`${hub.url}/api/auth/login`, {
     method: 'POST',
@@ -30,7 +33,7 @@ export async function signIn(page: Page, hub: RunningHub, email = adminOf(hub).e
 }
 
 /** What pairing leaves in the browser of a wall panel. */
-export const pairPanel = (page: Page, panelId = 'hall-panel') =>
+export const pairPanel = (page: Prepared, panelId = 'hall-panel') =>
   page.addInitScript(
     ([token, id]) => {
       localStorage.setItem('touch_device_token', token!)

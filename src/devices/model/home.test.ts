@@ -199,6 +199,22 @@ test('a connection that returns reads the home again when it is stale', async ()
   await vi.waitFor(() => expect(hub.journal.of('GET /devices')).toHaveLength(1))
 })
 
+test('what changes between the answer and the connection is caught up with', async () => {
+  const socket = useSocketStore()
+  const auth = useAuthStore()
+  auth.logout()
+  expect(await auth.login('anna@home.example', 'sunflower')).toBe(true)
+  socket.disconnect()
+  await store.initialize()
+  const light = view('hall-light')
+  expect(light.currentValues.get('on_off')).toBe(false)
+  hub.home.setValue('hall-light', 'on_off', true)
+  socket.connect(auth.token!)
+  await vi.waitFor(() => expect(light.currentValues.get('on_off')).toBe(true))
+  expect(valueOf('hall-light', 'on_off')).toBe(true)
+  light.close()
+})
+
 test('nothing of one person is left for the next', async () => {
   hub.faults.delay('GET /areas', 100)
   const reading = store.refresh()

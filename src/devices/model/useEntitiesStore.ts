@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { latestWins, singleFlight } from '@/core/async'
+import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { onSessionEnd } from '@/core/session'
@@ -16,7 +17,7 @@ import {
 import { groupRecords, indexById, recordList, type RecordList } from './records'
 import { sortAreas, sortDevices, sortRooms } from './sorting'
 import type { Area, Device, Integration, Room, Scene } from './types'
-import { mergeChanges, takeValues, useValueFeed, type ValueChanges } from './valueFeed'
+import { mergeChanges, takeValues, unheardOf, useValueFeed, type ValueChanges } from './valueFeed'
 
 const STALE_MS = 30_000
 
@@ -45,6 +46,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   let wanted = false
   let nextLoad: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
+  let isCatchingUp = false
   /** What the hub reported while the lists were on their way: they may be older than it. */
   let meanwhile = { values: new Map() as ValueChanges, events: [] as (() => void)[] }
 
@@ -104,11 +106,34 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
 
+  /**
+   * The home is asked for before the connection stands. What changes between the answer and the first
+   * event is told to nobody: a door would stay open on the wall until somebody moves it again.
+   */
+  async function catchUp() {
+    await Promise.allSettled([initialize(), afterFirstScreen()])
+    if (!loaded.value || loading.value) return
+    const isLatest = latest()
+    meanwhile = { values: new Map(), events: [] }
+    isCatchingUp = true
+    const sent = await readDevices().catch(() => [])
+    isCatchingUp = false
+    if (!isLatest()) return
+    for (const device of sent) {
+      const known = devices.get(device.id)
+      const newer = [meanwhile.values.get(device.id), heardOf(device.id)]
+      for (const change of known ? unheardOf(known, device) : []) {
+        if (!newer.some((values) => values?.has(change.valueKey))) hear(change)
+      }
+    }
+  }
+
   /** What changed while nothing was heard is read, but a shaky connection must not load all the time. */
   onHubConnect(() => {
     const missedSomething = hasBeenOnline
     hasBeenOnline = true
     if (!wanted) return
+    if (!missedSomething) void catchUp()
     // What is being read may be older than what was missed.
     if (loading.value) {
       if (missedSomething) loadIn(STALE_MS)
@@ -131,8 +156,8 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of kinds) list.value = []
   })
 
-  const { followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
-    if (loading.value) mergeChanges(meanwhile.values, changes)
+  const { hear, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
+    if (loading.value || isCatchingUp) mergeChanges(meanwhile.values, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
 
@@ -226,11 +251,14 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 })
 
+const read = async <T>(path: string, normalize: (record: object) => T): Promise<T[]> =>
+  normalizeList(await apiJson(path), normalize)
+
+const readDevices = () => read('/devices', normalizeDevice)
+
 async function readHome() {
-  const read = async <T>(path: string, normalize: (record: object) => T): Promise<T[]> =>
-    normalizeList(await apiJson(path), normalize)
   const [devices, rooms, areas, scenes, integrations] = await Promise.all([
-    read('/devices', normalizeDevice),
+    readDevices(),
     read('/rooms', normalizeRoom),
     read('/areas', normalizeArea),
     read('/scenes', normalizeScene),

@@ -57,6 +57,18 @@ export function takeValues(device: Device | undefined, changes: Values | undefin
   }
 }
 
+/** What the hub says of a device and its record here doesn't. */
+export function unheardOf(device: Device, sent: Device): DeviceValueChange[] {
+  if (!device.deviceValues) return []
+  const known = indexOf(device.deviceValues)
+  return (sent.deviceValues ?? [])
+    .filter(({ valueKey, currentValue }) => {
+      const value = known.get(valueKey)
+      return value && JSON.stringify(value.currentValue) !== JSON.stringify(currentValue)
+    })
+    .map(({ valueKey, currentValue: value }) => ({ deviceId: device.id, valueKey, value }))
+}
+
 /**
  * Where changed values arrive, for the whole client: first for the records in the `store`, then for
  * the views of their device. A burst costs one pass and one redraw.
@@ -123,5 +135,5 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     awaited = { deviceId, until: performance.now() + ANSWER_MS }
   }
 
-  return { followDevice, heardOf, awaitAnswer, isNoisy: readonly(isNoisy) }
+  return { hear, followDevice, heardOf, awaitAnswer, isNoisy: readonly(isNoisy) }
 }
