@@ -40,6 +40,11 @@ export async function openRelayEnd(
   const token = issueToken('access', userId)
   const peer = new RTCPeerConnection({ iceServers: [], maxMessageSize: MESSAGE_LIMIT })
   const events = io(hub.url, { auth: { token }, transports: ['websocket'], forceNew: true })
+  // A relay that opened before this would lose what changes first.
+  await new Promise<void>((resolve) => {
+    events.once('connect', resolve)
+    events.once('connect_error', () => resolve())
+  })
 
   peer.connectionStateChange.subscribe((state) => {
     if (!['closed', 'failed', 'disconnected'].includes(state)) return

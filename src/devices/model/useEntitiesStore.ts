@@ -133,7 +133,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     const missedSomething = hasBeenOnline
     hasBeenOnline = true
     if (!wanted) return
-    if (!missedSomething) void catchUp()
+    if (!missedSomething && (loading.value || loaded.value)) void catchUp()
     // What is being read may be older than what was missed.
     if (loading.value) {
       if (missedSomething) loadIn(STALE_MS)
