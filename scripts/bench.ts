@@ -17,6 +17,8 @@ const HOMES = [500, 5000]
 /** A tile or the heading of a group: the home is there to be seen. Some pages have neither. */
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
 const CAMERA = 'Front Door Camera'
+/** What a first screen lets wait has come by then. */
+const FOLLOWS_MS = 8_000
 const TILES = 40
 const COLUMNS = 8
 
@@ -54,13 +56,17 @@ async function measure(hub: RunningHub) {
   await settled(page)
   const rest = await metrics(page)
 
+  await pause(FOLLOWS_MS)
   await watchTasks(page)
-  const before = await metrics(page, true)
   const busyBefore = (await metrics(page)).TaskDuration!
   const began = Date.now()
   const changes = await stream(hub)
   const busy = ((await metrics(page)).TaskDuration! - busyBefore) / ((Date.now() - began) / 1000)
   const longest = await page.evaluate<number>('window.longestTask ?? 0')
+
+  // Collecting the garbage throws compiled code away, too: afterwards the page is busier for a while.
+  const before = await metrics(page, true)
+  await stream(hub)
   const after = await metrics(page, true)
   await page.close()
 
