@@ -3,7 +3,7 @@ import type { EntityImage } from '@/media/images/types'
 import { drawPhoto } from './home/drawings/photos'
 import { drawPlan } from './home/drawings/plan'
 import type { Home } from './home/home'
-import { pictureOfDevice, pictureOfPerson, pictureOfRoom } from './home/pictures'
+import { pictureOfAccount, pictureOfDevice, pictureOfRoom } from './home/pictures'
 import { allow, find, HubError } from './http'
 import type { Hub } from './hub'
 import { pictureSize } from './pictureSize'
@@ -46,7 +46,7 @@ export function images({ api, files, home, emit }: Hub) {
       thumbnail('scene', scene.sceneName, scene, pictureOfRoom(room))
     }
     for (const { id, name } of home.users) {
-      const picture = home.userPictures.has(id) ? home.userPictures.get(id) : pictureOfPerson(id)
+      const picture = pictureOfAccount(home, id)
       if (!picture) continue
       const filePath = `/api/users/${id}/image`
       const remove = () => home.userPictures.set(id, null)

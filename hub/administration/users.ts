@@ -3,7 +3,7 @@ import type { UserRole } from '@/core/user'
 import type { AccountRecord } from '@/organiser/account/types'
 import type { HubUser } from '@/settings/users/types'
 import type { Account } from '../home/home'
-import { pictureOfPerson } from '../home/pictures'
+import { pictureOfAccount } from '../home/pictures'
 import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
 import type { Hub } from '../hub'
 import { audit } from './audit'
@@ -14,7 +14,6 @@ const IMAGE_BYTES = 10 * 1024 ** 2
 /** The accounts of the household. People look after their own; administrators after all. */
 export function users({ api, files, home, after }: Hub) {
   const sent = home.userPictures
-  const pictureOf = (id: string) => (sent.has(id) ? sent.get(id) : pictureOfPerson(id))
 
   const told = ({ id, username, name, email, role, preferences = {} }: Account): HubUser => ({
     id,
@@ -22,7 +21,7 @@ export function users({ api, files, home, after }: Hub) {
     fullName: name,
     email,
     role,
-    imageUrl: pictureOf(id) ? `/api/users/${id}/image` : null,
+    imageUrl: pictureOfAccount(home, id) ? `/api/users/${id}/image` : null,
     preferences,
   })
   const accountOf = (call: Call) => find(home.users, call.req.param('id') ?? '', 'User')
@@ -122,7 +121,7 @@ export function users({ api, files, home, after }: Hub) {
     return call.json({ success: true })
   })
   files.get('/users/:id/image', async (call) => {
-    const picture = pictureOf(call.req.param('id'))
+    const picture = pictureOfAccount(home, call.req.param('id'))
     if (!picture) throw new HubError(404, 'There is no picture')
     return call.body(await picture.arrayBuffer(), 200, {
       'Content-Type': picture.type,

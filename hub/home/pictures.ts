@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import type { Home } from './home'
 
 /*
  * What people send a hub are photographs, so that is what it keeps of the demonstration home, too:
@@ -18,6 +19,10 @@ export const pictureOfPerson = (id: string) => picture(`person-${id}`)
 /** The level is a share of the whole, from 0 to 1. */
 export const pictureOfDevice = (id: string, level = 0) =>
   picture(`device-${id}-${Math.round(level * 100)}`)
+
+/** What a person sent counts; null is a picture that was taken away. */
+export const pictureOfAccount = ({ userPictures }: Home, id: string) =>
+  userPictures.has(id) ? userPictures.get(id) : pictureOfPerson(id)
 
 function picture(name: string): File | null {
   const file = `${name}.webp`
