@@ -1,5 +1,5 @@
-import { useElementSize } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
+import { useWidth } from '@/ui/useWidth'
 import type { PanelPage } from '../types'
 import { gridOf } from './panelGrid'
 
@@ -9,7 +9,7 @@ const LEAST_CELL = 124
 /** A page's grid, and how much smaller all of it is drawn where its cells are narrower than a tile. */
 export function usePanelGrid(page: () => PanelPage, frame: Readonly<Ref<HTMLElement | null>>) {
   const grid = computed(() => gridOf(page()))
-  const { width } = useElementSize(frame)
+  const width = useWidth(frame)
   const zoom = computed(() => {
     const cell = width.value / grid.value.columns - grid.value.gap
     return width.value > 0 && cell < LEAST_CELL ? Math.max(0.5, cell / LEAST_CELL) : undefined
