@@ -28,10 +28,12 @@ export function useDashboardPage() {
     loading.value = true
     error.value = ''
     try {
-      if (!entities.loaded) await entities.initialize()
+      // All at once: a hub that is far away would be waited for three times.
+      if (id.value !== '_redirect') store.expectWidgets(id.value)
+      const isKnown = Boolean(dashboard.value)
+      const list = isKnown && !store.isListStale() ? null : store.loadDashboards()
       // One that isn't known yet may be new.
-      if (!dashboard.value) await store.loadDashboards()
-      else if (store.isListStale()) void store.loadDashboards()
+      await Promise.all([entities.initialize(), isKnown ? null : list])
       if (isLatest()) await show(isLatest)
     } catch (reason) {
       if (!isLatest()) return

@@ -27,6 +27,17 @@ test('another dashboard clears the widgets at once, and a late answer is dropped
   expect(store.widgets.every(({ dashboardId }) => dashboardId === 'garden')).toBe(true)
 })
 
+test('widgets that were asked for early are taken, but only once', async () => {
+  const reads = () => hub.journal.of('GET /dashboards/garden').length
+  const before = reads()
+  store.expectWidgets('garden')
+  await store.setActiveDashboard('garden')
+  expect(store.widgets.length).toBeGreaterThan(0)
+  expect(reads()).toBe(before + 1)
+  await store.loadWidgets('garden')
+  expect(reads()).toBe(before + 2)
+})
+
 test('a list that could not be read is no empty one', async () => {
   hub.faults.fail('GET /dashboards', 500)
   await store.loadDashboards()

@@ -44,6 +44,8 @@ const changeable = [
   'sortOrder',
 ] as const
 
+type WidgetsAnswer = { widgets?: unknown[] } | null
+
 const firstLayout: Record<string, Record<string, unknown>> = {
   grid: { columns: 12, rows: 4 },
   column: { columns: 3 },
@@ -68,6 +70,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   let listRead = 0
   /** The dashboard whose widgets were read last. */
   let read: string | null = null
+  let expected: { dashboardId: string; answer: Promise<WidgetsAnswer> } | null = null
 
   function patchDashboard(id: string, changes: Partial<DashboardRecord>) {
     dashboards.value = dashboards.value.map((dashboard) =>
@@ -117,12 +120,23 @@ export const useDashboardStore = defineStore('dashboard', () => {
     }
   }
 
+  const readWidgets = (dashboardId: string) =>
+    apiJson<WidgetsAnswer>(apiPath`/dashboards/${dashboardId}`)
+
+  /** Asks for widgets that `loadWidgets` is to take, before it is known whether they can be shown. */
+  function expectWidgets(dashboardId: string) {
+    const answer = readWidgets(dashboardId)
+    answer.catch(() => {})
+    expected = { dashboardId, answer }
+  }
+
   async function loadWidgets(dashboardId: string): Promise<void> {
     const isLatest = widgetLoads()
+    const early = expected?.dashboardId === dashboardId ? expected.answer : null
+    expected = null
     widgetsError.value = null
     try {
-      const path = apiPath`/dashboards/${dashboardId}`
-      const answer = await apiJson<{ widgets?: unknown[] } | null>(path)
+      const answer = await (early ?? readWidgets(dashboardId))
       if (!isLatest()) return
       widgets.value = normalizeList(answer?.widgets ?? [], normalizeDashboardWidget)
       read = dashboardId
@@ -326,6 +340,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     widgetLoads.drop()
     listRead = 0
     read = null
+    expected = null
     dashboards.value = []
     widgets.value = []
     activeDashboardId.value = null
@@ -349,6 +364,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     /** Others may have made or renamed some since. */
     isListStale: () => Date.now() - listRead > STALE_MS,
     loadDashboards,
+    expectWidgets,
     loadWidgets,
     setActiveDashboard,
     createDashboard,
