@@ -12,6 +12,8 @@ export interface ApiOptions extends RequestInit {
   bytes?: boolean
   /** The hub works on this for minutes: its answer is waited for, and nothing is sent twice. */
   slow?: boolean
+  /** The answer is as long as a whole home: it is decoded in a way that is faster for such ones only. */
+  long?: boolean
   /** Hears how much of the body has been sent, from 0 to 1. */
   onUploadProgress?: (fraction: number) => void
 }
@@ -54,7 +56,9 @@ export async function apiRequest(path: string, options: ApiOptions = {}): Promis
 }
 
 export function apiJson<T = unknown>(path: string, options?: ApiOptions): Promise<T> {
-  return readForScreen(apiRequest(path, options).then(parseJsonResponse)) as Promise<T>
+  return readForScreen(
+    apiRequest(path, options).then((response) => parseJsonResponse(response, options?.long)),
+  ) as Promise<T>
 }
 
 export type ChangeMethod = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -68,9 +72,9 @@ export const apiSend = <T = unknown>(
 ): Promise<T> => apiJson<T>(path, { ...options, method, body: record && JSON.stringify(record) })
 
 /** Null for an empty body. */
-export async function parseJsonResponse(response: Response): Promise<unknown> {
-  // A home of hundreds of devices is decoded faster this way than by `text()`.
-  const text = new TextDecoder().decode(await response.arrayBuffer())
+export async function parseJsonResponse(response: Response, isLong = false): Promise<unknown> {
+  // One curly apostrophe makes `text()` several times slower, but not that of a blob.
+  const text = await (isLong ? await response.blob() : response).text()
   if (!text) return null
   try {
     return JSON.parse(text)

@@ -254,7 +254,8 @@ export const useEntitiesStore = defineStore('entities', () => {
 const read = async <T>(path: string, normalize: (record: object) => T): Promise<T[]> =>
   normalizeList(await apiJson(path), normalize)
 
-const readDevices = () => read('/devices', normalizeDevice)
+const readDevices = async () =>
+  normalizeList(await apiJson('/devices', { long: true }), normalizeDevice)
 
 async function readHome() {
   const [devices, rooms, areas, scenes, integrations] = await Promise.all([
