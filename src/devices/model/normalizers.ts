@@ -39,7 +39,8 @@ export const normalizeList = <T>(answer: unknown, normalize: (record: object) =>
 
 export function normalizeDevice(sent: object): Device {
   const record = sent as Sent
-  const values = record.values || record.deviceValues
+  let sentValues: unknown = record.values || record.deviceValues
+  let values: DeviceValue[] | undefined
   return {
     id: (record.id || record.deviceId || record.device_id)!,
     deviceName: words(record.deviceName || record.device_name || record.name),
@@ -61,7 +62,12 @@ export function normalizeDevice(sent: object): Device {
     speechShortName: record.speechShortName ?? record.speech_short_name ?? null,
     thumbnailUrl: record.thumbnailUrl ?? record.thumbnail_url ?? null,
     statusThumbnailUrls: record.statusThumbnailUrls ?? record.status_thumbnail_urls,
-    deviceValues: Array.isArray(values) ? normalizeList(values, normalizeDeviceValue) : undefined,
+    /** A home has thousands, and a screen shows a few: they are read when first asked for. */
+    get deviceValues() {
+      if (Array.isArray(sentValues)) values = normalizeList(sentValues, normalizeDeviceValue)
+      sentValues = undefined
+      return values
+    },
     createdAt: toDate(record.createdAt || record.created_at),
     updatedAt: toDate(record.updatedAt || record.updated_at),
   }

@@ -49,7 +49,7 @@ function indexOf(list: DeviceValue[]) {
 
 /** Brings a device's record up to date. Values that it doesn't have are passed over. */
 export function takeValues(device: Device | undefined, changes: Values | undefined) {
-  if (!device?.deviceValues || !changes) return
+  if (!changes || !device?.deviceValues) return
   const index = indexOf(device.deviceValues)
   for (const [key, currentValue] of changes) {
     const value = index.get(key)
