@@ -123,6 +123,8 @@ test('three devices on an empty column dashboard stand beside and below each oth
   await page.getByRole('button', { name: 'Dashboard actions' }).click()
   await page.getByRole('menuitem', { name: 'Add widget' }).click()
   await page.getByRole('button', { name: 'Device Widgets' }).click()
+  const title = page.getByRole('heading', { name: 'Add Device Widget' })
+  await expect(title, 'a long list leaves the title whole').toBeInViewport({ ratio: 1 })
   await page.getByRole('button', { name: 'Device Button' }).click()
   for (const name of ['Floor Lamp', 'Television', 'Desk Lamp']) {
     await page.getByRole('checkbox', { name }).click()
