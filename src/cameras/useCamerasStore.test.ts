@@ -46,6 +46,8 @@ test('secret cameras show after the PIN, and only to the one who gave it', async
   await signIn()
   expect(cameras.hasSecretCameras).toBe(true)
   expect(await cameras.verifySecretPin('000000')).toBe(false)
+  hub.faults.fail('POST /system/secret-pin/verify', 500)
+  await expect(cameras.verifySecretPin('246810')).rejects.toThrow('Failure')
   expect(seen()).not.toContain('Nursery')
   expect(await cameras.verifySecretPin('246810')).toBe(true)
   expect(seen()).toContain('Nursery')

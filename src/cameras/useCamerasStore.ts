@@ -5,7 +5,7 @@ import { latestWins, singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { ApiError, apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import type { Camera, CameraOrderEntry } from './types'
 
@@ -108,7 +108,10 @@ export const useCamerasStore = defineStore('cameras', () => {
     }
   }
 
-  /** Whether the PIN was right; the secret cameras then show until the person signs out. */
+  /**
+   * Whether the PIN was right; the secret cameras then show until the person signs out. Raises why
+   * nobody could tell.
+   */
   async function verifySecretPin(pin: string): Promise<boolean> {
     const mine = session
     try {
@@ -122,7 +125,8 @@ export const useCamerasStore = defineStore('cameras', () => {
       return true
     } catch (reason) {
       console.error('[CamerasStore] Failed to verify secret PIN:', reason)
-      return false
+      if (reason instanceof ApiError && reason.status < 500) return false
+      throw reason
     }
   }
 

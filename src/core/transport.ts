@@ -39,6 +39,9 @@ function reasonIn(answer: unknown): string | undefined {
   return typeof error === 'string' && error ? error : undefined
 }
 
+/** A hub that has hung would keep buttons busy and screens loading for ever. */
+const ANSWER_MS = 60_000
+
 const HTML_ANSWER =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
@@ -170,7 +173,25 @@ export function httpFetch(
   url: string,
   { onUploadProgress, ...options }: ApiOptions,
 ): Promise<Response> {
-  return onUploadProgress ? uploadFetch(url, options, onUploadProgress) : fetch(url, options)
+  if (onUploadProgress) return uploadFetch(url, options, onUploadProgress)
+  return options.slow || options.body instanceof FormData
+    ? fetch(url, options)
+    : answeredFetch(url, options)
+}
+
+/** Gives up when nothing comes; how long an answer then takes to arrive is no matter. */
+async function answeredFetch(url: string, { signal, ...options }: ApiOptions): Promise<Response> {
+  signal?.throwIfAborted()
+  const patience = new AbortController()
+  const follow = () => patience.abort(signal?.reason)
+  signal?.addEventListener('abort', follow)
+  const timer = setTimeout(() => patience.abort(new Error('The hub does not answer')), ANSWER_MS)
+  try {
+    return await fetch(url, { ...options, signal: patience.signal })
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', follow)
+  }
 }
 
 /** `fetch` tells nothing about an upload's progress; the older request object does. */

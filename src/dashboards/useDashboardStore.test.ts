@@ -2,9 +2,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../tests/storeHub'
+import { useToastStore } from '@/shell/useToastStore'
 import { useDashboardStore } from './useDashboardStore'
 
 let store: ReturnType<typeof useDashboardStore>
+
+const lastToast = () => useToastStore().toasts.at(-1)?.message
 
 runHub()
 beforeAll(() => {
@@ -67,6 +70,16 @@ test('a refused change leaves the dashboard as it was', async () => {
   expect(store.widgets).toBe(before)
 })
 
+test('a refused size is told, and goes back', async () => {
+  await store.setActiveDashboard('home')
+  const sizes = () => store.widgets.map(({ id, colSpan, rowSpan }) => ({ id, colSpan, rowSpan }))
+  const before = sizes()
+  hub.faults.fail('PUT /dashboards/widgets/home-1', 403, { error: 'Not yours' }, 2)
+  await Promise.all([store.resizeWidget('home-1', 5, 1), store.resizeWidget('home-1', 5, 2)])
+  expect(sizes()).toEqual(before)
+  expect(lastToast()).toBe('Could not resize the widget: Not yours')
+})
+
 test('after a broken line the dashboard is joined and read again', async () => {
   await store.setActiveDashboard('air')
   const reads = () => hub.journal.of('GET /dashboards/air').length
@@ -104,6 +117,8 @@ test('a new order is numbered from one, past a refusal', async () => {
   const ids = store.dashboards.map(({ id }) => id).reverse()
   hub.faults.fail(`PUT /dashboards/${ids[0]}`, 500)
   await store.reorderDashboards(ids)
+  expect(lastToast()).toContain('Could not save the order')
+  expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
   const orders = ids.map((id) => hub.journal.of(`PUT /dashboards/${id}`)[0]!.body)
   expect(orders).toEqual(ids.map((_, index) => ({ sortOrder: index + 1 })))
   await store.reorderDashboards(ids.reverse())

@@ -14,6 +14,8 @@ import {
   normalizeList,
 } from '@/devices/model/normalizers'
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
 import { followOthers } from './collaboration'
 import type { WidgetConfig, ZoomState } from './types'
 import { getWidgetSizeConstraints } from './widgetTypes'
@@ -230,13 +232,18 @@ export const useDashboardStore = defineStore('dashboard', () => {
       const dashboard = dashboards.value.find((item) => item.id === id)
       return dashboard ? [{ ...dashboard, sortOrder: index + 1 }] : []
     })
+    let refusal: unknown
     for (const [index, id] of ids.entries()) {
       try {
         await updateDashboard(id, { sortOrder: index + 1 })
       } catch (reason) {
         console.error('Failed to update sort order for dashboard', id, reason)
+        refusal ??= reason
       }
     }
+    if (!refusal) return
+    useToast().error(`Could not save the order: ${reasonOf(refusal)}`)
+    await loadDashboards()
   }
 
   async function addWidget(
@@ -286,11 +293,13 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   let resizing = Promise.resolve()
+  let resizes = 0
 
   /** Each step of a drag is one call; they go out in their order. */
   function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
     const widget = widgets.value.find(({ id }) => id === widgetId)
     if (!widget) return Promise.resolve()
+    const mine = ++resizes
     const changes: Partial<DashboardWidgetRecord> = { colSpan, rowSpan }
     // A size in the settings is the one that the grid draws.
     if (
@@ -311,6 +320,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
         }
       } catch (reason) {
         console.error('Error resizing widget:', reason)
+        // Only where the drag ends is what people see, and goes back.
+        if (mine !== resizes) return
+        useToast().error(`Could not resize the widget: ${reasonOf(reason)}`)
+        if (read) await loadWidgets(read)
       }
     })
     return resizing

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
+import { useToastStore } from '@/shell/useToastStore'
 import UiSlider from '@/ui/UiSlider.vue'
 import MediaPlayerControl from './MediaPlayerControl.vue'
 
@@ -60,6 +61,17 @@ test('it follows its player, and sends a volume once the hand rests', async () =
   card.unmount()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(reads()).toBe(before)
+})
+
+test('a refused command is told', async () => {
+  const card = await show('d1')
+  vi.stubGlobal('fetch', async () => Response.json({ error: 'Out of reach' }, { status: 500 }))
+  await card.get('[aria-label="Pause"]').trigger('click')
+  await flushPromises()
+  expect(useToastStore().toasts.map(({ message }) => message)).toEqual([
+    'The player did not follow: Out of reach',
+  ])
+  card.unmount()
 })
 
 test('a device without a player asks for nothing', async () => {

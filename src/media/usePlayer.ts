@@ -2,6 +2,8 @@ import { useIntervalFn } from '@vueuse/core'
 import { computed, onMounted } from 'vue'
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import { hubPictureUrl } from '@/shell/pictures'
+import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
 import type { PlayerCommand } from './types'
 import { useMediaPlayersStore } from './useMediaPlayersStore'
 
@@ -31,7 +33,7 @@ export function usePlayer(playerId: () => string | null | undefined) {
   })
   useIntervalFn(read, POLL_MS)
 
-  /** Answers whether the hub took it. What became of it shows in the state. */
+  /** Answers whether the hub took it; a refusal is told. What became of it shows in the state. */
   async function send(command: PlayerCommand): Promise<boolean> {
     const id = playerId()
     if (!id) return false
@@ -40,6 +42,7 @@ export function usePlayer(playerId: () => string | null | undefined) {
       return true
     } catch (error) {
       console.error('[MediaPlayer] Command failed:', error)
+      useToast().error(`The player did not follow: ${reasonOf(error)}`)
       return false
     }
   }

@@ -1,4 +1,5 @@
 import { reactive, shallowRef, watch } from 'vue'
+import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 
 interface Opening<F extends object> {
@@ -10,7 +11,7 @@ interface Opening<F extends object> {
 
 /**
  * What a dialog holds from the moment it opens until it closes: each opening begins anew, and an
- * answer that comes after its dialog was closed leaves the next one alone.
+ * answer that comes after its dialog was closed leaves the next one alone; a refusal is told then, too.
  */
 export function useOpening<F extends object>(
   /** The dialog is open as long as this says something; another answer is another opening. */
@@ -43,6 +44,7 @@ export function useOpening<F extends object>(
       saved(mine === opening.value)
     } catch (error) {
       mine.status.text = reasonOf(error)
+      if (mine !== opening.value) useToast().error(`Not saved: ${mine.status.text}`)
     } finally {
       mine.busy = false
     }

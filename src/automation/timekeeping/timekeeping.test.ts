@@ -66,7 +66,8 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   const { id } = await alarms.createAlarm(fields)
   expect(alarms.alarms.at(-1)).toMatchObject({ id, daysOfWeek: [1, 5], enabled: true })
   await alarms.updateAlarm(id, { ...fields, time: '06:30' })
-  await alarms.toggleAlarm(id)
+  // Whoever sees nothing happen presses again.
+  await Promise.all([alarms.toggleAlarm(id), alarms.toggleAlarm(id)])
   expect(alarms.alarms.at(-1)).toMatchObject({ id, time: '06:30', enabled: false })
 
   await expect(alarms.updateAlarm(id, { ...fields, time: '25:00' })).rejects.toThrow('time')

@@ -33,7 +33,15 @@ export const useAlarmsStore = defineStore('alarms', () => {
     list.create(fields, (alarm) => (alarms.value = [...alarms.value, alarm]))
   const updateAlarm = (id: string, fields: Fields) =>
     list.change('PUT', id, apiPath`/alarms/${id}`, fields)
-  const toggleAlarm = (id: string) => list.change('PATCH', id, apiPath`/alarms/${id}/toggle`)
+  /** The hub flips it: a second press before its answer would undo the first. */
+  const toggling = new Map<string, Promise<Alarm>>()
+  function toggleAlarm(id: string): Promise<Alarm> {
+    const request =
+      toggling.get(id) ??
+      list.change('PATCH', id, apiPath`/alarms/${id}/toggle`).finally(() => toggling.delete(id))
+    toggling.set(id, request)
+    return request
+  }
   const deleteAlarm = (id: string) => list.delete(id, apiPath`/alarms/${id}`)
 
   function ring(alarm: AlarmRing) {

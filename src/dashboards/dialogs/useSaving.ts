@@ -1,19 +1,35 @@
-import { ref, type Ref } from 'vue'
+import { ref, watch, type Ref } from 'vue'
+import { useToast } from '@/shell/useToast'
 import { useStatusLine } from '@/ui/useStatusLine'
 
-/** A dialog's requests: one at a time. Success closes it; a failure is told, and the input stays. */
+/**
+ * A dialog's requests: one at a time. Success closes it; a failure is told, and the input stays. An
+ * answer that comes after its dialog was closed leaves the next one alone.
+ */
 export function useSaving(open: Ref<boolean>) {
   const status = useStatusLine()
   const busy = ref(false)
+  let opening = 0
+  watch(
+    open,
+    () => {
+      opening++
+      status.clear()
+    },
+    { flush: 'sync' },
+  )
 
   async function run(what: string, request: () => Promise<unknown>) {
     if (busy.value) return
+    const mine = opening
     busy.value = true
     try {
       await request()
-      open.value = false
+      if (mine === opening) open.value = false
     } catch (error) {
-      status.show(`Could not ${what}: ${(error as Error).message}`, 'bad')
+      const failure = `Could not ${what}: ${(error as Error).message}`
+      if (mine === opening) status.show(failure, 'bad', Infinity)
+      else useToast().error(failure)
     } finally {
       busy.value = false
     }

@@ -60,7 +60,12 @@ export const addProduct = (listId: string, { productUrl, name }: RetailerProduct
 
 /** Answers what the hub has to say about it. */
 export async function fillCart(listId: string): Promise<string> {
-  const answer = await apiSend('POST', '/shopping/mercator/cart-from-list', { listId })
+  const answer = await apiSend(
+    'POST',
+    '/shopping/mercator/cart-from-list',
+    { listId },
+    { slow: true },
+  )
   const message = isRecord(answer) ? answer.message : null
   return typeof message === 'string' && message ? message : 'Done'
 }

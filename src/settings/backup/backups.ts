@@ -26,7 +26,7 @@ export const listBackups = async () =>
   })
 
 export const createBackup = () =>
-  apiJson<{ filename: string }>('/system/backup', { method: 'POST' })
+  apiJson<{ filename: string }>('/system/backup', { method: 'POST', slow: true })
 
 export const deleteBackup = (filename: string) =>
   apiJson(apiPath`/system/backup/${filename}`, { method: 'DELETE' })

@@ -1,4 +1,5 @@
-import { reactive, toRefs } from 'vue'
+import { onScopeDispose, reactive, toRefs } from 'vue'
+import { useToast } from '@/shell/useToast'
 import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
 import { useSettingsRecord, type SettingsReadState } from './useSettingsRecord'
@@ -38,11 +39,16 @@ export function useSettingsForm<T extends object>({
   status,
 }: Options<T>): SettingsForm<T> {
   const actions = useActions(status)
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
   const form = reactive({
     ...toRefs(actions),
     ...toRefs(useSettingsRecord({ initial, load })),
     async submit() {
-      return form.loaded && actions.run(() => save(form.record), saved?.())
+      const isSaved = form.loaded && (await actions.run(() => save(form.record), saved?.()))
+      // Its own line is out of sight by then.
+      if (!isSaved && isLeft) useToast().error(`Not saved. ${form.status.text}`)
+      return isSaved
     },
   }) as SettingsForm<T>
   return form

@@ -66,6 +66,7 @@ export function useImages() {
       const answer = await apiJson<{ updated?: boolean } | null>('/system/images/pull', {
         method: 'POST',
         body: JSON.stringify({ image }),
+        slow: true,
       })
       results.set(image, answer?.updated ? 'updated' : 'latest')
       await load()

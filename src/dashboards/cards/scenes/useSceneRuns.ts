@@ -1,11 +1,13 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
+import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
 
 /** How long a scene that was run stays marked: lamps fade, blinds are on their way. */
 const SETTLE_MS = 2000
 
-/** Runs scenes, each one at a time. `running` holds the ids of those that are under way. */
+/** Runs scenes, each one at a time, and tells a refusal. `running` holds the ids of those that are under way. */
 export function useSceneRuns() {
   const running = shallowReactive(new Set<string>())
   const timers = new Set<ReturnType<typeof setTimeout>>()
@@ -23,6 +25,7 @@ export function useSceneRuns() {
       timers.add(timer)
     } catch (error) {
       console.error('Error executing scene:', error)
+      useToast().error(`The scene was not run: ${reasonOf(error)}`)
       running.delete(id)
     }
   }

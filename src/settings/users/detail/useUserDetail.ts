@@ -50,11 +50,14 @@ export function useUserDetail(id: string) {
       stored.value = { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
       return structuredClone(stored.value)
     },
-    async save({ fullName, email, preferences, role, password }) {
+    async save(record) {
+      const sent = JSON.stringify(record)
+      const { fullName, email, preferences, role, password } = record
       const { isAdmin } = useAuthStore()
       await put(path, { full_name: fullName, email, preferences, ...(isAdmin ? { role } : {}) })
       if (password) await put(`${path}/password`, { password })
-      await form.reload()
+      // What was typed meanwhile is still to be saved.
+      if (JSON.stringify(form.record) === sent) await form.reload()
     },
     saved: () => 'Changes saved',
   })

@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { httpFetch } from './transport'
+
+/** A hub that takes a request and never says anything. */
+const hungHub = (_url: string, { signal }: RequestInit) =>
+  new Promise((_, reject) => {
+    signal?.addEventListener('abort', () => reject(signal.reason))
+  })
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a hub that never answers is given up, except where it may work for minutes', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', hungHub)
+  const outcomes: string[] = []
+  const ask = (name: string, options: Parameters<typeof httpFetch>[1]) =>
+    httpFetch('/api', options).catch((error: Error) => outcomes.push(`${name}: ${error.message}`))
+
+  void ask('change', { method: 'POST' })
+  void ask('slow change', { method: 'POST', slow: true })
+  const left = new AbortController()
+  void ask('left', { signal: left.signal })
+  left.abort(new Error('Nobody waits'))
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(outcomes).toEqual(['left: Nobody waits', 'change: The hub does not answer'])
+})

@@ -1,0 +1,24 @@
+// @vitest-environment node
+import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { hub, runHub, signIn } from '../../../../tests/storeHub'
+import { useUserDetail } from './useUserDetail'
+
+runHub()
+
+test('what is typed while an account is being saved stays', async () => {
+  await signIn()
+  const page = effectScope()
+  const { form } = page.run(() => useUserDetail(hub.home.users[1]!.id))!
+  await vi.waitFor(() => expect(form.loaded).toBe(true))
+  form.record.fullName = 'Jonas W.'
+  const saving = form.submit()
+  form.record.email = 'jonas@work.example'
+  expect(await saving).toBe(true)
+  expect(form.record.email).toBe('jonas@work.example')
+
+  await form.submit()
+  await form.reload()
+  expect(form.record).toMatchObject({ fullName: 'Jonas W.', email: 'jonas@work.example' })
+  page.stop()
+})
