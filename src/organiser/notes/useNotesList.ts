@@ -1,11 +1,13 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { ref, shallowRef, watch } from 'vue'
-import { latestWins } from '@/core/async'
+import { latestWins, within } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
 import { readFirstCovers, readNotes } from './notesApi'
 import type { Note, NoteImage } from './types'
 
 const PAUSE_MS = 350
+/** Notes wait this long for their covers: a card that grows later pushes the next one under the finger. */
+const COVERS_MS = 500
 
 /** The notes on the screen: all of them, or what a search found. */
 export function useNotesList() {
@@ -22,7 +24,7 @@ export function useNotesList() {
     error.value = null
     try {
       const all = await readNotes()
-      if (isLatest()) show(all)
+      await show(all, isLatest)
     } catch (reason) {
       console.error('Error loading notes:', reason)
       if (isLatest()) error.value = (reason as Error).message || 'Failed to load notes'
@@ -35,7 +37,7 @@ export function useNotesList() {
     const isLatest = latest()
     try {
       const found = await readNotes(search.value.trim())
-      if (isLatest()) show(found)
+      await show(found, isLatest)
     } catch (reason) {
       console.error('Search error:', reason)
     } finally {
@@ -43,16 +45,17 @@ export function useNotesList() {
     }
   }
 
-  function show(list: Note[]) {
+  async function show(list: Note[], isLatest: () => boolean) {
+    if (list.length > 0 && isLatest()) await within(COVERS_MS, loadCovers(list, isLatest))
+    if (!isLatest()) return
     notes.value = list
     error.value = null
-    if (list.length > 0) void loadCovers(list)
   }
 
-  async function loadCovers(list: Note[]) {
+  async function loadCovers(list: Note[], isLatest: () => boolean) {
     try {
       const found = await readFirstCovers(list.map(({ id }) => id))
-      if (notes.value === list) covers.value = found
+      if (isLatest()) covers.value = found
     } catch (reason) {
       console.error('Failed to load cover images:', reason)
     }
