@@ -183,14 +183,13 @@ export function httpFetch(
 async function answeredFetch(url: string, { signal, ...options }: ApiOptions): Promise<Response> {
   signal?.throwIfAborted()
   const patience = new AbortController()
-  const follow = () => patience.abort(signal?.reason)
-  signal?.addEventListener('abort', follow)
+  // It also ends an answer that is still arriving.
+  signal?.addEventListener('abort', () => patience.abort(signal.reason), { once: true })
   const timer = setTimeout(() => patience.abort(new Error('The hub does not answer')), ANSWER_MS)
   try {
     return await fetch(url, { ...options, signal: patience.signal })
   } finally {
     clearTimeout(timer)
-    signal?.removeEventListener('abort', follow)
   }
 }
 

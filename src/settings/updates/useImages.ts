@@ -93,6 +93,7 @@ export function useImages() {
       await apiJson('/system/images/restart', {
         method: 'POST',
         body: JSON.stringify({ container }),
+        slow: true,
       })
       clearTimeout(reload)
       reload = setTimeout(() => void load(), RESTART_MS)

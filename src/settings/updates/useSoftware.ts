@@ -55,7 +55,7 @@ export function useSoftware() {
     if (software[flag] || !(await confirmDialog({ title: question, confirmLabel }))) return
     software[flag] = true
     try {
-      await apiJson(path, { method: 'POST' })
+      await apiJson(path, { method: 'POST', slow: true })
       void noticeDialog(done)
     } catch (error) {
       software[flag] = false
