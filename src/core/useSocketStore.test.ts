@@ -10,7 +10,8 @@ beforeAll(async () => {
 const chosen = 'http://10.0.0.7:16161/api'
 
 test.each<[RuntimeMode, apiUrl: string, wsUrl: string, page: string, endpoint: string]>([
-  ['local', chosen, 'ws://10.0.0.7:16161', 'http://hall.local', '/'],
+  ['local', '/api', 'ws://10.0.0.7:16161', 'http://hall.local', '/'],
+  ['local', chosen, 'ws://10.0.0.7:16161', 'http://hall.local', 'ws://10.0.0.7:16161'],
   ['electron', '/api', 'ws://localhost:16161', 'http://localhost', '/'],
   ['electron', chosen, 'ws://10.0.0.7:16161', 'http://localhost', 'ws://10.0.0.7:16161'],
   ['capacitor', chosen, 'ws://10.0.0.7:16161', 'http://localhost', 'ws://10.0.0.7:16161'],
