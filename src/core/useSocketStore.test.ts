@@ -10,8 +10,7 @@ beforeAll(async () => {
 const chosen = 'http://10.0.0.7:16161/api'
 
 test.each<[RuntimeMode, apiUrl: string, wsUrl: string, page: string, endpoint: string]>([
-  ['local', '/api', 'ws://10.0.0.7:16161', 'http://hall.local', '/'],
-  ['local', chosen, 'ws://10.0.0.7:16161', 'http://hall.local', 'ws://10.0.0.7:16161'],
+  ['local', chosen, 'ws://10.0.0.7:16161', 'http://hall.local', '/'],
   ['electron', '/api', 'ws://localhost:16161', 'http://localhost', '/'],
   ['electron', chosen, 'ws://10.0.0.7:16161', 'http://localhost', 'ws://10.0.0.7:16161'],
   ['capacitor', chosen, 'ws://10.0.0.7:16161', 'http://localhost', 'ws://10.0.0.7:16161'],

@@ -3,7 +3,7 @@ import { io, type Socket } from 'socket.io-client'
 import { ref, shallowRef } from 'vue'
 import { inSteps } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
-import { getRuntimeConfig, isLocalMode, isNativeApp } from './runtimeConfig'
+import { getRuntimeConfig, isNativeApp } from './runtimeConfig'
 import { readStored, writeStored } from './storage'
 import { useAuthStore } from './useAuthStore'
 
@@ -176,9 +176,10 @@ async function reportCapabilities(emit: HubSocket['emit']) {
 export function socketEndpoint(
   page: Pick<Location, 'protocol' | 'hostname' | 'origin'> = location,
 ) {
-  const { apiUrl, wsUrl } = getRuntimeConfig()
-  // Live events come from the hub that answers the requests, not from who served the page.
-  if (isLocalMode() && apiUrl.startsWith('/') && !isNativeApp()) return '/'
+  const { mode, apiUrl, wsUrl } = getRuntimeConfig()
+  // The desktop shell's page comes from the shell: only a hub that was chosen can be reached.
+  const servesPage = mode === 'local' || (mode === 'electron' && apiUrl.startsWith('/'))
+  if (servesPage && !isNativeApp()) return '/'
   if (page.protocol !== 'https:') return wsUrl
   try {
     const url = new URL(wsUrl, page.origin)
