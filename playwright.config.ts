@@ -1,9 +1,9 @@
 import { defineConfig } from '@playwright/test'
 import { findChromium } from './scripts/chromium.mjs'
 
-/** Runs against the built client in `dist/`: `npm run build` first. */
 export default defineConfig({
   testDir: 'tests',
+  globalSetup: './tests/built.ts',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   // Where nobody looks on, a machine that stalls is no fault of the client. The summary tells of it.

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { io, type Socket } from 'socket.io-client'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startHub, type RunningHub } from './server'
 
 let hub: RunningHub
@@ -42,8 +42,6 @@ async function listen(token: string, deviceId?: string) {
   return heard
 }
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 60))
-
 const control = (deviceId: string, key: string) => `/devices/${deviceId}/values/${key}/control`
 
 test('a command is echoed to everyone, and to the room of its device once more', async () => {
@@ -51,17 +49,18 @@ test('a command is echoed to everyone, and to the room of its device once more',
   const { accessToken } = await call('GET', '/users/me')
   const everyone = await listen(accessToken)
   const visitor = await listen(accessToken, 'worktop')
-  await settled()
+  const { rooms } = hub.hub.io.sockets.adapter
+  await vi.waitFor(() => expect(rooms.has('device:worktop')).toBe(true))
 
   const release = hub.faults.holdEchoes()
   expect((await call('POST', control('worktop', 'on_off'), { value: false })).status).toBe(200)
-  await settled()
-  expect(everyone).toEqual([])
-
+  hub.hub.emit('mark', { deviceId: 'held', valueKey: 'until', value: 'now' })
   release()
-  await settled()
-  expect(everyone).toEqual(['device_value_changed worktop.on_off=false'])
-  expect(visitor).toEqual([...everyone, 'value_changed worktop.on_off=false'])
+  const heard = ['mark held.until=now', 'device_value_changed worktop.on_off=false']
+  await vi.waitFor(() => {
+    expect(everyone).toEqual(heard)
+    expect(visitor).toEqual([...heard, 'value_changed worktop.on_off=false'])
+  })
 })
 
 test('a device takes only what fits its value', async () => {

@@ -7,6 +7,8 @@ process.env.HUB_PORT = String(hub.port)
 const server = await createServer({ server: { port: Number(process.env.PORT) || undefined } })
 await server.listen()
 server.printUrls()
+const admin = hub.home.users.find(({ role }) => role === 'admin')
+console.log(`  ➜  Sign in with ${admin?.email} and ${admin?.password}`)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => {

@@ -10,6 +10,13 @@ let cloud: RunningCloud | undefined
 const hub = await startHub({ port, config: (own) => cloud?.config() ?? localConfig(own) })
 if (process.argv.includes('--cloud')) cloud = await startCloud(hub)
 const [panelPin] = hub.home.panelPins.keys()
+// Panels hang in the home itself: they don't go through the cloud.
+const panels = cloud
+  ? ''
+  : `
+  A wall panel is  ${hub.url}/pair  in a private window, with the PIN ${panelPin}
+  A television is  ${hub.url}/play-pair, with the same one
+`
 
 // A visitor, once whoever came in first has had the time to look around.
 let isExpected = false
@@ -25,10 +32,7 @@ console.log(`
   Your home is at  ${hub.url}
   Sign in with     ${admin?.email}  and  ${admin?.password}
   Arm it with      ${pinsOfHome().get(admin?.id ?? '')?.security}
-
-  A wall panel is  ${hub.url}/pair  in a private window, with the PIN ${panelPin}
-  A television is  ${hub.url}/play-pair, with the same one
-
+${panels}
   A minute after you signed in, somebody rings at the front door.
 
   Ctrl-C ends it.

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { issueToken } from '../hub/sessions'
 import { expect, signIn, test } from './hub'
 
 const account = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
@@ -29,7 +30,9 @@ test('a chat beside any page outlives a lost connection, and nothing typed is lo
   await field.fill('Please bring the ladder')
   await field.press('Enter')
   await expect(chat.getByRole('alert')).toContainText('Not sent')
-  await page.waitForTimeout(3500)
+  const headers = { Authorization: `Bearer ${issueToken('access', 'anna')}` }
+  const chats = async () => (await fetch(`${hub.url}/api/people/conversations`, { headers })).text()
+  await expect.poll(chats).toContain('Found it, thank you.')
   hub.faults.refuseSockets = false
   await expect(chat).toContainText('Found it, thank you.')
 

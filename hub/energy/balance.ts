@@ -36,7 +36,7 @@ interface Day {
 
 export const midnightOf = (time: number) => new Date(time).setHours(0, 0, 0, 0)
 
-export const dayAfter = (midnight: number, days: number) => {
+const dayAfter = (midnight: number, days: number) => {
   const date = new Date(midnight)
   date.setDate(date.getDate() + days)
   return date.getTime()

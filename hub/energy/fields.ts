@@ -5,7 +5,7 @@ import type {
   TariffBracket,
 } from '@/services/energy/types'
 import type { Home } from '../home/home'
-import { HubError, numberIn, textOf } from '../http'
+import { flagOf, HubError, numberIn, textOf } from '../http'
 
 /* What the energy calls accept. */
 
@@ -26,7 +26,7 @@ const icons: Record<string, string> = {
 
 export function configIn(body: Body): EnergyConfig {
   return {
-    enabled: flag(body, 'enabled'),
+    enabled: flagOf(body, 'enabled'),
     currency: textOf(body, 'currency').slice(0, 5),
     priceProvider: oneOf(body, 'priceProvider', ['MANUAL', 'ENTSOE', 'TIBBER', 'CUSTOM_API']),
     priceApiKey: optionalText(body, 'priceApiKey'),
@@ -36,7 +36,7 @@ export function configIn(body: Body): EnergyConfig {
       'MAXIMIZE_SELF_CONSUMPTION',
       'BALANCED',
     ]),
-    geminiEnabled: flag(body, 'geminiEnabled'),
+    geminiEnabled: flagOf(body, 'geminiEnabled'),
     locationLatitude: optionalNumber(body, 'locationLatitude', -90, 90),
     locationLongitude: optionalNumber(body, 'locationLongitude', -180, 180),
   }
@@ -58,7 +58,7 @@ export function sourceIn(body: Body, home: Home): Omit<EnergySource, 'id'> {
     energyValue: valueNamed(body.energyValueId, home),
     deviceId: deviceNamed(body.deviceId, home),
     capacityKwh: optionalNumber(body, 'capacityKwh', 0, 100_000),
-    enabled: flag(body, 'enabled'),
+    enabled: flagOf(body, 'enabled'),
   }
 }
 
@@ -100,12 +100,6 @@ function deviceNamed(id: unknown, home: Home): string | null {
 function clock(value: unknown, name: string): string {
   if (typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value)) return value
   throw new HubError(400, `${name} must be like 07:30`)
-}
-
-function flag(body: Body, name: string): boolean {
-  const value = body[name]
-  if (typeof value !== 'boolean') throw new HubError(400, `${name} must be true or false`)
-  return value
 }
 
 function oneOf<T extends string>(body: Body, name: string, values: T[]): T {

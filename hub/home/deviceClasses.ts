@@ -174,7 +174,7 @@ export const settingsOf = (
 })
 
 /** What a device with these settings has; a setting that isn't named is at its default. */
-export function valuesFor({ values, optional, defaults }: ClassPlan, settings: Settings) {
+function valuesFor({ values, optional, defaults }: ClassPlan, settings: Settings) {
   const all = { ...defaults, ...settings }
   return values.filter(({ valueKey }) => all[optional.get(valueKey) ?? ''] !== false)
 }

@@ -3,7 +3,7 @@ import type { SentDevice, SentValue } from './home'
 
 /* Short words for the records of the home, so that a device is a line or two. */
 
-export const LONG_AGO = '2024-03-02T09:00:00.000Z'
+const LONG_AGO = '2024-03-02T09:00:00.000Z'
 export const dated = { createdAt: LONG_AGO, updatedAt: LONG_AGO }
 
 type Draft = Pick<SentValue, 'valueKey' | 'currentValue'> & Partial<SentValue>

@@ -73,7 +73,8 @@ export function setHubLink(link: 'socket' | 'relay', up: boolean): void {
   }
 }
 
-function register<H>(set: Set<H>, handler: H): () => void {
+/** Whoever listens within a scope stops with it. */
+export function register<H>(set: Set<H>, handler: H): () => void {
   set.add(handler)
   const off = () => {
     set.delete(handler)

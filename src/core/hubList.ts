@@ -40,7 +40,7 @@ export const isRecord = (item: unknown): item is Record<string, unknown> =>
 
 const isId = (value: unknown) => (typeof value === 'string' && value !== '') || isNumber(value)
 
-const isNumber = (value: unknown): value is number =>
+export const isNumber = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value)
 
 function fitting(value: unknown, fallback: unknown): unknown {

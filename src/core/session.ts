@@ -1,4 +1,5 @@
-import { getCurrentScope, onScopeDispose, ref } from 'vue'
+import { ref } from 'vue'
+import { register } from './hubEvents'
 
 /*
  * The one place that hears when the user or the hub changed. A store that holds a person's or a
@@ -44,13 +45,4 @@ function run(handlers: Set<() => void>) {
       console.error('[Session] A listener failed:', error)
     }
   }
-}
-
-function register(handlers: Set<() => void>, handler: () => void): () => void {
-  handlers.add(handler)
-  const off = () => {
-    handlers.delete(handler)
-  }
-  if (getCurrentScope()) onScopeDispose(off)
-  return off
 }

@@ -12,8 +12,6 @@ export interface Telegram {
   value?: unknown
 }
 
-export type KnxBus = ReturnType<typeof knxBus>
-
 const LOAD_STEP_MS = 50
 const ROUTINE_MS = 3000
 

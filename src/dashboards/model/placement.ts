@@ -1,3 +1,4 @@
+import { isNumber } from '@/core/hubList'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 
 /** A point on a surface of the model, as it is stored with a widget. In metres of the model. */
@@ -22,8 +23,6 @@ type Placed = Pick<DashboardWidgetRecord, 'widgetConfig'>
 const PIN_SIZE = 115
 const FULL_SIZE_DISTANCE = 5
 const LEAST_FACTOR = 0.15
-
-const isNumber = (value: unknown): value is number => Number.isFinite(value)
 
 /** None for a widget that has no place in the model yet. */
 export function pointOf({ widgetConfig }: Placed): Point3d | null {

@@ -51,10 +51,18 @@ async function reconnect() {
   socket.disconnect()
   socket.connect(useAuthStore().token!)
   await vi.waitFor(() => expect(socket.connected).toBe(true))
-  await settled()
+  await heard()
 }
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 80))
+const rooms = () => hub.hub.io.sockets.adapter.rooms
+let marks = 0
+
+/** Until the hub has heard all that was sent so far. */
+async function heard() {
+  const mark = `mark-${++marks}`
+  useSocketStore().subscribe('device', mark)
+  await vi.waitFor(() => expect(rooms().has(`device:${mark}`)).toBe(true))
+}
 
 test('the home is read once, however many ask for it', () => {
   expect(store.devices.length).toBeGreaterThan(40)
@@ -70,7 +78,13 @@ test('a display changes when the hub reports the value, not before', async () =>
   expect(controlling.value).toBe(true)
   expect(await sent).toBe(true)
   expect(controlling.value).toBe(false)
-  await settled()
+  await heard()
+  hub.hub.emitTo('device:worktop', 'value_changed', {
+    deviceId: 'worktop',
+    valueKey: 'mark',
+    value: 1,
+  })
+  await vi.waitFor(() => expect(lamp.currentValues.get('mark')).toBe(1))
   expect([lamp.currentValues.get('on_off'), valueOf('worktop', 'on_off')]).toEqual([before, before])
   release()
   await vi.waitFor(() => expect(lamp.currentValues.get('on_off')).toBe(!before))
@@ -111,9 +125,9 @@ test('views of one device share its room, also after a dropped connection', asyn
   const id = ref('fridge')
   const tile = view(id)
   const dialog = view('fridge')
-  await settled()
+  await heard()
   dialog.close()
-  await settled()
+  await heard()
   tellRoom('fridge', 1)
   await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(1))
 
@@ -124,14 +138,13 @@ test('views of one device share its room, also after a dropped connection', asyn
   id.value = 'freezer'
   expect(tile.currentValues.has('mark')).toBe(false)
   expect(tile.currentValues.get('temperature')).toBe(valueOf('freezer', 'temperature'))
-  await settled()
+  await heard()
   tellRoom('fridge', 3)
   tellRoom('freezer', 4)
   await vi.waitFor(() => expect(tile.currentValues.get('mark')).toBe(4))
 
   tile.close()
-  await settled()
-  expect(hub.hub.io.sockets.adapter.rooms.has('device:freezer')).toBe(false)
+  await vi.waitFor(() => expect(rooms().has('device:freezer')).toBe(false))
 })
 
 test('a drag is sent in order, and the last value wins', async () => {

@@ -6,7 +6,7 @@ export const entityKinds: Record<string, { one: string; many: string }> = {
   user: { one: 'User', many: 'Users' },
   note: { one: 'Note', many: 'Notes' },
 }
-export const imageKinds: Record<string, string> = {
+const imageKinds: Record<string, string> = {
   avatar: 'Avatar',
   thumbnail: 'Thumbnail',
   cover: 'Cover',

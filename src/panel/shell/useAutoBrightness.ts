@@ -15,7 +15,7 @@ export interface BrightnessSettings {
 }
 
 /** From 0 to 1. */
-export function levelFor(
+function levelFor(
   light: number | undefined,
   isIdle: boolean,
   { autoBrightness, brightnessIdle, brightnessActive }: BrightnessSettings,

@@ -1,5 +1,4 @@
-const isNumber = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isFinite(value)
+import { isNumber } from '@/core/hubList'
 
 /** A number as the hub sent it, or a dash where there is none. */
 export const amountText = (value: unknown, decimals: number) =>

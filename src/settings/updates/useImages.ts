@@ -19,7 +19,7 @@ export interface ContainerImage {
 
 const RESTART_MS = 3000
 
-export function restartQuestion(label: string): string {
+function restartQuestion(label: string): string {
   if (['PostgreSQL', 'MinIO'].includes(label)) {
     return `Restart ${label}? This will briefly interrupt the ${label} service and may affect other running services. Continue?`
   }

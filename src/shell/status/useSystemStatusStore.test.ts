@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useSystemStatusStore } from './useSystemStatusStore'
@@ -23,16 +24,16 @@ beforeEach(start)
 test('many changes of other values lead to one read', async () => {
   const before = reads()
   for (let level = 1; level <= 10; level++) hub.home.setValue('desk-lamp', 'brightness', level)
-  await new Promise((resolve) => setTimeout(resolve, 1500))
-  expect(reads()).toBe(before)
-  await vi.waitFor(() => expect(reads()).toBe(before + 1), 2000)
+  await vi.waitFor(() => expect(reads()).toBeGreaterThan(before))
+  await apiJson('/areas')
+  expect(reads()).toBe(before + 1)
 })
 
 test('a value comes with a read and goes without one', async () => {
   const start = reads()
   hub.home.setValue('nursery-window', 'state', true)
   // One for the event that the hub reports, one for the changed value.
-  await vi.waitFor(() => expect(reads()).toBe(start + 2), 5000)
+  await vi.waitFor(() => expect(reads()).toBe(start + 2))
   await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']))
   expect(status.highestSeverity).toBe('alert')
 
@@ -44,14 +45,18 @@ test('a value comes with a read and goes without one', async () => {
 
 test('an answer that is older than a change does not bring the alert back', async () => {
   hub.home.setValue('nursery-window', 'state', true)
-  await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']), 5000)
+  await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']))
   hub.faults.fail('GET /devices/status-values', 200, [...status.statusItems])
-  hub.faults.delay('GET /devices/status-values', 300)
+  const release = hub.faults.hold('GET /devices/status-values')
+  const arrived = vi.spyOn(hub.faults, 'take')
+  const before = reads()
   hub.hub.emit('system_event', { id: 'late', severity: 'info', message: '', createdAt: '' })
-  await new Promise((resolve) => setTimeout(resolve, 100))
+  await vi.waitFor(() => expect(arrived).toHaveBeenCalledWith('GET', '/api/devices/status-values'))
   hub.home.setValue('nursery-window', 'state', false)
   await vi.waitFor(() => expect(shown()).toEqual([]))
-  await new Promise((resolve) => setTimeout(resolve, 400))
+  release()
+  await vi.waitFor(() => expect(reads()).toBeGreaterThan(before))
+  await apiJson('/areas')
   expect(shown()).toEqual([])
 })
 

@@ -19,7 +19,7 @@ export interface MatterDiagnostics {
   recommendations?: string[]
 }
 
-export function diagnosticLines(found: MatterDiagnostics): string[] {
+function diagnosticLines(found: MatterDiagnostics): string[] {
   const { udpTest, recommendations } = found
   const isSet = (set: boolean | undefined) => (set ? '✅ Set' : '❌ Not set')
   const listed = (names: string[] | undefined) => names?.join(', ') || 'None'

@@ -9,7 +9,7 @@ import { linkAddress } from './links'
  * included, is dropped when a note is read, so that nothing else ever reaches the page.
  */
 
-export const ALIGNMENTS = ['left', 'center', 'right'] as const
+const ALIGNMENTS = ['left', 'center', 'right'] as const
 export type Alignment = (typeof ALIGNMENTS)[number]
 
 const Alignments = Extension.create({
