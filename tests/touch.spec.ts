@@ -122,3 +122,22 @@ test('a finger on a live picture turns the camera, one below it only scrolls', a
   expect(sent('move')[0]!.body).toMatchObject({ x: 0, zoom: 0 })
   expect(await topOf(dialog.locator('video'))).toBe(pictureTop)
 })
+
+test('a long name pushes no button off a phone', async ({ page, hub }) => {
+  const name = 'Vegetable garden behind the summer house, by the old apple tree'
+  hub.home.cameras[0]!.cameraName = name
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  const call = page.getByRole('button', { name: 'Call doorphone' })
+  await expect(page.getByRole('heading', { name })).toBeVisible()
+  await expect(call).toBeInViewport({ ratio: 1 })
+
+  await page.route('**/api/irrigation/zones', async (route) => {
+    const answer = await route.fetch()
+    const zones = (await answer.json()) as object[]
+    await route.fulfill({ json: zones.map((zone) => ({ ...zone, zoneName: name })) })
+  })
+  await page.goto('/irrigation')
+  const start = page.getByRole('button', { name: 'Start' }).first()
+  await expect(start).toBeInViewport({ ratio: 1 })
+})

@@ -110,6 +110,16 @@ test('what the hub keeps of a panel outlasts what was typed at its wall', async 
   expect(stored.has('touch_panel_admin_pin')).toBe(false)
 })
 
+test('whoever leaves the screens of a device is not signed in as the one who paired it', async () => {
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  await panel.pairWithPin(freePin())
+  await vi.waitFor(() => expect(useThisPanelStore().panelStatus).toBe('ONLINE'))
+  await panel.unpair()
+  startAnew()
+  expect(useAuthStore().isAuthenticated).toBe(false)
+  expect(stored.has('refreshToken')).toBe(false)
+})
+
 test('a refused pairing changes nothing and says why', async () => {
   hub.faults.fail('POST /auth/pair-device', 400, { error: 'This PIN has run out' })
   await expect(panel.pairWithPin('000000')).rejects.toThrow('This PIN has run out')

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { singleFlight } from '@/core/async'
 import { apiJson, apiSend } from '@/core/transport'
+import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { loadPanelPreference, savePanelPreference } from './preferences'
 import type { TouchPanel } from './types'
@@ -51,8 +52,10 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
       savePanelPreference('touch_panel_id', paired.panelId),
       setDeviceMode(mode),
     ])
-    // It may still be open in a person's name.
-    useSocketStore().disconnect()
+    // Whoever set the device up is not to be found signed in by the next one who leaves its screens.
+    const auth = useAuthStore()
+    auth.logout()
+    auth.logoutFromCloud()
     await enablePanelMode({ roomId: paired.panel?.roomId ?? undefined })
   }
 
