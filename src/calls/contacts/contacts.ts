@@ -49,6 +49,6 @@ export const appContact = (device: UserDevice): Contact => ({
 export function matching(contacts: Contact[], search: string): Contact[] {
   const words = search.trim().toLowerCase()
   return contacts.filter(({ name, belongsTo }) =>
-    [name, belongsTo].some((text) => text?.toLowerCase().includes(words)),
+    [name, belongsTo].some((text) => `${text ?? ''}`.toLowerCase().includes(words)),
   )
 }

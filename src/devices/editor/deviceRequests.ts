@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { ApiError, apiJson, apiSend, hubReason } from '@/core/transport'
-import { normalizeDevice, normalizeDeviceValue, normalizeList } from '../model/normalizers'
+import { normalizeDevice, normalizeDeviceValue, normalizeValues } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
 import type { ValueReference } from './references/references'
@@ -23,7 +23,7 @@ export interface ValueLinks {
 
 const valuesIn = (answer: object | null): DeviceValue[] => {
   const { values } = (answer ?? {}) as { values?: unknown }
-  return normalizeList(values ?? [], normalizeDeviceValue)
+  return normalizeValues(values ?? [])
 }
 
 export const readValues = async (deviceId: string) =>

@@ -5,6 +5,8 @@ import { effectScope, ref, unref, watch, type Ref } from 'vue'
 import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
+import { groupByRooms, placesOf } from '@/devices/list/grouping'
+import { sectionsOf } from '@/rooms/sections'
 import { useToastStore } from '@/shell/useToastStore'
 import { startHub, type RunningHub } from '../../../hub/server'
 import { useDeviceControl } from './useDeviceControl'
@@ -189,6 +191,23 @@ test('what changes while the home is read again is not lost', async () => {
   expect(valueOf('fridge', 'temperature')).toBe(3.3)
   expect(store.getScene('late')?.sceneName).toBe('Late supper')
   expect(store.getDevice('vacuum')).toBeUndefined()
+})
+
+test('a record without an id is no part of the home, and one without a name breaks no order', async () => {
+  const nameless = [{ id: 'a' }, { id: 'b', areaName: null, parentAreaId: 'a' }]
+  hub.faults.fail('GET /areas', 200, [{}, null, { areaName: 'Nowhere' }, ...nameless])
+  hub.faults.fail('GET /rooms', 200, [{}, { id: 'c' }, { id: 'd', roomName: null, areaId: 'b' }])
+  await store.refresh()
+  hub.hub.emit('area:created', {})
+  hub.hub.emit('area:created', { id: 'last' })
+  await vi.waitFor(() => expect(store.getArea('last')).toBeDefined())
+  expect(store.areas.map(({ id }) => id)).toEqual(['a', 'b', 'last'])
+
+  const { sections } = sectionsOf(store.rooms, store.areas)
+  expect(sections.map(({ rooms }) => rooms.map(({ id }) => id))).toEqual([['d'], []])
+  const groups = groupByRooms([], placesOf(store.rooms, store.areas), { empty: true })
+  expect(groups.flatMap(({ rooms }) => rooms.map(({ room }) => room.id)).sort()).toEqual(['c', 'd'])
+  await store.refresh()
 })
 
 test('a connection that returns reads the home again when it is stale', async () => {

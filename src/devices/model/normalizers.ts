@@ -29,13 +29,26 @@ function words(value: unknown): string {
   )!
 }
 
+/** By their names records are sorted and searched: one that has none must not end that. */
+const nameIn = (value: unknown) => words(value) ?? ''
+
 /** A missing time gives a date that is not valid. */
 export function toDate(value: unknown): Date {
   return value instanceof Date ? value : new Date((value as string | number | null) ?? Number.NaN)
 }
 
-export const normalizeList = <T>(answer: unknown, normalize: (record: object) => T): T[] =>
-  recordsIn(answer).map(normalize)
+/** What has no `id` could not be told from others, nor be opened: it is left out. */
+export const normalizeList = <T extends { id: string }>(
+  answer: unknown,
+  normalize: (record: object) => T,
+): T[] =>
+  recordsIn(answer)
+    .map(normalize)
+    .filter(({ id }) => id)
+
+/** Values are known by their keys, too. */
+export const normalizeValues = (answer: unknown): DeviceValue[] =>
+  recordsIn(answer).map(normalizeDeviceValue)
 
 export function normalizeDevice(sent: object): Device {
   const record = sent as Sent
@@ -43,7 +56,7 @@ export function normalizeDevice(sent: object): Device {
   let values: DeviceValue[] | undefined
   return {
     id: (record.id || record.deviceId || record.device_id)!,
-    deviceName: words(record.deviceName || record.device_name || record.name),
+    deviceName: nameIn(record.deviceName || record.device_name || record.name),
     roomId: record.roomId || record.room_id,
     integrationId: record.integrationId || record.integration_id,
     endpointId: record.endpointId || record.endpoint_id,
@@ -64,7 +77,7 @@ export function normalizeDevice(sent: object): Device {
     statusThumbnailUrls: record.statusThumbnailUrls ?? record.status_thumbnail_urls,
     /** A home has thousands, and a screen shows a few: they are read when first asked for. */
     get deviceValues() {
-      if (Array.isArray(sentValues)) values = normalizeList(sentValues, normalizeDeviceValue)
+      if (Array.isArray(sentValues)) values = normalizeValues(sentValues)
       sentValues = undefined
       return values
     },
@@ -100,7 +113,7 @@ export function normalizeRoom(sent: object): Room {
   return {
     ...record,
     id: (record.id || record.roomId || record.room_id)!,
-    roomName: words(record.roomName || record.room_name || record.name),
+    roomName: nameIn(record.roomName || record.room_name || record.name),
     areaId: record.areaId || record.area_id,
     sortOrder: record.sortOrder ?? record.sort_order ?? 0,
     createdAt: toDate(record.createdAt || record.created_at),
@@ -113,7 +126,7 @@ export function normalizeArea(sent: object): Area {
   return {
     ...record,
     id: (record.id || record.areaId || record.area_id)!,
-    areaName: words(record.areaName || record.area_name || record.name),
+    areaName: nameIn(record.areaName || record.area_name || record.name),
     sortOrder: record.sortOrder ?? record.sort_order ?? 0,
     createdAt: toDate(record.createdAt || record.created_at),
     updatedAt: toDate(record.updatedAt || record.updated_at),
@@ -125,7 +138,7 @@ export function normalizeScene(sent: object): Scene {
   return {
     ...record,
     id: record.id!,
-    sceneName: words(record.sceneName || record.scene_name || record.name),
+    sceneName: nameIn(record.sceneName || record.scene_name || record.name),
     createdAt: toDate(record.createdAt || record.created_at),
     updatedAt: toDate(record.updatedAt || record.updated_at),
   }
@@ -137,7 +150,7 @@ export function normalizeIntegration(sent: object): Integration {
   return {
     ...record,
     id: (record.id || record.integrationId || record.integration_id)!,
-    integrationName: words(record.integrationName || record.integration_name || record.name),
+    integrationName: nameIn(record.integrationName || record.integration_name || record.name),
     integrationType: words(record.integrationType || record.integration_type || record.type),
     connected: record.connected ?? false,
     lastConnectedAt: lastConnectedAt ? toDate(lastConnectedAt) : undefined,

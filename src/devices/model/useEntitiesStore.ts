@@ -175,7 +175,10 @@ export const useEntitiesStore = defineStore('entities', () => {
         lastUpdated.value = Date.now()
         if (loading.value) meanwhile.events.push(() => repeat(payload))
       })
-    const add = (payload: Payload) => records.add(normalize(payload))
+    const add = (payload: Payload) => {
+      const record = normalize(payload)
+      if (record.id) records.add(record)
+    }
     hear('created', add, (payload) => records.get(payload.id) ?? add(payload))
     hear('updated', (payload) => records.update(payload.id, changesOf(payload)))
     hear('deleted', (payload) => records.remove(payload.id))
@@ -251,8 +254,10 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 })
 
-const read = async <T>(path: string, normalize: (record: object) => T): Promise<T[]> =>
-  normalizeList(await apiJson(path), normalize)
+const read = async <T extends { id: string }>(
+  path: string,
+  normalize: (record: object) => T,
+): Promise<T[]> => normalizeList(await apiJson(path), normalize)
 
 const readDevices = async () =>
   normalizeList(await apiJson('/devices', { long: true }), normalizeDevice)

@@ -93,15 +93,14 @@ export const commandContainer = async (id: string, action: ContainerAction): Pro
     await apiSend('POST', apiPath`/integrations/${id}/ha/docker/${action}`, null, { slow: true }),
   )
 
+const entitiesIn = (answer: unknown) =>
+  listIn<HaEntity>(answer, 'entities', 'entityId', { entityId: '', domain: '', friendlyName: '' })
+
 export const readEntities = async (id: string) =>
-  listIn<HaEntity>(await apiJson(apiPath`/integrations/${id}/ha/entities`), 'entities', 'entityId')
+  entitiesIn(await apiJson(apiPath`/integrations/${id}/ha/entities`))
 
 export const discoverEntities = async (id: string) =>
-  listIn<HaEntity>(
-    await apiSend('POST', apiPath`/integrations/${id}/ha/discover`, null, { slow: true }),
-    'entities',
-    'entityId',
-  )
+  entitiesIn(await apiSend('POST', apiPath`/integrations/${id}/ha/discover`, null, { slow: true }))
 
 export async function importEntities(
   id: string,

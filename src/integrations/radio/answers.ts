@@ -5,7 +5,8 @@ export function listIn<T extends object>(
   answer: unknown,
   name: string,
   id: (string & keyof T) | null,
+  defaults: Partial<T> = {},
 ): T[] {
   const list = isRecord(answer) ? answer[name] : answer
-  return hubList<T>(list ?? [], id)
+  return hubList<T>(list ?? [], id, defaults)
 }

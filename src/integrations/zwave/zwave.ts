@@ -50,7 +50,9 @@ export const progressText = ({ stage, message }: ZWaveProgressEvent) =>
   `[${stage ?? ''}] ${message ?? ''}`
 
 export const readNodes = async (id: string) =>
-  listIn<ZWaveNode>(await apiJson(apiPath`/integrations/${id}/zwave-nodes`), 'nodes', 'id')
+  listIn<ZWaveNode>(await apiJson(apiPath`/integrations/${id}/zwave-nodes`), 'nodes', 'id', {
+    status: '',
+  })
 
 export const readDevices = async (id: string) =>
   listIn<ZWaveDevice>(await apiJson(apiPath`/devices?integrationId=${id}`), 'devices', 'id')

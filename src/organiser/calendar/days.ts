@@ -16,6 +16,9 @@ export const timeOf = (date: Date) => format(date, 'HH:mm')
 export const momentOf = (text: string) =>
   new Date(/^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : text)
 
+/** Whether a text names a moment or a day at all. */
+export const isMoment = (text: string) => !Number.isNaN(momentOf(text).getTime())
+
 export const shiftDay = (day: string, days: number) => dayOf(addDays(momentOf(day), days))
 
 export function firstDayOf(startAt: string): string {
@@ -26,7 +29,7 @@ export function firstDayOf(startAt: string): string {
 /** The last day that a whole-day entry covers. An end without a time is the day after. */
 export function lastDayOf(startAt: string, endAt: string | null | undefined): string {
   const first = firstDayOf(startAt)
-  if (!endAt) return first
+  if (!endAt || !isMoment(endAt)) return first
   const last = DAY_ONLY.test(endAt)
     ? shiftDay(DAY.exec(endAt)![0], -1)
     : dayOf(new Date(momentOf(endAt).getTime() - 1))

@@ -4,6 +4,7 @@ import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { DEFAULT_COLOR } from './colors'
+import { isMoment } from './days'
 import type { Holiday, HolidayCountry } from './types'
 
 /** Public holidays, by country and year. They are a courtesy: a failed load is only logged. */
@@ -22,7 +23,7 @@ export function publicHolidays() {
         startAt: '',
         color: DEFAULT_COLOR,
         countryCode: code,
-      })
+      }).filter(({ startAt }) => isMoment(startAt))
       if (!isSame()) return
       const others = holidays.value.filter(
         ({ countryCode, startAt }) => countryCode !== code || !startAt.startsWith(String(year)),

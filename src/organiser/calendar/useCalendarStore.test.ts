@@ -110,6 +110,19 @@ test('a refusal is told and changes nothing', async () => {
   expect(store.missing.size).toBe(0)
 })
 
+test('an event without a readable time leaves the others on screen', async () => {
+  const day = { calendarId: 'family', allDay: true, startAt: '2026-03-02', title: 'Fair' }
+  const answer = [
+    { ...day, id: '1', endAt: 'soon' },
+    { ...day, id: '2', startAt: null },
+    { ...day, id: '3', startAt: 'tomorrow' },
+  ]
+  hub.faults.fail('GET /calendar', 200, answer)
+  await store.fetchEvents(...range)
+  const shown = store.calendarViewEvents.filter(({ kind }) => kind === 'event')
+  expect(shown).toMatchObject([{ id: '1', start: '2026-03-02', end: '2026-03-03' }])
+})
+
 test('a calendar that is deleted takes its events along', async () => {
   const garden = await store.createCalendar({ name: 'Garden', color: '#0F9D58' })
   await store.createEvent(body({ title: 'Sow peas', calendarId: garden!.id }))

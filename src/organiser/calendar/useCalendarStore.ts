@@ -8,6 +8,7 @@ import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { calendarChanges, type Call } from './changes'
 import { DEFAULT_COLOR } from './colors'
+import { isMoment } from './days'
 import { eventEntry, holidayEntry, type CalendarEntry } from './entries'
 import { publicHolidays } from './holidays'
 import type { CalendarEvent, EventBody, SharePermission, UserCalendar } from './types'
@@ -19,6 +20,10 @@ const eventDefaults: Partial<CalendarEvent> = {
   startAt: '',
   allDay: false,
 }
+
+/** An event that begins at no time can't be shown, and must not keep the others from it. */
+const readEvents = (answer: unknown) =>
+  hubList<CalendarEvent>(answer, 'id', eventDefaults).filter(({ startAt }) => isMoment(startAt))
 
 type CalendarFields = Pick<UserCalendar, 'name' | 'color'>
 
@@ -104,7 +109,7 @@ export const useCalendarStore = defineStore('calendar', () => {
         endDate: end.toISOString(),
         calendarIds: ids.join(',') || null,
       })
-      const answer = hubList<CalendarEvent>(await apiJson(path), 'id', eventDefaults)
+      const answer = readEvents(await apiJson(path))
       if (!isLatest()) return
       events.value = answer
       loadedIds = ids.length > 0 ? new Set(ids) : null
@@ -222,7 +227,7 @@ export const useCalendarStore = defineStore('calendar', () => {
 
   async function searchEvents(text: string): Promise<CalendarEvent[]> {
     try {
-      return hubList(await apiJson(apiPath`/calendar/search/${text}`), 'id', eventDefaults)
+      return readEvents(await apiJson(apiPath`/calendar/search/${text}`))
     } catch (reason) {
       report('search events', reason)
       return []

@@ -24,7 +24,10 @@ export interface SettingsRecord<T extends object> extends SettingsReadState {
 /** The record at a path of the hub, completed where it has gaps. */
 export async function readRecord<T extends object>(path: string, defaults: T): Promise<T> {
   const answer = await apiJson(path)
-  return withDefaults(isRecord(answer) ? (answer as T) : defaults, defaults)
+  // A hub that keeps nothing yet answers nothing. Anything else was not read: it isn't saved over.
+  if (answer !== null && !isRecord(answer))
+    throw new TypeError('The hub did not answer with a record')
+  return withDefaults((answer ?? defaults) as T, defaults)
 }
 
 /** A record of the hub, read when its page opens, and again if that failed for want of a line. */

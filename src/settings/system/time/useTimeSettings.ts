@@ -44,7 +44,9 @@ export function useTimezones(): SettingsRecord<{ names: string[] }> {
     initial: { names: [] as string[] },
     async load() {
       try {
-        return { names: await apiJson<string[]>('/system/timezones') }
+        const answer = await apiJson('/system/timezones')
+        const names = Array.isArray(answer) ? answer.filter((name) => typeof name === 'string') : []
+        return { names: names.length > 0 ? names : commonZones }
       } catch (error) {
         console.error('Error loading timezones:', error)
         return { names: commonZones }
