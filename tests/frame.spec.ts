@@ -37,6 +37,8 @@ test('each page has its own name in the browser', async ({ page, hub }) => {
   await expect(page).toHaveTitle('Devices · Yavo')
   await page.getByRole('link', { name: 'Notes' }).click()
   await expect(page).toHaveTitle('Notes · Yavo')
+  await page.getByRole('link', { name: 'Timers' }).click()
+  await expect(page).toHaveTitle('Timers · Yavo')
 })
 
 test('Tab brings into sight what lies at the edge of a menu', async ({ page, hub }) => {
