@@ -107,6 +107,33 @@ test('arrow keys carry a tile on through its column, and back', async ({ page, h
   await expect(tiles.first()).toBeFocused()
 })
 
+test('a tile says what it is, and is resized by arrow keys', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  await edit(page)
+  const heating = page.getByRole('group', { name: 'Device Control: Living Room Heating' })
+  await heating.getByRole('button', { name: 'Resize' }).press('ArrowUp')
+  await expect
+    .poll(() => hub.journal.of('PUT /dashboards/widgets/home-3')[0]?.body)
+    .toEqual({ colSpan: 2, rowSpan: 1 })
+})
+
+test('Escape among the icons closes their list, and not the dialog', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add dashboard' }).click()
+  const name = page.getByLabel('Dashboard Name')
+  await name.fill('Guests')
+  const field = page.getByRole('textbox', { name: 'Icon' })
+  await field.fill('bed')
+  const icon = page.getByRole('button', { name: 'bedtime', exact: true })
+  await icon.press('Escape')
+  await expect(icon).toBeHidden()
+  await expect(field).toBeFocused()
+  await expect(name).toHaveValue('Guests')
+})
+
 test('three devices on an empty column dashboard stand beside and below each other', async ({
   page,
   hub,

@@ -31,6 +31,37 @@ test('what needs attention shows on every page and leads to its device', async (
   await expect(panel).toContainText('All clear')
 })
 
+test('each page has its own name in the browser', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await expect(page).toHaveTitle('Devices · Yavo')
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await expect(page).toHaveTitle('Notes · Yavo')
+  await page.getByRole('link', { name: 'Timers' }).click()
+  await expect(page).toHaveTitle('Timers · Yavo')
+})
+
+test('Tab brings into sight what lies at the edge of a menu', async ({ page, hub }) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const link = (name: string) => page.getByRole('link', { name, exact: true })
+  await link('Alarms').focus()
+  await page.keyboard.press('Tab')
+  await expect(link('Timers')).toBeFocused()
+  const edge = (await link('Settings').boundingBox())!.y
+  const foot = async () => {
+    const { y, height } = (await link('Timers').boundingBox())!
+    return y + height
+  }
+  await expect.poll(foot).toBeLessThan(edge)
+
+  await link('Doors').focus()
+  await page.keyboard.press('Tab')
+  await expect(link('Garden')).toBeFocused()
+  await expect(link('Garden')).toBeInViewport({ ratio: 1 })
+})
+
 test('a pinned drawer stands beside the page, and the two never together', async ({
   page,
   hub,

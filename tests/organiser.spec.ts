@@ -76,6 +76,21 @@ test('the assistant is at hand on every page, with one chat everywhere', async (
   await expect(main).toContainText('How can I help you?')
 })
 
+test('a key opens the small chat for writing, and Escape leads back to its button', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const button = page.getByRole('button', { name: 'Yavo' })
+  await button.press('Enter')
+  const field = page.getByPlaceholder('Type a message...')
+  await expect(field).toBeFocused()
+  await field.press('Escape')
+  await expect(field).toBeHidden()
+  await expect(button).toBeFocused()
+})
+
 test('pictures, files and notes to oneself have their place among the people', async ({
   page,
   hub,

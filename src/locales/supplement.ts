@@ -387,7 +387,7 @@ const sl: Translation = {
       noZonesConfigured: 'Še ni nastavljenih varnostnih con.',
     },
     media: {
-      membersLabel: '{count} član | {count} članov',
+      membersLabel: '{count} član | Članov: {count}',
       noAudioZonesTitle: 'Še ni zvočnih con',
       noAudioZonesDescription: 'Ustvarite cono za predvajanje glasbe v več prostorih.',
       noMediaPlayersTitle: 'Ni najdenih medijskih predvajalnikov',
