@@ -276,7 +276,9 @@ export const useAuthStore = defineStore('auth', () => {
     } catch (error) {
       if (mine !== session) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
-      logout(endReason(error))
+      // A hub that is just starting has refused nobody: the next request asks again.
+      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500
+      if (isRefused) logout(endReason(error))
       return false
     }
   })
@@ -289,7 +291,7 @@ export const useAuthStore = defineStore('auth', () => {
     if (refused === replacedToken) return accessToken.value
     if (refused !== accessToken.value) return null
     if (await refreshAccessToken()) return accessToken.value
-    if (refused === accessToken.value) logout('auth.sessionExpired')
+    if (refused === accessToken.value && !refreshToken.value) logout('auth.sessionExpired')
     return null
   }
 
