@@ -24,6 +24,17 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
 })
 
+test('a tablet that is there before its hub goes on with it', async ({ page, hub }) => {
+  await page.clock.install()
+  await signIn(page, hub)
+  hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' })
+  await page.goto('/devices')
+  await expect(page.getByText('Service is unavailable')).toBeVisible()
+  await page.clock.fastForward(10_000)
+  await expect(page).toHaveURL(/\/devices$/)
+  await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
+})
+
 test('an account is made from a form that agrees with itself', async ({ page, hub }) => {
   await page.goto('/login')
   await page.getByRole('link', { name: 'Sign Up' }).click()

@@ -59,6 +59,8 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   type = 'application/json'
   await vi.advanceTimersByTimeAsync(31_000)
   expect(one!.snapshot.value).toBe(before)
+  await vi.advanceTimersByTimeAsync(6 * 60_000)
+  expect(one!.snapshot.value).toBeNull()
 
   // The answer for the camera before is late, and lands nowhere.
   type = 'image/jpeg'
@@ -68,6 +70,32 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   scopes.forEach((scope) => scope.stop())
   await vi.advanceTimersByTimeAsync(60_000)
   expect(kept.size).toBe(0)
+})
+
+test('cameras that never answer do not hold up the others', async () => {
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const limit = new AbortController()
+    setTimeout(() => limit.abort(), ms)
+    return limit.signal
+  })
+  get.mockImplementation(
+    (path, { signal } = {}) =>
+      new Promise((resolve, reject) => {
+        if (path.includes('gate')) resolve({ data: new Blob(['picture'], { type }) })
+        else signal?.addEventListener('abort', () => reject(signal.reason))
+      }),
+  )
+  const scope = effectScope()
+  const silent = ['garden', 'garage', 'hall', 'attic']
+  const { snapshot } = scope.run(() => {
+    silent.forEach((id) => useCameraSnapshot(() => id))
+    return useCameraSnapshot(() => 'gate')
+  })!
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(snapshot.value).toBeTruthy()
+  scope.stop()
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.mocked(AbortSignal.timeout).mockRestore()
 })
 
 test('a picture that was scrolled away for a moment is still good', async () => {

@@ -6,6 +6,10 @@ import { apiClient } from '@/core/transport'
 import { useCamerasStore } from './useCamerasStore'
 
 const RENEW_MS = 30_000
+/** A wall must not show yesterday's gate as if it were now. */
+const OLD_MS = 5 * 60_000
+/** A camera that never answers would hold up the pictures of all others. */
+const ANSWER_MS = 30_000
 
 /** A home can have dozens of cameras, and each makes its picture when it is asked. */
 const soon = inTurn(4)
@@ -28,14 +32,17 @@ export function fetchSnapshot(cameraId: string): Promise<Blob> {
 
 async function readSnapshot(cameraId: string): Promise<Blob> {
   const path = apiPath`/cameras/${cameraId}/snapshot`
-  const { data } = await apiClient.get<{ data: Blob }>(path, { responseType: 'blob' })
+  const { data } = await apiClient.get<{ data: Blob }>(path, {
+    responseType: 'blob',
+    signal: AbortSignal.timeout(ANSWER_MS),
+  })
   if (!data.size || /json|html/.test(data.type)) throw new Error('The hub sent no picture')
   return data.type.startsWith('image/') ? data : new Blob([data], { type: 'image/jpeg' })
 }
 
 /**
  * The address of a camera's still picture, renewed as long as the page is seen. A picture that
- * can't be had leaves the last one standing. With `renewMs` 0 it is fetched once. Of a secret camera
+ * can't be had leaves the last one standing for a few minutes. With `renewMs` 0 it is fetched once. Of a secret camera
  * there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks, for people
  * who press a button: it fails where the camera does.
  */
@@ -70,7 +77,10 @@ export function useCameraSnapshot(
   }
 
   const renew = () => {
-    if (isWanted()) refresh().catch(() => {})
+    if (isWanted()) refresh().catch(dropOld)
+  }
+  const dropOld = () => {
+    if (Date.now() - shownAt > OLD_MS) show(null)
   }
 
   watch(

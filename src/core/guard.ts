@@ -15,7 +15,7 @@ import {
   isPanelDevice,
 } from './runtimeConfig'
 import { scopedPath } from './scopedRoutes'
-import { onSessionEnd } from './session'
+import { endedBy, onSessionEnd, onSessionStart } from './session'
 import { readStored, writeStored } from './storage'
 import { isSignedIn, useAuthStore } from './useAuthStore'
 
@@ -73,12 +73,19 @@ export function installGuard(router: Router): void {
   })
 
   // Whoever is signed out while a page is open is led away from it.
+  let left = '/'
   onSessionEnd(async () => {
     await nextTick()
     const { fullPath, meta } = router.currentRoute.value
     if (meta.requiresAuth !== false && !isSignedIn()) {
+      // The first page may not be there yet.
+      left = router.options.history.location
       await router.replace({ path: fullPath, force: true })
     }
+  })
+  // A sign-in that goes on by itself goes on where it was; the form leads on whoever fills it in.
+  onSessionStart(() => {
+    if (endedBy.value) void router.replace(left)
   })
 }
 

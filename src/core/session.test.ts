@@ -171,6 +171,13 @@ describe('a token that ran out', () => {
     expect(endedBy.value).toBe('auth.sessionExpired')
   })
 
+  test('waits for a hub that is just starting', async () => {
+    hub.faults.fail('POST /auth/refresh', 503, { error: 'The hub is starting' })
+    await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
+    expect(auth.isAuthenticated).toBe(true)
+    expect(await apiJson('/rooms')).toBeInstanceOf(Array)
+  })
+
   test('is renewed by the check at start', async () => {
     expect(await auth.checkAuth()).toBe(true)
     expect(auth.user?.name).toBe('Anna Novak')

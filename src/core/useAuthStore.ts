@@ -32,6 +32,9 @@ import { ApiError } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
+/** How often a page that lost its hub at the start looks for it. */
+const RETURN_MS = 10_000
+
 /** Who is signed in: to a hub, and apart from that to the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
   // In the desktop shell a sign-in ends with its window.
@@ -223,7 +226,7 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  /** Tests a stored sign-in; whatever keeps the hub from confirming it ends it. */
+  /** Tests a stored sign-in; whatever keeps the hub from confirming it ends it, at least for now. */
   async function checkAuth(): Promise<boolean> {
     const access = accessToken.value
     if (!access) return false
@@ -244,10 +247,34 @@ export const useAuthStore = defineStore('auth', () => {
     } catch (error) {
       if (mine === session && !isPageLeaving()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
-        logout(endReason(error))
+        const reason = endReason(error)
+        // A shell may choose another hub; a page has only the one that serves it.
+        const isAtHome = isLocalMode() && !isDesktopShell()
+        if (reason === 'errors.unavailable' && isAtHome)
+          void returnWithHub(access, leaveHub(reason))
+        else logout(reason)
       }
     }
     return isAuthenticated.value
+  }
+
+  /**
+   * After a power cut a tablet is there before its hub, and on a wall nobody signs in again: it goes
+   * on when the hub answers, unless somebody has signed in or out meanwhile.
+   */
+  async function returnWithHub(access: string, goOn: () => void) {
+    const mine = session
+    const key = stored('refreshToken') ? 'refreshToken' : 'accessToken'
+    const kept = stored(key)
+    const isWaiting = () => mine === session && kept !== null && stored(key) === kept
+    const hasAnswered = () =>
+      personAtHub(access).then(
+        () => true,
+        (error) => endReason(error) === 'auth.sessionExpired',
+      )
+    do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
+    while (isWaiting() && !(await hasAnswered()))
+    if (isWaiting()) goOn()
   }
 
   async function confirmedPerson(access: string): Promise<User> {
@@ -278,7 +305,9 @@ export const useAuthStore = defineStore('auth', () => {
     } catch (error) {
       if (mine !== session) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
-      logout(endReason(error))
+      // A hub that is just starting has refused nobody: the next request asks again.
+      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500
+      if (isRefused) logout(endReason(error))
       return false
     }
   })
@@ -291,7 +320,7 @@ export const useAuthStore = defineStore('auth', () => {
     if (refused === replacedToken) return accessToken.value
     if (refused !== accessToken.value) return null
     if (await refreshAccessToken()) return accessToken.value
-    if (refused === accessToken.value) logout('auth.sessionExpired')
+    if (refused === accessToken.value && !refreshToken.value) logout('auth.sessionExpired')
     return null
   }
 

@@ -37,6 +37,13 @@ test('arrivals come first and unread, once each, with what the hub left out', as
   expect([store.notifications, store.unreadCount]).toEqual([[], 0])
 })
 
+test('months of arrivals do not fill the memory', () => {
+  for (let day = 0; day < 1000; day++) store.handleIncomingNotification({ title: `${day}` })
+  expect(store.notifications).toHaveLength(500)
+  expect(store.notifications[0]!.title).toBe('999')
+  expect(store.unreadCount).toBe(1000)
+})
+
 test('marking and deleting follow the hub, and the count never falls below none', async () => {
   await store.fetchNotifications()
   const [first, second] = store.notifications

@@ -14,6 +14,9 @@ import type {
   NotificationPreferenceUpdate,
 } from './types'
 
+/** So long the list may grow by what arrives: a page stays open for months, and the hub keeps all. */
+const KEPT = 500
+
 /** What the hub has told the signed-in person. New ones arrive live, whichever page is open. */
 export const useNotificationsStore = defineStore('notifications', () => {
   const notifications = shallowRef<Notification[]>([])
@@ -65,7 +68,8 @@ export const useNotificationsStore = defineStore('notifications', () => {
       sound: payload.sound,
       device_id: payload.device_id,
     }
-    notifications.value = [notification, ...notifications.value]
+    const limit = Math.max(KEPT, notifications.value.length)
+    notifications.value = [notification, ...notifications.value].slice(0, limit)
     unreadCount.value++
     console.log('[NotificationStore] New notification added')
     if (notification.level === 'critical') void critical.trigger(notification)
