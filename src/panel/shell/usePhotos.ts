@@ -27,18 +27,18 @@ export function usePhotos(isAsleep: () => boolean) {
       photos.value = hubList<Photo>(answer?.items, null)
         .map(({ thumbnailUrl, url }) => hubPictureUrl(thumbnailUrl || url))
         .filter((address) => address !== null)
-      index.value %= photos.value.length || 1
+      index.value = 0
     } catch (error) {
       // Without photos the clock stands alone.
       console.warn('[PanelLayout] No photos:', error)
     }
   }
 
-  // On opening, and whenever it falls asleep: in the months on a wall photos come and go.
+  // On opening, and again whenever there were none when they were due.
   watch(
     [wanted, isAsleep],
     () => {
-      if (wanted.value && (isAsleep() || photos.value.length === 0)) void load()
+      if (wanted.value && photos.value.length === 0) void load()
     },
     { immediate: true },
   )
