@@ -59,8 +59,6 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   type = 'application/json'
   await vi.advanceTimersByTimeAsync(31_000)
   expect(one!.snapshot.value).toBe(before)
-  await vi.advanceTimersByTimeAsync(6 * 60_000)
-  expect(one!.snapshot.value).toBeNull()
 
   // The answer for the camera before is late, and lands nowhere.
   type = 'image/jpeg'

@@ -6,8 +6,6 @@ import { apiClient } from '@/core/transport'
 import { useCamerasStore } from './useCamerasStore'
 
 const RENEW_MS = 30_000
-/** A wall must not show yesterday's gate as if it were now. */
-const OLD_MS = 5 * 60_000
 /** A camera that never answers would hold up the pictures of all others. */
 const ANSWER_MS = 30_000
 
@@ -42,7 +40,7 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 
 /**
  * The address of a camera's still picture, renewed as long as the page is seen. A picture that
- * can't be had leaves the last one standing for a few minutes. With `renewMs` 0 it is fetched once. Of a secret camera
+ * can't be had leaves the last one standing. With `renewMs` 0 it is fetched once. Of a secret camera
  * there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks, for people
  * who press a button: it fails where the camera does.
  */
@@ -77,10 +75,7 @@ export function useCameraSnapshot(
   }
 
   const renew = () => {
-    if (isWanted()) refresh().catch(dropOld)
-  }
-  const dropOld = () => {
-    if (Date.now() - shownAt > OLD_MS) show(null)
+    if (isWanted()) refresh().catch(() => {})
   }
 
   watch(
