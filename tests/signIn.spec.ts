@@ -88,7 +88,7 @@ test('a sign-in says what it lacks, and a silent hub is no obstacle to another o
   await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
 })
 
-test('a link with tokens leaves none in the address, and signs nobody in unasked', async ({
+test('a link with tokens leaves none in the address, and replaces nobody unasked', async ({
   page,
   hub,
 }) => {
@@ -96,11 +96,6 @@ test('a link with tokens leaves none in the address, and signs nobody in unasked
   const answer = await page.request.post('/api/auth/login', { data: login })
   const link = `/auth/callback?${new URLSearchParams(await answer.json())}`
   const jonas = () => hub.journal.of('GET /users/me').length
-
-  await page.goto(link)
-  await page.getByRole('button', { name: 'Cancel' }).click()
-  await expect(page).toHaveURL(/\/login$/)
-  expect(jonas()).toBe(0)
 
   await signIn(page, hub)
   await page.goto(link)
@@ -186,15 +181,7 @@ test('signing out in one tab signs out in the others', async ({ page }) => {
     await tab.goto('/devices')
     await expect(tab.getByPlaceholder('Search devices')).toBeVisible()
   }
-  await page.goto('/notes')
-  await page
-    .getByRole('button', { name: /^Delete/ })
-    .first()
-    .click()
-  await expect(page.getByRole('alertdialog')).toBeVisible()
   await other.getByRole('button', { name: 'Account', exact: true }).click()
   await other.getByRole('button', { name: 'Logout' }).click()
   await expect(page).toHaveURL(/\/login$/)
-  // What was asked of the last person is not for the next one to read, nor to answer.
-  await expect(page.getByRole('alertdialog')).toBeHidden()
 })

@@ -10,7 +10,6 @@ import { readStored, writeStored } from './storage'
 /** Fixed by what is registered with the music service. */
 const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 const INTEGRATION_KEY = 'spotify_integration_id'
-const SIGN_IN_KEY = 'yavo_sign_in_begun'
 
 const tab = () => sessionStorage
 
@@ -30,16 +29,6 @@ export async function connectMusicAccount(code: string): Promise<void> {
   const { useMediaPlayersStore } = await import('@/media/useMediaPlayersStore')
   await useMediaPlayersStore().completeSpotifyAuth(integrationId, code)
   expectMusicAccount(null)
-}
-
-/** Called where a sign-in at the cloud begins, in the tab that it will come back to. */
-export const expectSignIn = () => writeStored(SIGN_IN_KEY, 'true', tab)
-
-/** Whether this tab began the sign-in that has come back. It counts once. */
-export function isSignInExpected(): boolean {
-  const isExpected = readStored(SIGN_IN_KEY, tab) !== null
-  writeStored(SIGN_IN_KEY, null, tab)
-  return isExpected
 }
 
 /** The tokens in the address, or those that the desktop shell is handed by the system. */

@@ -25,7 +25,6 @@ import {
   setActiveHub,
 } from './runtimeConfig'
 import { endSession, startSession, type EndReason } from './session'
-import { expectSignIn } from './oauthCallback'
 import { readStored, writeStored } from './storage'
 import { isPageLeaving } from './pageLeaving'
 import { ApiError } from './transport'
@@ -148,7 +147,6 @@ export const useAuthStore = defineStore('auth', () => {
       if (!isCloudMode()) {
         return { success: false, error: 'OAuth is only available in cloud mode' }
       }
-      expectSignIn()
       window.location.assign(`${cloudApiUrl}/api/auth/${encodeURIComponent(provider)}`)
       return { success: true }
     } catch (error) {
