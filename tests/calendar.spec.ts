@@ -77,6 +77,24 @@ test('an appointment outlives refusals, is dragged to another day, found and del
   await expect(entry(page, title)).toBeHidden()
 })
 
+test('a calendar on the wall goes on with the month, but not from another one', async ({
+  page,
+  hub,
+}) => {
+  await page.clock.install({ time: new Date(2027, 0, 31, 23, 58) })
+  // A page over plain HTTP has no workers, and a blocked one would be asked for updates.
+  await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
+  await signIn(page, hub)
+  await page.goto('/calendar')
+  await expect(page.getByText('January 2027')).toBeVisible()
+  await page.clock.fastForward('05:00')
+  await expect(page.getByText('February 2027')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.clock.fastForward('24:00:00')
+  await expect(page.getByText('March 2027')).toBeVisible()
+})
+
 test('what was typed is asked for before it goes', async ({ page, hub }) => {
   const dialog = page.getByRole('dialog', { name: 'Event' })
   const question = page.getByRole('alertdialog')
