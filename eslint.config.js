@@ -62,5 +62,23 @@ export default ts.config(
       ],
     },
   },
+  {
+    files: ['src/core/**/*.{ts,vue}'],
+    ignores: ['src/**/*.test.ts'],
+    rules: {
+      // Under its other name, so that the rule about screens holds here, too.
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: '^@/(?!(core|ui|shell)/)',
+              message: 'Everything stands on core/: it imports only from core/, ui/ and shell/.',
+            },
+          ],
+        },
+      ],
+    },
+  },
   prettier,
 )

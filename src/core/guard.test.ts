@@ -1,13 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type RouteRecordRaw } from 'vue-router'
-import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
 import { installGuard } from './guard'
 import { getRuntimeConfig, loadRuntimeConfig, type RuntimeMode } from './runtimeConfig'
 import { installScopedCopies } from './scopedRoutes'
 import { endSession } from './session'
 import { useAuthStore } from './useAuthStore'
+import { useTouchPanelStore } from './useTouchPanelStore'
 
 vi.mock('./cloud/openCloudHub', () => ({
   openCloudHub: (id: string) => (id === 'gone' ? Promise.reject(new Error()) : Promise.resolve()),

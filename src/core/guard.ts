@@ -1,6 +1,5 @@
 import { nextTick } from 'vue'
 import type { RouteLocationNormalized, RouteLocationRaw, Router } from 'vue-router'
-import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
 import { PATIENCE_MS } from './accounts'
 import { apiPath } from './apiPath'
 import { within } from './async'
@@ -18,6 +17,7 @@ import { scopedPath } from './scopedRoutes'
 import { endedBy, onSessionEnd, onSessionStart } from './session'
 import { readStored, writeStored } from './storage'
 import { isSignedIn, useAuthStore } from './useAuthStore'
+import { useTouchPanelStore } from './useTouchPanelStore'
 
 declare module 'vue-router' {
   interface RouteMeta {

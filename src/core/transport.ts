@@ -1,9 +1,9 @@
-import { useTouchPanelStore } from '@/panel/useTouchPanelStore'
 import { fetchViaWebrtc, fitsRelay } from './cloud/fetchViaWebrtc'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
 import { readForScreen } from './firstScreen'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
 import { useAuthStore } from './useAuthStore'
+import { useTouchPanelStore } from './useTouchPanelStore'
 
 export interface ApiOptions extends RequestInit {
   /** `none` sends no credential: for the few calls that are answered before sign-in. */

@@ -1,6 +1,6 @@
 import { isRecord } from '@/core/hubList'
 import { onHubEvent } from '@/core/hubEvents'
-import { useTouchPanelStore } from './useTouchPanelStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 
 /** A call that is offered to this panel; one from a person's app has a `bridgeCallId`. */
 export interface IncomingPanelCall {

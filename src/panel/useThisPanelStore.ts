@@ -3,6 +3,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { isRecord, withDefaults } from '@/core/hubList'
 import { useSocketStore } from '@/core/useSocketStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { setAudioVolume } from '@/media/audio/audioQueue'
 import { onPanelCommand } from './commands'
 import { readPages } from './readPages'
@@ -14,7 +15,6 @@ import {
   type PanelStatus,
   type TouchPanel,
 } from './types'
-import { useTouchPanelStore } from './useTouchPanelStore'
 
 const VOLUME = 70
 

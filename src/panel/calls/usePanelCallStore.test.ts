@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
-import { useTouchPanelStore } from '../useTouchPanelStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { usePanelCallStore } from './usePanelCallStore'
 
 /** A connection that never comes about. */

@@ -3,10 +3,10 @@ import { computed, ref, shallowRef } from 'vue'
 import { createVoiceLink, type VoiceLink } from '@/calls/voiceLink'
 import { onHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { startRingTone, stopCallTone } from '@/media/audio/callTones'
 import { onPanelCommand, type IncomingPanelCall } from '../commands'
 import type { TouchPanel } from '../types'
-import { useTouchPanelStore } from '../useTouchPanelStore'
 
 const OFFLINE = 'The hub can’t be reached just now'
 const ENDED_MS = 2000

@@ -1,6 +1,6 @@
 import { useI18n } from 'vue-i18n'
+import type { DeviceMode } from '@/core/useTouchPanelStore'
 import type { EnglishCatalog } from '@/locales/catalogs'
-import type { DeviceMode } from '../useTouchPanelStore'
 
 const groups = { touch: 'panelPairing', play: 'playPairing' } as const
 

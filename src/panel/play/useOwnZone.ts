@@ -1,7 +1,7 @@
 import { computed } from 'vue'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { panelZones } from '@/media/zones/panelZones'
 import { useAudioZonesStore } from '@/media/zones/useAudioZonesStore'
-import { useTouchPanelStore } from '../useTouchPanelStore'
 
 /** The audio zone that this device belongs to, once the zones are known. */
 export function useOwnZone() {

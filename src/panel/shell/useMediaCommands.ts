@@ -1,9 +1,9 @@
 import { onScopeDispose, watch } from 'vue'
 import { hubAddress } from '@/core/hubAddress'
 import { useSocketStore } from '@/core/useSocketStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { onPanelCommand } from '../commands'
 import { useThisPanelStore } from '../useThisPanelStore'
-import { useTouchPanelStore } from '../useTouchPanelStore'
 
 interface MediaPlayback {
   state: 'playing' | 'paused' | 'idle'

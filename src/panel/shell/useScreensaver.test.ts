@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
-import { useTouchPanelStore } from '../useTouchPanelStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { useScreensaver } from './useScreensaver'
 
 const MINUTE = 60_000

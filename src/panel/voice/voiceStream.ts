@@ -1,6 +1,6 @@
 import { useSocketStore } from '@/core/useSocketStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { captureBlocks, type BlockCapture } from '@/media/audio/captureBlocks'
-import { useTouchPanelStore } from '../useTouchPanelStore'
 
 /** The one microphone that this panel has open for the assistant. */
 let capture: BlockCapture | undefined

@@ -1,5 +1,5 @@
-import { isNativeApp, nativePreferences } from '@/core/shells'
-import { readStored, writeStored } from '@/core/storage'
+import { isNativeApp, nativePreferences } from './shells'
+import { readStored, writeStored } from './storage'
 
 export type PanelPreference =
   | 'touch_panel_mode'

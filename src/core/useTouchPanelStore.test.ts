@@ -5,8 +5,8 @@ import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
+import { useThisPanelStore } from '@/panel/useThisPanelStore'
 import { startHub, type RunningHub } from '../../hub/server'
-import { useThisPanelStore } from './useThisPanelStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
 const stored = new Map<string, string>()

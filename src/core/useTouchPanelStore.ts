@@ -1,19 +1,25 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { apiPath } from '@/core/apiPath'
-import { singleFlight } from '@/core/async'
-import { apiJson, apiSend } from '@/core/transport'
-import { useAuthStore } from '@/core/useAuthStore'
-import { useSocketStore } from '@/core/useSocketStore'
-import { loadPanelPreference, savePanelPreference } from './preferences'
-import type { TouchPanel } from './types'
+import { apiPath } from './apiPath'
+import { singleFlight } from './async'
+import { loadPanelPreference, savePanelPreference } from './panelPreferences'
+import { apiJson, apiSend } from './transport'
+import { useAuthStore } from './useAuthStore'
+import { useSocketStore } from './useSocketStore'
 
 export type DeviceMode = 'touch' | 'play'
 
 interface Pairing {
   deviceToken: string
   panelId: string
-  panel?: Pick<TouchPanel, 'roomId'> | null
+  panel?: { roomId?: string | null } | null
+}
+
+/** What the hub keeps of this device; null takes an entry away. */
+interface PanelIdentity {
+  id?: string
+  roomId?: string | null
+  adminPin?: string | null
 }
 
 /**
@@ -128,9 +134,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
 
   const goOnline = () => useSocketStore().connect(deviceToken.value ?? undefined)
 
-  /** What the hub keeps of this device; null takes an entry away. */
-  async function remember(record: Partial<Pick<TouchPanel, 'id' | 'roomId' | 'adminPin'>>) {
-    const { id, roomId: room, adminPin: pin } = record
+  async function remember({ id, roomId: room, adminPin: pin }: PanelIdentity) {
     if (id !== undefined) panelId.value = id
     if (room !== undefined) roomId.value = room || null
     if (pin !== undefined) adminPin.value = pin || null
