@@ -105,7 +105,7 @@ export function zoneWork(hub: Hub, service: WaterService, zones: WaterZone[], wa
         if (!enabled || !scheduleOf(cronExpression)?.(now)) continue
         const isWet = schedule.checkWeather && rain > (schedule.skipIfRainMm ?? Infinity)
         if (isWet) note(zone, 'SCHEDULE_SKIPPED', { scheduleName, rain })
-        else start(zone, durationSeconds, 'SCHEDULE_RUN', { scheduleName })
+        else start(zone, durationSeconds ?? 0, 'SCHEDULE_RUN', { scheduleName })
       }
     }
   }

@@ -1,6 +1,6 @@
 import { computed, ref, type Ref } from 'vue'
 import { latestWins } from '@/core/async'
-import { hubOnline, onHubConnect } from '@/core/hubEvents'
+import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
@@ -140,6 +140,15 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     await send('DELETE', place, undefined, () => drop(membersOf(zoneId, list), memberId))
   }
 
+  /** Hubs that number their zones send the number; the zones here have texts for ids. */
+  const onZoneEvent = <E extends object>(
+    name: string,
+    handler: (zoneId: string, event: E) => void,
+  ) =>
+    onHubEvent<E & { zoneId: string | number }>(name, ({ zoneId, ...event }) =>
+      handler(String(zoneId), event as unknown as E),
+    )
+
   onHubConnect(() => {
     isRead.value = false
     if (isWanted) void read()
@@ -160,6 +169,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     error,
     isCurrent,
     fetchZones,
+    onZoneEvent,
     take,
     send,
     find,

@@ -12,6 +12,8 @@ export interface ConfirmOptions {
   requireText?: string
   /** Nothing is asked: there is only the one button. */
   notice?: boolean
+  /** The question closes by itself, as a no, once this has happened. */
+  moot?: Promise<unknown>
 }
 
 interface Question extends ConfirmOptions {
@@ -39,12 +41,14 @@ export async function noticeDialog(title: string, message?: string): Promise<voi
 
 function ask(options: ConfirmOptions) {
   return new Promise<boolean>((resolve) => {
-    question.value = {
+    const asked: Question = {
       ...options,
       answer(yes) {
-        question.value = undefined
+        if (question.value === asked) question.value = undefined
         resolve(yes)
       },
     }
+    question.value = asked
+    void options.moot?.then(() => asked.answer(false))
   })
 }

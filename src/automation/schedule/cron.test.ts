@@ -2,10 +2,13 @@ import { expect, it, test } from 'vitest'
 import {
   cronPresets,
   describeCronExpression,
+  isForEveryDay,
   isValidCronExpression,
   ordinal,
-  weeklyExpression,
-  weeklyTimeOf,
+  timeOfDay,
+  weekdaysOf,
+  withTime,
+  withWeekdays,
 } from './cron'
 
 it.each([
@@ -42,16 +45,29 @@ test('counts are told as people say them', () => {
 })
 
 it.each([
-  ['0 6 * * *', '06:00', [0, 1, 2, 3, 4, 5, 6], '0 6 * * *'],
-  [' 30  05 * * 1,3,5', '05:30', [1, 3, 5], '30 5 * * 1,3,5'],
-  ['15 21 * * 5-7', '21:15', [0, 5, 6], '15 21 * * 0,5,6'],
-])('"%s" is a time on some weekdays', (expression, time, days, written) => {
-  expect(weeklyTimeOf(expression)).toEqual({ time, days })
-  expect(weeklyExpression({ time, days })).toBe(written)
+  ['0 6 * * *', '06:00', []],
+  [' 30  05 * * 1,3,5', '05:30', [1, 3, 5]],
+  ['15 21 * * 5-7', '21:15', [0, 5, 6]],
+  ['0 6,18 * * 1', '', [1]],
+  ['0 6 1 * *', '', []],
+  ['0 25 * * *', '', []],
+  ['0 6 * * mon', '06:00', []],
+  ['soon', '', []],
+])('"%s" is for %s on the weekdays %j', (expression, time, days) => {
+  expect(timeOfDay(expression)).toBe(time)
+  expect(weekdaysOf(expression)).toEqual(days)
 })
 
-test('other schedules are no weekly time, and one without a day is for all of them', () => {
-  const others = ['*/15 * * * *', '0 6 1 * *', '0 6 * 6 *', '0 25 * * *', '0 6 * * mon', 'soon', '']
-  expect(others.map(weeklyTimeOf)).toEqual(others.map(() => null))
-  expect(weeklyExpression({ time: '06:05', days: [] })).toBe('5 6 * * *')
+test('a chosen time or weekday leaves the rest of a schedule as it is', () => {
+  expect(withWeekdays('0 6,18 * * *', [2])).toBe('0 6,18 * * 2')
+  expect(withWeekdays('0 6,18 * * 2', [])).toBe('0 6,18 * * *')
+  expect(withWeekdays('0 6 * * 1-6', [0, 1, 2, 3, 4, 5, 6])).toBe('0 6 * * *')
+  expect(withWeekdays('', [1])).toBe('0 6 * * 1')
+  expect(withTime('*/15 * * * 1-5', '07:05')).toBe('5 7 * * 1-5')
+  expect(['0 6,18 * * *', '0 6 * * 1', '0 6 1 * *', ''].map(isForEveryDay)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
 })

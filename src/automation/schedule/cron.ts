@@ -27,27 +27,28 @@ export function cronFields(expression: string): string[] | null {
 /** What the fields hold is the hub's to judge. */
 export const isValidCronExpression = (expression: string) => cronFields(expression) !== null
 
-/** A time of day on some weekdays, Sunday being 0. */
-export interface WeeklyTime {
-  time: string
-  days: number[]
+/** The time of day of a schedule that has one, as `07:30`; others have more to say. */
+export function timeOfDay(expression: string): string {
+  const [minute = '', hour = '', ...date] = cronFields(expression) ?? []
+  const isPlain = [minute, hour].every((field) => /^\d{1,2}$/.test(field))
+  if (!isPlain || Number(minute) > 59 || Number(hour) > 23 || !isEveryDate(date)) return ''
+  return `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`
 }
 
-const everyDay = [0, 1, 2, 3, 4, 5, 6]
-
-/** What most schedules say, or null for those that say something else. */
-export function weeklyTimeOf(expression: string): WeeklyTime | null {
-  const plain = /^(\d{1,2}) (\d{1,2}) \* \* (\*|[0-7](?:[-,][0-7])*)$/
-  const found = plain.exec(cronFields(expression)?.join(' ') ?? '')
-  if (!found) return null
-  const [minute, hour, weekdays] = found.slice(1) as [string, string, string]
-  if (Number(minute) > 59 || Number(hour) > 23) return null
-  const days = weekdays === '*' ? everyDay : weekdays.split(',').flatMap(daysBetween)
-  return {
-    time: `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`,
-    days: everyDay.filter((day) => days.includes(day)),
-  }
+/** The weekdays a schedule names, Sunday being 0. It names none when it is for every day. */
+export function weekdaysOf(expression: string): number[] {
+  const weekday = cronFields(expression)?.[4] ?? ''
+  if (!/^[0-7]([-,][0-7])*$/.test(weekday)) return []
+  const named = weekday.split(',').flatMap(daysBetween)
+  return [0, 1, 2, 3, 4, 5, 6].filter((day) => named.includes(day))
 }
+
+export function isForEveryDay(expression: string): boolean {
+  const [, , ...date] = cronFields(expression) ?? []
+  return isEveryDate(date) && date[2] === '*'
+}
+
+const isEveryDate = ([day, month]: string[]) => day === '*' && month === '*'
 
 /** `1-5` is Monday to Friday; 7 is Sunday, too. */
 function daysBetween(part: string): number[] {
@@ -55,12 +56,18 @@ function daysBetween(part: string): number[] {
   return Array.from({ length: last! - first + 1 }, (_, index) => (first + index) % 7)
 }
 
-/** Without a day it would never be time: none stands for all. */
-export function weeklyExpression({ time, days }: WeeklyTime): string {
+const usual = ['0', '6', '*', '*', '*']
+
+export function withTime(expression: string, time: string): string {
   const [hour, minute] = time.split(':').map(Number)
-  const weekdays = days.length % 7 === 0 ? '*' : days.join(',')
-  return `${minute} ${hour} * * ${weekdays}`
+  return [minute, hour, ...(cronFields(expression) ?? usual).slice(2)].join(' ')
 }
+
+export const withWeekdays = (expression: string, days: readonly number[]): string =>
+  [
+    ...(cronFields(expression) ?? usual).slice(0, 4),
+    days.length % 7 === 0 ? '*' : days.join(','),
+  ].join(' ')
 
 export function describeCronExpression(expression: string): string {
   const preset = cronPresets.find((item) => item.expression === expression)

@@ -4,6 +4,17 @@ import { isNumber } from '@/core/hubList'
 export const amountText = (value: unknown, decimals: number) =>
   isNumber(value) ? value.toFixed(decimals) : '–'
 
+/** Some hubs write numbers as texts. An empty text stays one: nothing was entered there. */
+export function withNumbers<T extends object>(record: T, names: readonly (keyof T)[]): T {
+  const read = { ...record }
+  for (const name of names) {
+    const value: unknown = record[name]
+    const number = typeof value === 'string' && value.trim() ? Number(value) : value
+    if (isNumber(number)) read[name] = number as T[keyof T]
+  }
+  return read
+}
+
 export function powerText(watts: number | null | undefined, decimals = 1): string {
   if (!isNumber(watts)) return '– W'
   return Math.abs(watts) >= 1000

@@ -40,7 +40,10 @@ export function reading<T>(initial: T) {
 }
 
 /** A list of records that can also be changed; it changes with the hub's answer. */
-export function listReading<T extends { id: string }>(path: string) {
+export function listReading<T extends { id: string }>(
+  path: string,
+  read: (record: T) => T = (record) => record,
+) {
   const { data, load, take, ...state } = reading<T[]>([])
 
   async function send(
@@ -51,14 +54,15 @@ export function listReading<T extends { id: string }>(path: string) {
   ): Promise<T> {
     const isSame = sameSession()
     const answer = await apiSend<T>(method, at, body)
-    if (isSame() && (isRecord(answer) || method === 'DELETE')) take(apply(answer))
+    if (isSame() && isRecord(answer)) take(apply(read(answer as T)))
+    else if (isSame() && method === 'DELETE') take(apply(answer))
     return answer
   }
 
   return {
     ...state,
     data,
-    load: () => load(path, (answer) => hubList(answer, 'id')),
+    load: () => load(path, (answer) => hubList<T>(answer, 'id').map(read)),
     create: (body: object, method: 'POST' | 'PUT' = 'POST', at = path) =>
       send(method, at, (record) => [...data.value, record], body),
     update: (id: string, at: string, body: object) =>

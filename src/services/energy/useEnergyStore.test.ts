@@ -32,6 +32,30 @@ it('takes what the hub reports, whole, and lets no older answer land on it', asy
   expect([energy.powerFlow, energy.prices]).toEqual([null, []])
 })
 
+it('counts what comes as text, and takes an empty one for nothing entered', async () => {
+  const energy = useEnergyStore()
+  hub.faults.fail('GET /energy/tariffs', 200, [
+    {
+      id: 't',
+      brackets: [
+        { startTime: '00:00', endTime: '06:00', pricePerKwh: '0.12' },
+        { startTime: '06:00', endTime: '24:00', pricePerKwh: '' },
+      ],
+    },
+  ])
+  await energy.loadTariffs()
+  expect(energy.tariffs[0]!.brackets.map(({ pricePerKwh }) => pricePerKwh)).toEqual([0.12, ''])
+
+  hub.hub.emit('energy:price-update', [{ timestamp: '2026-06-01T10:00:00Z', pricePerKwh: '0.5' }])
+  await vi.waitFor(() => expect(energy.prices[0]?.pricePerKwh).toBe(0.5))
+  hub.hub.emit('energy:update', {
+    solarPowerW: '2300.5',
+    sources: [{ id: 1, currentPowerW: '40' }],
+  })
+  await vi.waitFor(() => expect(energy.powerFlow?.solarPowerW).toBe(2300.5))
+  expect(energy.powerFlow!.sources[0]!.currentPowerW).toBe(40)
+})
+
 it('shows the period that was asked for last', async () => {
   const energy = useEnergyStore()
   hub.faults.delay('GET /energy/summary?period=year', 300)

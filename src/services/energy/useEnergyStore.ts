@@ -5,6 +5,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord } from '@/core/hubList'
 import { sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
+import { withNumbers } from './amounts'
 import { listReading, reading } from './reading'
 import type {
   EnergyConfig,
@@ -13,6 +14,7 @@ import type {
   EnergySource,
   EnergySummary,
   EnergyTariff,
+  LiveSource,
   OptimizationSuggestion,
   PowerFlow,
   ScheduleBody,
@@ -30,8 +32,8 @@ export const useEnergyStore = defineStore('energy', () => {
   const today = reading<EnergySummary | null>(null)
   const periods = reading({ period: '', summaries: [] as EnergySummary[] })
   const prices = reading<EnergyPrice[]>([])
-  const sources = listReading<EnergySource>('/energy/sources')
-  const tariffs = listReading<EnergyTariff>('/energy/tariffs')
+  const sources = listReading<EnergySource>('/energy/sources', readSource)
+  const tariffs = listReading<EnergyTariff>('/energy/tariffs', readTariff)
   const schedules = listReading<EnergySchedule>('/energy/schedules')
   const suggestions = listReading<OptimizationSuggestion>('/energy/optimization')
 
@@ -41,16 +43,14 @@ export const useEnergyStore = defineStore('energy', () => {
   async function saveConfig(changed: EnergyConfig): Promise<void> {
     const isSame = sameSession()
     const body = JSON.stringify(changed)
-    const answer = recordOrNull<EnergyConfig>(
-      await apiJson('/energy/config', { method: 'PUT', body }),
-    )
+    const answer = readConfig(await apiJson('/energy/config', { method: 'PUT', body }))
     if (isSame()) config.take(answer ?? changed)
   }
 
   const loadPeriodSummaries = (period: Period, date?: string) =>
     periods.load(withQuery('/energy/summary', { period, date }), (answer) => ({
       period,
-      summaries: hubList(answer, 'date'),
+      summaries: hubList<EnergySummary>(answer, 'date').map(readSummary),
     }))
 
   /** Without an id, the hub makes a new tariff of it. */
@@ -65,7 +65,7 @@ export const useEnergyStore = defineStore('energy', () => {
   return {
     config: config.data,
     configLoaded: config.loaded,
-    loadConfig: () => config.load('/energy/config', recordOrNull),
+    loadConfig: () => config.load('/energy/config', readConfig),
     saveConfig,
 
     sources: sources.data,
@@ -83,7 +83,7 @@ export const useEnergyStore = defineStore('energy', () => {
     loadOverview: () => flow.load('/energy/overview', readFlow),
 
     todaySummary: today.data,
-    loadTodaySummary: () => today.load('/energy/summary?period=day', recordOrNull),
+    loadTodaySummary: () => today.load('/energy/summary?period=day', readToday),
     periodSummaries: computed(() => periods.data.value.summaries),
     /** Which period they tell of. */
     summaryPeriod: computed(() => periods.data.value.period),
@@ -119,7 +119,42 @@ function recordOrNull<T extends object>(answer: unknown): T | null {
 
 function readFlow(answer: unknown): PowerFlow | null {
   const flow = recordOrNull<PowerFlow>(answer)
-  return flow && { ...flow, sources: hubList(flow.sources ?? [], 'id') }
+  if (!flow) return null
+  return {
+    ...withNumbers(flow, ['solarPowerW', 'gridPowerW', 'batteryPowerW', 'homePowerW']),
+    sources: hubList<LiveSource>(flow.sources ?? [], 'id').map((source) =>
+      withNumbers(source, ['currentPowerW', 'todayEnergyKwh', 'capacityKwh']),
+    ),
+  }
 }
 
-const readPrices = (answer: unknown) => hubList<EnergyPrice>(answer, 'timestamp')
+function readConfig(answer: unknown): EnergyConfig | null {
+  const config = recordOrNull<EnergyConfig>(answer)
+  return config && withNumbers(config, ['locationLatitude', 'locationLongitude'])
+}
+
+function readToday(answer: unknown): EnergySummary | null {
+  const summary = recordOrNull<EnergySummary>(answer)
+  return summary && readSummary(summary)
+}
+
+function readSummary(summary: EnergySummary): EnergySummary {
+  return withNumbers(summary, [
+    'solarGeneratedKwh',
+    'gridImportedKwh',
+    'batteryDischargedKwh',
+    'selfConsumptionPct',
+    'costEstimate',
+  ])
+}
+
+const readPrices = (answer: unknown) =>
+  hubList<EnergyPrice>(answer, 'timestamp').map((price) => withNumbers(price, ['pricePerKwh']))
+
+const readSource = (source: EnergySource) => withNumbers(source, ['capacityKwh'])
+
+function readTariff(tariff: EnergyTariff): EnergyTariff {
+  if (!Array.isArray(tariff.brackets)) return tariff
+  const brackets = tariff.brackets.filter(isRecord) as unknown as TariffBracket[]
+  return { ...tariff, brackets: brackets.map((bracket) => withNumbers(bracket, ['pricePerKwh'])) }
+}

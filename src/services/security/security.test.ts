@@ -1,7 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
+import { dispatchHubEvent } from '@/core/hubEvents'
 import { question } from '@/ui/confirmDialog'
-import { contactOf, emptyContactForm } from './setup/contactTypes'
+import { contactGap, contactOf, emptyContactForm } from './setup/contactTypes'
 import { deviceChoices, searchChoices } from '../deviceChoices'
 import type { SecurityZone } from './types'
 import { normalizeSecurityZone } from './useSecurityStore'
@@ -66,6 +67,10 @@ describe('a zone’s card', () => {
       props: { zone: zoneOf({ mode: 'ARMED_AWAY' }), unsure: true },
     })
     expect(card.get('[role=status]').text()).toBe('Unknown')
+    await card.setProps({
+      zone: zoneOf({ runtime: stood('DISARMED', { pendingMode: 'ARMED_AWAY' }) }),
+    })
+    expect(card.text()).toContain('Last known: Arming Away…')
     await card.setProps({ zone: zoneOf({ mode: 'ARMED_AWAY', alarmActive: true }) })
     expect(card.get('[role=status]').text()).toBe('ALARM ACTIVE')
   })
@@ -96,7 +101,11 @@ describe('a zone’s card', () => {
 })
 
 describe('a panic alarm', () => {
-  afterEach(() => vi.useRealTimers())
+  afterEach(async () => {
+    // The pause between two questions.
+    await vi.runAllTimersAsync()
+    vi.useRealTimers()
+  })
 
   it('that fails or isn’t answered says so, and is sent again on demand', async () => {
     vi.useFakeTimers()
@@ -105,7 +114,7 @@ describe('a panic alarm', () => {
       .mockRejectedValueOnce(new Error('The siren is gone'))
       .mockReturnValueOnce(new Promise(() => {}))
       .mockResolvedValue()
-    const raising = raisePanicAlarm(send)
+    const raising = raisePanicAlarm('z', send)
     await flushPromises()
     expect(question.value?.message).toContain('The siren is gone')
     question.value!.answer(true)
@@ -117,6 +126,27 @@ describe('a panic alarm', () => {
     await raising
     expect(send).toHaveBeenCalledTimes(3)
     expect(question.value).toBeUndefined()
+  })
+
+  it.each([
+    ['the late answer', (answer: () => void) => answer()],
+    [
+      'the zone’s own alarm',
+      () => dispatchHubEvent('security:zone_updated', { zoneId: 'z', alarmActive: true }),
+    ],
+  ])('is no longer in doubt after %s', async (_, comes) => {
+    vi.useFakeTimers()
+    let answer = () => {}
+    const send = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
+    const raising = raisePanicAlarm('z', send)
+    await vi.advanceTimersByTimeAsync(6000)
+    dispatchHubEvent('security:alarm_triggered', { zoneId: 'another' })
+    await flushPromises()
+    expect(question.value?.title).toContain('not confirmed')
+    comes(answer)
+    await raising
+    expect(question.value).toBeUndefined()
+    expect(send).toHaveBeenCalledOnce()
   })
 })
 
@@ -142,6 +172,17 @@ test('devices of the right kind are offered until they belong to the zone', () =
     ['door', 'siren'],
     ['window'],
   ])
+})
+
+test.each([
+  ['CALL', 'Enter a phone number'],
+  ['EMAIL', 'Enter an email address'],
+  ['WEBHOOK', 'Enter a URL'],
+  ['PUSH', ''],
+] as const)('a new contact of the type %s is not left without a way to it', (contactType, gap) => {
+  const form = { ...emptyContactForm(), contactType, name: 'Guard' }
+  expect(contactGap(form)).toBe(gap)
+  expect(contactGap({ ...form, phone: '+1', url: 'https://guard.example' })).toBe('')
 })
 
 test('a contact is sent with all that was typed, whatever its type', () => {

@@ -1,7 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
-import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
@@ -62,8 +61,8 @@ export const useSecurityStore = defineStore('security', () => {
   })
   const { zones, send, saveMember, deleteMember } = hub
 
-  onHubEvent<SecurityRuntime & { zoneId: string }>('security:zone_updated', (event) => {
-    const { zoneId, mode, pendingMode, alarmActive, alarmTriggeredAt } = event
+  hub.onZoneEvent<SecurityRuntime>('security:zone_updated', (zoneId, event) => {
+    const { mode, pendingMode, alarmActive, alarmTriggeredAt } = event
     hub.take(() => {
       const zone = hub.find(zoneId)
       if (zone) {
@@ -76,7 +75,7 @@ export const useSecurityStore = defineStore('security', () => {
       else activeAlarmZoneIds.value.delete(zoneId)
     })
   })
-  onHubEvent<{ zoneId: string }>('security:alarm_triggered', ({ zoneId }) =>
+  hub.onZoneEvent('security:alarm_triggered', (zoneId) =>
     hub.take(() => activeAlarmZoneIds.value.add(zoneId)),
   )
   onSessionEnd(() => {

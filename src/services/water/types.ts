@@ -23,7 +23,7 @@ export interface ZoneSchedule {
   scheduleName: string
   /** Five fields: minute, hour, day of the month, month, weekday. */
   cronExpression: string
-  durationSeconds: number
+  durationSeconds?: number | null
   enabled: boolean
 }
 export interface IrrigationSchedule extends ZoneSchedule {

@@ -60,11 +60,11 @@ test('a zone runs when the hub says so, and stops by itself or by hand', async (
 
 test('an event replaces all that a zone is doing, and makes up nothing', async () => {
   const silent = { id: 'silent', mode: 'OFF', runtime: null }
-  const wet = { id: 'wet', mode: 'OFF', runtime: { mode: 'OFF', leakDetected: true } }
+  const wet = { id: 7, mode: 'OFF', runtime: { mode: 'OFF', leakDetected: true } }
   hub.faults.fail('GET /irrigation/zones', 200, [silent, wet, { name: 'no id' }])
   await irrigation.fetchZones()
   expect(irrigation.leakDetected).toBe(true)
-  for (const zoneId of ['gone', 'silent', 'wet']) {
+  for (const zoneId of ['gone', 'silent', 7]) {
     push('irrigation:zone_updated', { zoneId, mode: 'AUTO', running: true })
   }
   await vi.waitFor(() => expect(irrigation.zones[1]?.mode).toBe('AUTO'))

@@ -81,15 +81,13 @@ export function waterZones<Z extends WaterZone>(
     return isRaised
   }
 
-  onHubEvent<{ zoneId: string } & NonNullable<WaterZone['runtime']>>(
-    `${service}:zone_updated`,
-    ({ zoneId, ...runtime }) =>
-      hub.take(() => {
-        const zone = hub.find(zoneId)
-        if (!zone) return
-        zone.mode = runtime.mode
-        if (zone.runtime) zone.runtime = { ...runtime }
-      }),
+  hub.onZoneEvent<NonNullable<WaterZone['runtime']>>(`${service}:zone_updated`, (zoneId, runtime) =>
+    hub.take(() => {
+      const zone = hub.find(zoneId)
+      if (!zone) return
+      zone.mode = runtime.mode
+      if (zone.runtime) zone.runtime = { ...runtime }
+    }),
   )
   onSessionEnd(() => {
     logs.value = {}

@@ -51,6 +51,22 @@ export const emptyContactForm = (): ContactForm => ({
   delay: 0,
 })
 
+/** Where a contact of this type is reached, and what to say while that is missing. */
+const reachedAt: Partial<
+  Record<EmergencyContactType, { field: 'phone' | 'url'; missing: string }>
+> = {
+  SMS: { field: 'phone', missing: 'Enter a phone number' },
+  CALL: { field: 'phone', missing: 'Enter a phone number' },
+  EMAIL: { field: 'phone', missing: 'Enter an email address' },
+  WEBHOOK: { field: 'url', missing: 'Enter a URL' },
+}
+
+/** Why nobody could be reached by this contact; empty when somebody can. */
+export function contactGap(form: ContactForm): string {
+  const place = reachedAt[form.contactType]
+  return place && !form[place.field].trim() ? place.missing : ''
+}
+
 export const contactOf = (form: ContactForm, zoneId: string): Omit<EmergencyContact, 'id'> => ({
   zoneId,
   contactType: form.contactType,

@@ -1,7 +1,7 @@
 import type { IrrigationSchedule, PoolSchedule, ZoneSchedule } from '../types'
 
-/** People think in minutes, the hub in seconds. */
-type Form<T extends ZoneSchedule> = Omit<T, 'id' | 'durationSeconds'> & { minutes: number | null }
+/** People think in minutes, the hub in seconds. A schedule may have no duration at all. */
+type Form<T extends ZoneSchedule> = Omit<T, 'id' | 'durationSeconds'> & { minutes?: number | null }
 export type ScheduleForm = Form<ZoneSchedule>
 export type IrrigationScheduleForm = Form<IrrigationSchedule>
 export type PoolScheduleForm = Form<PoolSchedule>
@@ -33,10 +33,18 @@ export const poolFormOf = (schedule: ZoneSchedule | null) => formOf(schedule, ne
 /** Only what the form asks for; what a stored schedule lacks stays lacking until it is filled in. */
 function formOf<F extends ScheduleForm>(schedule: ZoneSchedule | null, fresh: F): F {
   if (!schedule) return { ...fresh }
-  const stored = { ...schedule, minutes: Math.floor(schedule.durationSeconds / 60) } as object
+  const stored = { ...schedule, minutes: minutesOf(schedule.durationSeconds) } as object
   return Object.fromEntries(Object.entries(stored).filter(([name]) => name in fresh)) as F
 }
 
+/** Whole ones; only what is shorter than a minute is a part of one, since drip lines run for less. */
+function minutesOf(seconds: number | null | undefined): number | undefined {
+  if (seconds === null || seconds === undefined) return undefined
+  const minutes = seconds / 60
+  return minutes < 1 ? Math.round(minutes * 100) / 100 : Math.floor(minutes)
+}
+
 export function scheduleOf({ minutes, ...fields }: ScheduleForm): Omit<ZoneSchedule, 'id'> {
-  return { ...fields, durationSeconds: (minutes ?? 0) * 60 }
+  const hasDuration = minutes !== null && minutes !== undefined
+  return { ...fields, ...(hasDuration && { durationSeconds: Math.round(minutes * 60) }) }
 }

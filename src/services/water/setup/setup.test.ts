@@ -42,6 +42,17 @@ test('an edited schedule sends back what it held, in whole minutes', () => {
   })
 })
 
+test.each([1, 45, 50, 59])('a run of %i seconds keeps its length', (durationSeconds) => {
+  const stored = { id: 'x', scheduleName: 'Drip', cronExpression: '0 6 * * *', enabled: true }
+  expect(scheduleOf(irrigationFormOf({ ...stored, durationSeconds }))).toEqual({
+    scheduleName: 'Drip',
+    cronExpression: '0 6 * * *',
+    enabled: true,
+    durationSeconds,
+  })
+  expect(scheduleOf(irrigationFormOf(stored))).not.toHaveProperty('durationSeconds')
+})
+
 test('a role that nobody knows still shows as something', () => {
   expect(roleOf(irrigation.sensors, 'NOSE')).toMatchObject({ icon: 'sensors', label: 'NOSE' })
   expect(roleOf(irrigation.outputs, 'TAP').label).toBe('Valve')
