@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { readRecord } from './useSettingsRecord'
+import { hub, runHub, signIn } from '../../tests/storeHub'
+import { readRecord } from './useHubRecord'
 
 runHub()
 

@@ -7,7 +7,7 @@ import { ApiError, apiJson } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
 /** How reading a record went, whatever it holds. */
-export interface SettingsReadState {
+export interface HubReadState {
   loaded: boolean
   loading: boolean
   loadError: string
@@ -15,7 +15,7 @@ export interface SettingsReadState {
   reload(): Promise<void>
 }
 
-export interface SettingsRecord<T extends object> extends SettingsReadState {
+export interface HubRecord<T extends object> extends HubReadState {
   record: T
   /** Takes what the hub answered to a change; a read that is still on its way is older than that. */
   take(record: T): void
@@ -31,7 +31,7 @@ export async function readRecord<T extends object>(path: string, defaults: T): P
 }
 
 /** A record of the hub, read when its page opens, and again if that failed for want of a line. */
-export function useSettingsRecord<T extends object>({
+export function useHubRecord<T extends object>({
   initial,
   load,
 }: {
@@ -39,7 +39,7 @@ export function useSettingsRecord<T extends object>({
   initial: T
   /** Reads the hub's record and completes it. */
   load: () => Promise<T>
-}): SettingsRecord<T> {
+}): HubRecord<T> {
   const latest = latestWins()
   let isUnanswered = false
   const untouched = () => ({
@@ -69,7 +69,7 @@ export function useSettingsRecord<T extends object>({
         console.error('[Settings] Failed to load:', error)
       }
     },
-  }) as SettingsRecord<T>
+  }) as HubRecord<T>
 
   onHubConnect(() => {
     if (read.loadError && isUnanswered && !read.loading) void read.reload()
