@@ -1,10 +1,10 @@
-import { reactive } from 'vue'
-import { latestWins } from '@/core/async'
-import { onHubConnect } from '@/core/hubEvents'
-import { isRecord, withDefaults } from '@/core/hubList'
-import { onSessionEnd } from '@/core/session'
-import { ApiError, apiJson } from '@/core/transport'
+import { reactive, shallowRef, watch } from 'vue'
 import { reasonOf } from '@/ui/useActions'
+import { latestWins } from './async'
+import { onHubConnect } from './hubEvents'
+import { isRecord, withDefaults } from './hubList'
+import { onSessionEnd } from './session'
+import { apiJson, isUnanswered } from './transport'
 
 /** How reading a record went, whatever it holds. */
 export interface HubReadState {
@@ -15,7 +15,7 @@ export interface HubReadState {
   reload(): Promise<void>
 }
 
-export interface HubRecord<T extends object> extends HubReadState {
+export interface HubRecord<T> extends HubReadState {
   record: T
   /** Takes what the hub answered to a change; a read that is still on its way is older than that. */
   take(record: T): void
@@ -30,18 +30,41 @@ export async function readRecord<T extends object>(path: string, defaults: T): P
   return withDefaults((answer ?? defaults) as T, defaults)
 }
 
-/** A record of the hub, read when its page opens, and again if that failed for want of a line. */
-export function useHubRecord<T extends object>({
-  initial,
-  load,
-}: {
+interface Options<T> {
   /** What is shown until the hub has answered. */
   initial: T
   /** Reads the hub's record and completes it. */
-  load: () => Promise<T>
-}): HubRecord<T> {
+  load: (key: string) => Promise<T>
+  /**
+   * What the record depends on, such as an id or a filter: for another one it is read anew, and not at
+   * all as long as there is none.
+   */
+  key?: () => string | null | undefined | false
+  /** For long lists: another record shows, a change within it doesn't. */
+  shallow?: boolean
+  /** What people are told when it can't be had, and what the log says before the error. */
+  reason?: (error: unknown) => string
+  log?: string
+}
+
+/**
+ * A record or list of the hub, read when its page opens, and again if that failed for want of a line.
+ * Of several answers the newest request's is kept.
+ */
+export function useHubRecord<T>({
+  initial,
+  load,
+  key,
+  shallow = false,
+  reason = reasonOf,
+  log = 'Failed to load from the hub:',
+}: Options<T>): HubRecord<T> {
   const latest = latestWins()
-  let isUnanswered = false
+  /** The key of what is shown. */
+  let owner = ''
+  let isMissed = false
+  /** The hub returned while a request was under way, which may still end as one to a hub that is away. */
+  let isBack = false
   const untouched = () => ({
     record: structuredClone(initial),
     loaded: false,
@@ -51,34 +74,48 @@ export function useHubRecord<T extends object>({
 
   const read = reactive({
     ...untouched(),
+    ...(shallow && { record: shallowRef(structuredClone(initial)) }),
     take(record: T) {
       latest.drop()
+      isMissed = false
       Object.assign(read, { record, loaded: true, loading: false, loadError: '' })
     },
     async reload() {
+      const wanted = key ? key() : 'record'
+      if (!wanted) return
+      // Nothing is shown for what it isn't.
+      if (wanted !== owner) forget()
+      owner = wanted
       const isLatest = latest()
+      isBack = false
       read.loading = true
       try {
-        const record = await load()
+        const record = await load(wanted)
         if (isLatest()) read.take(record)
       } catch (error) {
         if (!isLatest()) return
-        isUnanswered = !(error instanceof ApiError) || error.status > 500
-        read.loadError = reasonOf(error)
+        console.error(log, error)
+        isMissed = isUnanswered(error)
+        read.loadError = reason(error)
         read.loading = false
-        console.error('[Settings] Failed to load:', error)
+        if (isMissed && isBack) void read.reload()
       }
     },
   }) as HubRecord<T>
 
+  function forget() {
+    latest.drop()
+    isMissed = false
+    Object.assign(read, untouched())
+  }
+
+  if (key) watch(key, () => void read.reload())
   onHubConnect(() => {
-    if (read.loadError && isUnanswered && !read.loading) void read.reload()
+    if (read.loading) isBack = true
+    else if (isMissed) void read.reload()
   })
   // What is on the screen belongs to another person now, or to another hub.
-  onSessionEnd(() => {
-    latest.drop()
-    Object.assign(read, untouched())
-  })
+  onSessionEnd(forget)
   void read.reload()
 
   return read
