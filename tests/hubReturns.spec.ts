@@ -5,6 +5,11 @@ const pages = [
   { path: '/settings/logs', call: 'GET /audit-log', shown: 'Anna Novak' },
   { path: '/settings/gallery', call: 'GET /images', shown: 'Kitchen' },
   { path: '/integrations', call: 'GET /integrations', shown: 'Matter' },
+  {
+    path: '/integrations/matter/matter',
+    call: 'GET /integrations/matter/matter-nodes',
+    shown: 'Floor Lamp',
+  },
 ]
 
 for (const { path, call, shown } of pages) {
