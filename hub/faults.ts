@@ -42,6 +42,8 @@ export class Faults {
   private list: Fault[] = []
   private heldEchoes: (() => void)[] | null = null
   refuseSockets = false
+  /** Cameras send no new pictures, though the lines to their viewers stand. */
+  freezeCameras = false
 
   /** The next `times` calls to `METHOD /path` fail. A text body is sent as HTML. */
   fail(call: string, status: number, body: object | string = { error: 'Failure' }, times = 1) {
@@ -93,6 +95,7 @@ export class Faults {
   clear() {
     this.list = []
     this.refuseSockets = false
+    this.freezeCameras = false
     this.holdEchoes()()
   }
 }

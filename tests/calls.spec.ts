@@ -191,6 +191,21 @@ test('the phone book finds people and rooms, and says who can be reached', async
   await expect(page.getByRole('region', { name: 'Bedside Panel' })).toContainText('Sleeping')
   for (const name of ['Call', 'Announce']) await expect(button(page, name)).toBeDisabled()
 
+  // A text goes to one panel; whoever speaks knows beforehand that everybody hears it.
+  await page.getByPlaceholder('Search contacts…').fill('hall')
+  await contacts.getByRole('button').click()
+  await button(page, 'Announce').click()
+  const warning = page
+    .getByRole('dialog', { name: 'Announce to Hall Panel' })
+    .getByText('whole house')
+  await expect(page.getByPlaceholder('Type your announcement…')).toBeVisible()
+  await expect(warning).toBeHidden()
+  for (const name of ['Record', 'Live']) {
+    await page.getByRole('tab', { name }).click()
+    await expect(warning).toBeVisible()
+  }
+  await page.keyboard.press('Escape')
+
   await page.getByPlaceholder('Search contacts…').fill('jonas')
   await contacts.getByRole('button').click()
   await button(page, 'Rename').click()

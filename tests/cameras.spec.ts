@@ -148,6 +148,56 @@ test('a stream that the hub has lost comes back when it is asked to', async ({ p
   await expect(dialog.getByText('LIVE')).toBeVisible()
 })
 
+test('a picture that stands still is not called live, and can be fetched anew', async ({
+  page,
+  hub,
+}) => {
+  await tile(page).click()
+  const dialog = dialogOf(page)
+  const still = 'The picture stands still'
+  await expect(dialog.getByText('LIVE')).toBeVisible()
+  hub.faults.freezeCameras = true
+  await expect(dialog.getByText(still)).toBeVisible()
+  await expect(dialog.getByText('LIVE')).toBeHidden()
+  hub.faults.freezeCameras = false
+  await expect(dialog.getByText('LIVE')).toBeVisible()
+  await expect(dialog.getByText(still)).toBeHidden()
+
+  hub.faults.freezeCameras = true
+  await dialog.getByRole('button', { name: 'Reconnect', exact: true }).click()
+  hub.faults.freezeCameras = false
+  await expect(dialog.getByText('LIVE')).toBeVisible()
+
+  await dialog.getByRole('button', { name: 'Picture in Picture' }).click()
+  await expect(floating(page).getByText('LIVE')).toBeVisible()
+  hub.faults.freezeCameras = true
+  await expect(floating(page).getByText(still)).toBeVisible()
+  await expect(floating(page).getByRole('button', { name: 'Reconnect' })).toBeVisible()
+})
+
+test('on a wall the picture comes back by itself, also from an address without a host', async ({
+  page,
+  hub,
+}) => {
+  await page.route('**/go2rtc/endpoints', async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: (await response.text()).replace(hub.url, '') })
+  })
+  await page.clock.install()
+  await page.goto('/cameras/front-door-camera/live')
+  await expect(page.getByText('LIVE')).toBeVisible()
+  const offers = () => hub.journal.of('POST /webrtc')
+  expect(offers()[0]!.headers).not.toHaveProperty('authorization')
+
+  hub.faults.fail('POST /webrtc', 503, {})
+  hub.faults.freezeCameras = true
+  await expect(page.getByText('WHEP request failed: 503')).toBeVisible()
+  hub.faults.freezeCameras = false
+  await page.clock.fastForward(20_000)
+  await expect(page.getByText('LIVE')).toBeVisible()
+  expect(offers()).toHaveLength(3)
+})
+
 const POINTER = 'PTZ mouse active — click to switch to digital zoom'
 const dialogOf = (page: Page) => page.getByRole('dialog', { name: 'Front Door Camera' })
 const ptz = (hub: RunningHub, command: string) =>

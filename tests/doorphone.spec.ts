@@ -58,6 +58,73 @@ test('everybody is rung, one answers and opens, and the others go quiet', async 
   for (const page of [anna, jonas, kitchen]) await page.context().close()
 })
 
+test('a call is held while one talks at the door, and comes back', async ({ page, hub }) => {
+  await countConnections(page)
+  await signIn(page, hub)
+  await page.goto('/people')
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: /Jonas Weber/ })
+    .click()
+  await press(page, 'Audio call')
+  const call = page.getByRole('dialog', { name: 'Jonas Weber' })
+  await expect(call.getByRole('timer')).toBeVisible()
+  /** What goes out to Jonas, and what comes in from him. */
+  const isOpen = () =>
+    page.evaluate(() => {
+      const { peers } = (window as unknown as { opened: { peers: RTCPeerConnection[] } }).opened
+      const ends = [...peers[0]!.getSenders(), ...peers[0]!.getReceivers()]
+      return ends.map(({ track }) => track?.enabled)
+    })
+  await expect.poll(isOpen).toEqual([true, true])
+
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+  expect(await isOpen()).toEqual([false, false])
+  await press(page, 'End')
+  await expect(talk(page)).toBeHidden()
+  await expect(call.getByRole('timer')).toBeVisible()
+  expect(await isOpen()).toEqual([true, true])
+})
+
+test('a door that the hub answers by itself is everybody’s, and nobody is heard unasked', async ({
+  browser,
+  hub,
+}) => {
+  const camera = hub.home.cameras.find(({ cameraId }) => cameraId === 'front-door-camera')!
+  Object.assign(camera, { sip_auto_answer: true })
+  const enter = async (email: string) => {
+    const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
+    await countConnections(page)
+    await signIn(page, hub, email)
+    await page.goto('/timers')
+    await page.getByRole('main').waitFor()
+    return page
+  }
+  const [anna, jonas] = await Promise.all([enter('anna@home.example'), enter('jonas@home.example')])
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  for (const page of [anna, jonas]) {
+    await expect(talk(page).getByText('LIVE')).toBeVisible()
+    await expect(talk(page).getByText('MIC OFF')).toBeVisible()
+    expect(await openMicrophones(page)).toBe(0)
+  }
+  await jonas.reload()
+  await expect(talk(jonas).getByText('MIC OFF')).toBeVisible()
+
+  await press(anna, 'Unmute')
+  await expect.poll(async () => (await soundOf(anna)).said).toBeGreaterThan(0)
+  await press(jonas, 'Unlock')
+  await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
+  expect(await openMicrophones(jonas)).toBe(0)
+  await press(jonas, 'End')
+  for (const page of [anna, jonas]) {
+    await expect(talk(page)).toBeHidden()
+    expect(await openMicrophones(page)).toBe(0)
+    await page.context().close()
+  }
+})
+
 test('a talk that ends while the microphone is asked for leaves none open', async ({
   page,
   hub,

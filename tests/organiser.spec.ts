@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { issueToken } from '../hub/sessions'
+import { countConnections, openMicrophones } from './connections'
 import { expect, signIn, test } from './hub'
 
 const account = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
@@ -48,6 +49,7 @@ test('the assistant is at hand on every page, with one chat everywhere', async (
       .find(({ id }) => id === 'worktop')!
       .values.find(({ valueKey }) => valueKey === 'on_off')!.currentValue
   hub.home.setValue('worktop', 'on_off', false)
+  await countConnections(page)
   await signIn(page, hub)
   await page.goto('/devices')
   await page.getByRole('button', { name: 'Yavo' }).click()
@@ -61,8 +63,19 @@ test('the assistant is at hand on every page, with one chat everywhere', async (
   await expect(field).toBeHidden()
   await expect(page.getByPlaceholder('Ask Yavo...')).toBeVisible()
   await expect(page.getByText('I’ve turned on the lights in the Kitchen.')).toBeVisible()
+  // Nobody is heard by a tab or drawer that was left.
+  const speak = async () => {
+    await page.getByRole('button', { name: 'Speak', exact: true }).click()
+    await expect.poll(() => openMicrophones(page)).toBe(1)
+  }
+  await speak()
+  await page.getByRole('tab', { name: 'Prefs' }).click()
+  await expect.poll(() => openMicrophones(page)).toBe(0)
+  await page.getByRole('tab', { name: 'Yavo' }).click()
+  await speak()
   await page.getByRole('button', { name: 'Full view' }).click()
   await expect(page).toHaveURL(/\/agent$/)
+  await expect.poll(() => openMicrophones(page)).toBe(0)
 
   // Spoken to, it answers as well; the browser's test microphone beeps.
   const main = page.getByRole('main')

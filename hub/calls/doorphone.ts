@@ -10,6 +10,8 @@ const RINGS_MS = 30_000
 /** Whoever closes the app amid a talk doesn't hang up. */
 const TALKS_MS = 180_000
 const ANSWERS_AFTER_MS = 2000
+/** One hears it ring before the hub answers by itself. */
+const AUTO_ANSWERS_AFTER_MS = 1500
 const BELL_MS = 2000
 const OPENER = 'garden-gate'
 const BELL = 'doorbell'
@@ -21,6 +23,7 @@ const refusals = {
 }
 
 const isDoorphone = (camera: ListedCamera) => camera.sip_enabled === true
+const answersItself = (camera: ListedCamera) => camera.sip_auto_answer === true
 
 /**
  * Who rings at the door, and the talks with them. Everybody is told of a call; one of them can take
@@ -116,10 +119,11 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   api.get('/intercom/calls/active', (request) => request.json(calls.filter(isOpen)))
   api.get('/intercom/devices', (request) =>
     request.json(
-      home.cameras.filter(isDoorphone).map(({ cameraId, cameraName, connected }): SipDevice => ({
-        id: cameraId,
-        cameraName,
-        liveStatus: { online: connected === true },
+      home.cameras.filter(isDoorphone).map((camera): SipDevice => ({
+        id: camera.cameraId,
+        cameraName: camera.cameraName,
+        liveStatus: { online: camera.connected === true },
+        sip_auto_answer: answersItself(camera),
       })),
     ),
   )
@@ -165,7 +169,11 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   hub.inside.on('doorbell', (cameraId) => {
     const camera = cameraOf(cameraId)
     if (hindrance(camera)) return
-    emit('intercom:incoming_call', begin(camera, 'inbound'))
+    const call = begin(camera, 'inbound')
+    emit('intercom:incoming_call', call)
+    if (answersItself(camera)) {
+      hub.after(AUTO_ANSWERS_AFTER_MS, () => call.status === 'ringing' && talk(call))
+    }
     home.setValue(BELL, 'ringing', true)
     hub.after(BELL_MS, () => home.setValue(BELL, 'ringing', false))
   })

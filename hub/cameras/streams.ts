@@ -83,7 +83,7 @@ export function cameraStreams(hub: Hub) {
     for (const [peer, { camera, lastHeard, showNextFrame, sendVoice }] of viewers) {
       // Players leave without a word.
       if (!camera.connected || Date.now() - lastHeard > SILENCE_MS) part(peer)
-      else if (peer.connectionState === 'connected') {
+      else if (peer.connectionState === 'connected' && !hub.faults.freezeCameras) {
         showNextFrame()
         sendVoice()
       }

@@ -1,4 +1,5 @@
 import { closeMicrophone, openMicrophone, whyNoMicrophone } from '@/media/audio/microphone'
+import { takeFloor } from './floor'
 
 /*
  * The one place that holds a peer connection and an open microphone for a call. How offers, answers
@@ -40,6 +41,10 @@ export function createVoiceLink(options: VoiceLinkOptions) {
   let opening: Promise<RTCPeerConnection> | undefined
   let heard: MediaStream | undefined
   let isClosed = false
+  let isHeld = false
+  /** What this side has turned off by itself. */
+  const off = new Set<string>()
+  let leaveFloor = () => {}
   let remoteIsKnown = () => {}
   const remoteKnown = new Promise<void>((resolve) => (remoteIsKnown = resolve))
 
@@ -55,16 +60,28 @@ export function createVoiceLink(options: VoiceLinkOptions) {
       closeMicrophone(stream)
       throw new Error('The call is over')
     }
+    leaveFloor = takeFloor((held) => {
+      isHeld = held
+      switchTracks()
+    })
     peer = new RTCPeerConnection({ iceServers: callIceServers })
     peer.onicecandidate = ({ candidate }) => candidate && options.onCandidate(candidate)
     peer.ontrack = ({ streams: [sent], track }) => {
       const stream = (heard ??= new MediaStream())
       for (const one of sent?.getTracks() ?? [track]) stream.addTrack(one)
+      switchTracks()
       options.onStream?.(stream)
     }
     peer.onconnectionstatechange = follow
     for (const track of stream.getTracks()) peer.addTrack(track, stream)
     return peer
+  }
+
+  function switchTracks() {
+    for (const track of microphone?.getTracks() ?? []) {
+      track.enabled = !isHeld && !off.has(track.kind)
+    }
+    for (const track of heard?.getTracks() ?? []) track.enabled = !isHeld
   }
 
   function follow() {
@@ -112,6 +129,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     peer?.close()
     closeMicrophone(microphone)
     closeMicrophone(heard)
+    leaveFloor()
   }
 
   return {
@@ -136,9 +154,10 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     },
     /** Turns what this device sends off or on again; answers whether it is off. */
     toggle(kind: 'audio' | 'video'): boolean {
-      const track = microphone?.getTracks().find((one) => one.kind === kind)
-      if (track) track.enabled = !track.enabled
-      return track?.enabled === false
+      if (!microphone?.getTracks().some((track) => track.kind === kind)) return false
+      if (!off.delete(kind)) off.add(kind)
+      switchTracks()
+      return off.has(kind)
     },
     close,
   }

@@ -1,5 +1,6 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { hubAddress } from '@/core/hubAddress'
 import { apiJson } from '@/core/transport'
 import { closeMicrophone } from '@/media/audio/microphone'
 
@@ -41,7 +42,10 @@ interface Attempt {
  */
 export function useWhepStream(options: {
   source: () => Promise<StreamSource>
-  /** For doors where people are answered: the own voice, if there is one. It is closed here. */
+  /**
+   * For doors where people are answered: the own voice, if there is one. It is closed here. An empty
+   * stream keeps a line free for it: `speak` then asks again.
+   */
   openMicrophone?: () => Promise<MediaStream | undefined>
   /** Hears each track's stream. */
   onStream: (stream: MediaStream) => void
@@ -106,7 +110,7 @@ export function useWhepStream(options: {
     peer.addTransceiver('video', { direction: 'recvonly' })
     const voice = microphone?.getAudioTracks()[0]
     if (voice) peer.addTransceiver(voice, { direction: 'sendrecv', streams: [microphone] })
-    else peer.addTransceiver('audio', { direction: 'recvonly' })
+    else peer.addTransceiver('audio', { direction: microphone ? 'sendrecv' : 'recvonly' })
     peer.ontrack = ({ streams: [stream] }) => stream && options.onStream(stream)
     peer.onconnectionstatechange = () => {
       const state = peer.connectionState
@@ -121,6 +125,26 @@ export function useWhepStream(options: {
       } else if (state === 'failed') fail('Connection failed')
     }
     return peer
+  }
+
+  /** Opens the microphone that was closed when the stream began. */
+  async function speak() {
+    const mine = attempt
+    // Whoever is still on the way to a stream will be asked for it there.
+    if (!mine?.peer) return
+    const microphone = await options.openMicrophone?.()
+    if (mine !== attempt) return closeMicrophone(microphone)
+    mine.microphone = microphone
+    const [, line] = mine.peer.getTransceivers()
+    await line!.sender.replaceTrack(microphone?.getAudioTracks()[0] ?? null)
+  }
+
+  /** How many pictures have come in; undefined where the browser doesn't tell. */
+  async function countFrames(): Promise<number | undefined> {
+    const [line] = attempt?.peer?.getTransceivers() ?? []
+    for (const report of (await line?.receiver.getStats())?.values() ?? []) {
+      if (report.type === 'inbound-rtp') return report.framesDecoded
+    }
   }
 
   function disconnect() {
@@ -142,15 +166,18 @@ export function useWhepStream(options: {
     connect,
     disconnect,
     reconnect,
+    speak,
+    countFrames,
   }
 }
 
 async function exchange(peer: RTCPeerConnection, whepUrl: string, signal: AbortSignal) {
-  if (!/^https?:\/\//i.test(whepUrl)) throw new Error('The hub named no usable stream address')
+  const address = hubAddress(whepUrl)
+  if (!address) throw new Error('The hub named no usable stream address')
   await peer.setLocalDescription(await peer.createOffer())
   await gathered(peer, signal)
   // Straight to the stream server, which gets no credential of the hub's.
-  const response = await fetch(whepUrl, {
+  const response = await fetch(address, {
     method: 'POST',
     headers: { 'Content-Type': 'application/sdp' },
     body: peer.localDescription!.sdp,

@@ -1,5 +1,6 @@
 import { effectScope, ref } from 'vue'
 import { expect, it, vi } from 'vitest'
+import { setHubLink } from './hubEvents'
 import { sharedRead } from './sharedRead'
 
 it('asks once for all who show the same, and anew after the last has left', async () => {
@@ -31,5 +32,12 @@ it('follows its key, and a failure can be tried again', async () => {
   fails = false
   await word.reload()
   expect([word.data, word.error]).toEqual(['b', null])
+
+  fails = true
+  key.value = 'c'
+  await vi.waitFor(() => expect(word.error).toBe('The hub is away'))
+  fails = false
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect([word.data, word.error]).toEqual(['c', null]))
   scope.stop()
 })

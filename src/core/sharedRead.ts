@@ -1,10 +1,14 @@
 import { computed, reactive, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { onHubConnect } from './hubEvents'
+import { isUnanswered } from './transport'
 
 interface Read<T> {
   users: number
   data: T | null
   loading: boolean
   error: string | null
+  /** The hub had no answer. */
+  isMissed: boolean
 }
 
 /**
@@ -18,10 +22,12 @@ export function sharedRead<T>(read: (key: string) => Promise<T>) {
     if (entry.loading) return
     entry.loading = true
     entry.error = null
+    entry.isMissed = false
     try {
       entry.data = await read(key)
     } catch (reason) {
       entry.error = (reason as Error).message || 'Failed to load'
+      entry.isMissed = isUnanswered(reason)
     } finally {
       entry.loading = false
     }
@@ -29,8 +35,8 @@ export function sharedRead<T>(read: (key: string) => Promise<T>) {
 
   function join(key: string): Read<T> {
     const known = reads.get(key)
-    const entry =
-      known ?? (reactive({ users: 0, data: null, loading: false, error: null }) as Read<T>)
+    const untouched = { users: 0, data: null, loading: false, error: null, isMissed: false }
+    const entry = known ?? (reactive(untouched) as Read<T>)
     reads.set(key, entry)
     entry.users++
     if (!entry.data) void load(entry, key)
@@ -41,6 +47,12 @@ export function sharedRead<T>(read: (key: string) => Promise<T>) {
     entry.users--
     if (entry.users === 0 && reads.get(key) === entry) reads.delete(key)
   }
+
+  onHubConnect(() =>
+    reads.forEach((entry, key) => {
+      if (entry.isMissed) void load(entry, key)
+    }),
+  )
 
   return (key: MaybeRefOrGetter<string | null | undefined>) => {
     const shown = shallowRef<Read<T> | null>(null)

@@ -34,6 +34,10 @@ export class ApiError extends Error {
 export const hubReason = (error: unknown): string | undefined =>
   error instanceof ApiError ? reasonIn(error.data) : undefined
 
+/** Whether the hub was away, or not ready yet: it may answer when it is back. */
+export const isUnanswered = (error: unknown): boolean =>
+  !(error instanceof ApiError) || error.status > 500
+
 function reasonIn(answer: unknown): string | undefined {
   const error = (answer as { error?: unknown } | null)?.error
   return typeof error === 'string' && error ? error : undefined

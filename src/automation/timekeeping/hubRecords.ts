@@ -2,7 +2,7 @@ import { ref, type Ref } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiJson, apiSend, isUnanswered } from '@/core/transport'
 
 type Method = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
@@ -12,17 +12,22 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
   const loading = ref(false)
   const error = ref<string | null>(null)
   let session = 0
+  /** Repeats what the hub had no answer to. */
+  let again: (() => Promise<void>) | null = null
 
   /** Never fails: `error` tells, and the list stays as it was. */
   async function load(path = `/${kind}`, take = (answer: T[]) => answer): Promise<void> {
     const mine = session
     loading.value = true
     error.value = null
+    again = null
     try {
       const answer = hubList((await apiJson(path)) ?? [], 'id', defaults)
       if (mine === session) records.value = take(answer)
     } catch (reason) {
-      if (mine === session) error.value = (reason as Error).message || `Failed to load ${kind}`
+      if (mine !== session) return
+      error.value = (reason as Error).message || `Failed to load ${kind}`
+      if (isUnanswered(reason)) again = () => load(path, take)
     } finally {
       if (mine === session) loading.value = false
     }
@@ -50,6 +55,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
 
   onSessionEnd(() => {
     session++
+    again = null
     records.value = []
     loading.value = false
     error.value = null
@@ -71,6 +77,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     rereadOnConnect(read: () => Promise<void>) {
       onHubConnect(() => {
         if (records.value.length > 0) void read()
+        else void again?.()
       })
     },
   }

@@ -54,6 +54,15 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
   expect(alarms.alarms).toEqual([])
 })
 
+test('a list that the hub had no answer to is read when it is back', async () => {
+  hub.faults.fail('GET /alarms', 503)
+  await alarms.fetchAlarms()
+  expect([alarms.alarms.length, alarms.error]).toEqual([0, 'Failure'])
+  hub.dropSockets()
+  await vi.waitFor(() => expect(alarms.alarms).toHaveLength(3), 10_000)
+  expect(alarms.error).toBeNull()
+})
+
 test('alarms are made, changed, switched and deleted as the hub answers', async () => {
   await alarms.fetchAlarms()
   const fields = {

@@ -5,9 +5,11 @@ import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
-import type { IntercomCall, SipDevice, SipSettings } from './types'
+import type { AutoAnswer, IntercomCall, SipDevice, SipSettings } from './types'
 
 const PAGE = 50
+
+const isAutomatic = (camera?: AutoAnswer) => camera?.sip_auto_answer ?? camera?.sipAutoAnswer
 
 /** Which doorphones there are, and who rang. Part of the intercom store. */
 export function doorphoneLists(error: Ref<string | null>) {
@@ -19,6 +21,8 @@ export function doorphoneLists(error: Ref<string | null>) {
   const onlineDevices = computed(() =>
     sipDevices.value.filter(({ liveStatus }) => liveStatus?.online),
   )
+  const answersItself = (cameraId: string) =>
+    isAutomatic(sipDevices.value.find(({ id }) => id === cameraId)) === true
   const latestDevices = latestWins()
 
   async function loadCallHistory(limit = PAGE, offset = 0) {
@@ -76,6 +80,12 @@ export function doorphoneLists(error: Ref<string | null>) {
     )
   })
 
+  // The settings of a doorphone are changed elsewhere.
+  onHubEvent<AutoAnswer & { cameraId: string }>('camera:updated', (camera) => {
+    const isOn = isAutomatic(camera)
+    if (isOn !== undefined && isOn !== answersItself(camera.cameraId)) void loadSIPDevices()
+  })
+
   onSessionEnd(() => {
     latestDevices.drop()
     callHistory.value = []
@@ -92,6 +102,7 @@ export function doorphoneLists(error: Ref<string | null>) {
     sipDevices,
     devicesLoading,
     onlineDevices,
+    answersItself,
     loadCallHistory,
     loadSIPDevices,
     updateSIPSettings,

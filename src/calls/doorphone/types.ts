@@ -14,8 +14,14 @@ export interface IntercomCall {
   doorOpened?: boolean
 }
 
+/** Whether the hub itself answers a doorphone's calls; which of the names it uses depends on the hub. */
+export interface AutoAnswer {
+  sip_auto_answer?: boolean
+  sipAutoAnswer?: boolean
+}
+
 /** A camera that is a doorphone; both bear the same id. */
-export interface SipDevice {
+export interface SipDevice extends AutoAnswer {
   id: string
   cameraName: string
   liveStatus?: { online?: boolean } | null

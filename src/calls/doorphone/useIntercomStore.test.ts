@@ -146,6 +146,26 @@ test('two doors ring: the later one first, and nobody is forgotten', async () =>
   expect(intercom.activeCall?.id).toBe(third)
 })
 
+test('a door that the hub answers is everybody’s, but for those who talk at another one', async () => {
+  Object.assign(garage(), { sip_auto_answer: true })
+  hub.hub.emit('camera:updated', { cameraId: 'garage-camera', sip_auto_answer: true })
+  await until(() => intercom.answersItself('garage-camera'))
+  const call = await ringAt('garage-camera')
+  await until(() => intercom.isInCall)
+  expect(intercom.isOwnCall).toBe(false)
+  await loseConnection()
+  await intercom.initialize()
+  expect([intercom.activeCall?.id, intercom.isInCall]).toEqual([call, true])
+  await intercom.hangupCall(call)
+
+  const mine = await ringAt('front-door-camera')
+  await intercom.answerCall(mine)
+  await ringAt('garage-camera')
+  await until(() => intercom.activeCall?.id === mine)
+  expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
+  Object.assign(garage(), { sip_auto_answer: false })
+})
+
 test('a door can be called from here, if it is there', async () => {
   expect(intercom.onlineDevices.map(({ cameraName }) => cameraName)).toEqual([
     'Front Door',

@@ -30,7 +30,10 @@ const tab = () => sessionStorage
 const rings = ({ status, direction }: IntercomCall) =>
   status === 'ringing' && direction === 'inbound'
 
-/** Who is at the door. Everybody is rung; only the tab that answers is in the call. */
+/**
+ * Who is at the door. Everybody is rung; only the tab that answers is in the call. Where the door is
+ * answered by the hub itself, all of them are, and say nothing until somebody opens his microphone.
+ */
 export const useIntercomStore = defineStore('intercom', () => {
   const activeCall = shallowRef<IntercomCall | null>(null)
   const streamEndpoint = shallowRef<StreamSource | null>(null)
@@ -45,8 +48,9 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   /** Nobody is rung before the hub knows who this is. */
   let begun = false
+  let devicesKnown = Promise.resolve()
   /** The call that this tab answered or placed, also after it was reloaded. */
-  let ownCall = readStored(OWN_CALL_KEY, tab)
+  const ownCall = ref(readStored(OWN_CALL_KEY, tab))
   /** Another call waits behind the one that is held. */
   let covers = false
   /** Partings that the hub hasn't heard of yet, by call. */
@@ -54,6 +58,11 @@ export const useIntercomStore = defineStore('intercom', () => {
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
   let news = 0
   const latest = latestWins()
+
+  const isOwnCall = computed(() => activeCall.value?.id === ownCall.value)
+  /** Whoever talks at one door isn't drawn to another. */
+  const joins = ({ cameraId, direction }: IntercomCall) =>
+    !ownCall.value && direction === 'inbound' && lists.answersItself(cameraId)
 
   const isHeld = (callId: string) => activeCall.value?.id === callId
 
@@ -71,13 +80,13 @@ export const useIntercomStore = defineStore('intercom', () => {
   }
 
   function own(callId: string | null) {
-    ownCall = callId
+    ownCall.value = callId
     writeStored(OWN_CALL_KEY, callId, tab)
   }
 
   /** Nobody talks at two doors: the first call ends. */
   function enter(callId: string) {
-    const before = ownCall
+    const before = ownCall.value
     own(callId)
     if (before && before !== callId) void part('hangup', before)
   }
@@ -85,7 +94,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   /** The call is over, or somebody else's. */
   function leave(callId: string) {
     news++
-    if (callId === ownCall) own(null)
+    if (callId === ownCall.value) own(null)
     if (!isHeld(callId)) return
     clearActiveCall()
     if (covers) void loadActiveCalls()
@@ -93,7 +102,8 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   async function initialize() {
     begun = true
-    await Promise.all([lists.loadCallHistory(), lists.loadSIPDevices(), loadActiveCalls()])
+    devicesKnown = lists.loadSIPDevices()
+    await Promise.all([lists.loadCallHistory(), devicesKnown, loadActiveCalls()])
   }
 
   /** Compares what is held with what the hub knows: its events may have been missed. */
@@ -102,11 +112,13 @@ export const useIntercomStore = defineStore('intercom', () => {
     const before = news
     try {
       const calls = hubList<IntercomCall>(await apiJson('/intercom/calls/active'), 'id', defaults)
+      if (!calls.every(rings)) await devicesKnown
       if (!isLatest()) return
       if (before !== news) return await loadActiveCalls()
       // What the hub says to an answer that is on its way counts more.
       if (answering.value) return
-      const open = calls.filter((call) => call.id === ownCall || rings(call))
+      if (ownCall.value && !calls.some(({ id }) => id === ownCall.value)) own(null)
+      const open = calls.filter((call) => call.id === ownCall.value || rings(call) || joins(call))
       const held = open.find(({ id }) => isHeld(id))
       if (held) change(held.id, held)
       else hold(open.find(rings) ?? open[0] ?? null)
@@ -133,9 +145,10 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isSame()) return
       answering.value = null
       error.value = (reason as Error).message || 'Failed to answer call'
-      // Somebody else may have been faster.
-      void loadActiveCalls()
-      throw reason
+      // Somebody else may have been faster, or the hub itself: then the call is here all the same.
+      const news = loadActiveCalls()
+      if (reason instanceof ApiError) await news
+      if (!isHeld(callId) || !isInCall.value) throw reason
     }
   }
 
@@ -226,8 +239,11 @@ export const useIntercomStore = defineStore('intercom', () => {
     }
   })
   hear<{ callId: string }>('call_answered', ({ callId }) => {
-    if (callId === ownCall) change(callId, { status: 'active', answeredAt: now() })
-    else if (callId !== answering.value) leave(callId)
+    if (callId === answering.value) return
+    const call = activeCall.value
+    if (callId === ownCall.value || (call?.id === callId && joins(call))) {
+      change(callId, { status: 'active', answeredAt: now() })
+    } else leave(callId)
   })
   hear<{ callId: string }>('call_ended', ({ callId }) => leave(callId))
   hear<{ callId: string }>('call_missed', ({ callId }) => leave(callId))
@@ -239,6 +255,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (!begun) return
     const partings = [...unsaid]
     unsaid.clear()
+    devicesKnown = lists.loadSIPDevices()
     for (const [callId, how] of partings) await part(how, callId)
     await loadActiveCalls()
   })
@@ -262,6 +279,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     isAnsweringCall,
     hasIncomingCall,
     isInCall,
+    isOwnCall,
     initialize,
     loadActiveCalls,
     answerCall,

@@ -98,8 +98,8 @@ test('a doorphone keeps what is left empty; a stream is left to the hub by null'
     sip_door_open_value: '#',
   })
 
-  const { chosen, loading, apply } = useStreamSettings(camera('front-door-camera'))
-  await vi.waitFor(() => expect(loading.value).toBe(false))
+  const { chosen, profiles, apply } = useStreamSettings(camera('front-door-camera'))
+  await vi.waitFor(() => expect(profiles.loading).toBe(false))
   expect(chosen).toEqual({ profile: 'main', transport: '' })
   chosen.profile = ''
   expect(await apply()).toBe(true)

@@ -1,5 +1,5 @@
 import { ApiError } from '@/core/transport'
-import { readRecord } from '@/settings/frame/useSettingsRecord'
+import { readRecord } from '@/core/useHubRecord'
 
 /** Settings of the hub; one that never stored any is known to go by the defaults. */
 export async function readStoredSettings<T extends object>(path: string, defaults: T): Promise<T> {

@@ -5,7 +5,7 @@ import { eachLimited, latestWins } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
-import { useSettingsRecord } from '@/settings/frame/useSettingsRecord'
+import { useHubRecord } from '@/core/useHubRecord'
 import { unwrapped } from '../unwrapped'
 import type { ListedCamera } from './types'
 
@@ -21,7 +21,7 @@ const ASKED_EVERY_MS = 1000
 
 /** The cameras of one integration, kept current by the hub's events, and what is done with them. */
 export function useCameraList(integrationId: string) {
-  const read = useSettingsRecord<{ cameras: ListedCamera[] }>({
+  const read = useHubRecord<{ cameras: ListedCamera[] }>({
     initial: { cameras: [] },
     async load() {
       const answer = unwrapped(await apiJson(apiPath`/integrations/${integrationId}/cameras`))

@@ -1,8 +1,9 @@
-import { ref, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
 import { normalizeList, normalizeRoom } from '@/devices/model/normalizers'
 import type { Room } from '@/devices/model/types'
 import { hubPictureUrl } from '@/shell/pictures'
@@ -15,39 +16,44 @@ interface EntityImage {
 }
 type RoomPictures = Partial<Record<string, string | null>>
 
+interface Home {
+  name: string
+  picture: string | null
+  rooms: Room[]
+}
+const unread: Home = { name: 'ZediRaro', picture: null, rooms: [] }
+
 /** The hub's name and picture, its rooms, and the pictures of the first of them. */
 export function useOverview() {
   const { t } = useI18n()
-  const name = ref('ZediRaro')
-  const picture = ref<string | null>(null)
-  const rooms = shallowRef<Room[]>([])
-  const pictures = shallowRef<Record<string, RoomPictures>>({})
-  const loading = ref(true)
-  const error = ref<string | null>(null)
 
-  async function load() {
-    loading.value = true
-    error.value = null
-    try {
+  const home = useHubRecord<Home>({
+    initial: unread,
+    shallow: true,
+    async load() {
       const [settings, list] = await Promise.all([
         apiJson<{ name?: string; imageUrl?: string } | null>('/system/settings'),
         apiJson('/rooms'),
       ])
-      rooms.value = normalizeList(list, normalizeRoom)
-      name.value = settings?.name || name.value
-      picture.value = hubPictureUrl(settings?.imageUrl)
-      pictures.value = Object.fromEntries(
-        await Promise.all(
-          rooms.value.slice(0, ROOMS_SHOWN).map(async ({ id }) => [id, await picturesOf(id)]),
-        ),
-      )
-    } catch (reason) {
-      console.error(t('dashboard.failedLoadDashboard'), reason)
-      error.value = (reason as Error).message
-    } finally {
-      loading.value = false
-    }
-  }
+      return {
+        name: settings?.name || unread.name,
+        picture: hubPictureUrl(settings?.imageUrl),
+        rooms: normalizeList(list, normalizeRoom),
+      }
+    },
+    log: t('dashboard.failedLoadDashboard'),
+  })
+
+  const shownRooms = computed(() => home.record.rooms.slice(0, ROOMS_SHOWN))
+  const pictures = useHubRecord<Record<string, RoomPictures>>({
+    initial: {},
+    shallow: true,
+    key: () => shownRooms.value.map(({ id }) => id).join(),
+    load: async () =>
+      Object.fromEntries(
+        await Promise.all(shownRooms.value.map(async ({ id }) => [id, await picturesOf(id)])),
+      ),
+  })
 
   async function picturesOf(room: string): Promise<RoomPictures> {
     try {
@@ -62,6 +68,5 @@ export function useOverview() {
     }
   }
 
-  void load()
-  return { name, picture, rooms, pictures, loading, error, load }
+  return { home, shownRooms, pictures }
 }

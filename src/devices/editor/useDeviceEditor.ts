@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
-import { useSettingsRecord } from '@/settings/frame/useSettingsRecord'
+import { useHubRecord } from '@/core/useHubRecord'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { normalizeIntegration } from '../model/normalizers'
@@ -44,7 +44,7 @@ export function useDeviceEditor(
     takeClass,
   )
 
-  const known = useSettingsRecord({
+  const known = useHubRecord({
     initial: { integrationType: '' },
     async load() {
       const [integrationType, list] = await Promise.all([

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
+import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import { normalizeDevice } from '../model/normalizers'
 import { chartSeries } from './chartSeries'
@@ -12,7 +13,7 @@ import { useValueHistory } from './useValueHistory'
 import ValueSparkline from './ValueSparkline.vue'
 import { loadLastDay, pointsOf, readingText, type ValueHistory } from './valueHistory'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isUnanswered: () => true }))
 
 const NOW = Date.parse('2026-03-10T12:00:00Z')
 const HOUR = 3_600_000
@@ -111,6 +112,11 @@ test('of two periods asked for, the later one is shown', async () => {
   answers[2]!(Promise.reject(new Error('The recorder is off')))
   await flushPromises()
   expect([history.value, error.value]).toEqual([null, 'The recorder is off'])
+
+  setHubLink('socket', true)
+  answers[3]!({ unit: 'back' })
+  await flushPromises()
+  expect([history.value, error.value]).toEqual([{ unit: 'back' }, null])
 })
 
 test('small pictures ask a few at a time, and not at all once they are gone', async () => {

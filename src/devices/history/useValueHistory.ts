@@ -1,4 +1,6 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onHubConnect } from '@/core/hubEvents'
+import { isUnanswered } from '@/core/transport'
 import { loadHistory, periodStart, type ValueHistory } from './valueHistory'
 
 /**
@@ -10,12 +12,15 @@ export function useValueHistory() {
   const loading = ref(false)
   const error = ref<string | null>(null)
   let asked = new AbortController()
+  /** What the hub had no answer to. */
+  let missed: [valueId: string, period: string] | null = null
 
   async function load(valueId: string, period: string) {
     asked.abort()
     const { signal } = (asked = new AbortController())
     loading.value = true
     error.value = null
+    missed = null
     const now = Date.now()
     try {
       const answer = await loadHistory(valueId, periodStart(period, now), now, signal)
@@ -24,11 +29,15 @@ export function useValueHistory() {
       if (signal.aborted) return
       error.value = (failure instanceof Error && failure.message) || 'Failed to load history'
       history.value = null
+      if (isUnanswered(failure)) missed = [valueId, period]
     } finally {
       if (!signal.aborted) loading.value = false
     }
   }
 
+  onHubConnect(() => {
+    if (missed) void load(...missed)
+  })
   onScopeDispose(() => asked.abort())
   return { history, loading, error, load }
 }

@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import type { TreeArea, TreeRoom } from './deviceTree'
@@ -49,6 +50,10 @@ export function useValueSources(writableOnly: () => boolean) {
     ])
     failed.value = !hasDevices
     loading.value = false
+  })
+
+  onHubConnect(() => {
+    if (failed.value) void load()
   })
 
   return { devices, rooms, areas, loading, failed, load }

@@ -1,6 +1,6 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
-import { latestWins } from '@/core/async'
-import { onSessionEnd, sameSession } from '@/core/session'
+import { reactive, ref, toRefs, watch } from 'vue'
+import { sameSession } from '@/core/session'
+import { useHubRecord } from '@/core/useHubRecord'
 import { editedFile, sendingRefusal } from '@/media/editor/pickedPictures'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { hubPictureUrl, renewPicture } from '@/shell/pictures'
@@ -19,40 +19,29 @@ export const addressOf = ({ imageUrl, filePath }: EntityImage) => imageUrl || fi
 
 /** The pictures that the hub keeps for its records, and what can be done with each. */
 export function useImages() {
-  const images = shallowRef<EntityImage[]>([])
-  const loading = ref(false)
-  const error = ref('')
   const entityType = ref('all')
   const imageType = ref('all')
   const actions = useActions()
-  const latest = latestWins()
 
-  async function load() {
-    const isLatest = latest()
-    const chosen = (filter: string) => (filter === 'all' ? null : filter)
-    loading.value = true
-    error.value = ''
-    try {
+  const filter = () => `${entityType.value} ${imageType.value}`
+  const chosen = (kind: string) => (kind === 'all' ? null : kind)
+  const read = useHubRecord<EntityImage[]>({
+    initial: [],
+    shallow: true,
+    key: filter,
+    async load(asked) {
       const answer = await readImages({
         entityType: chosen(entityType.value),
         imageType: chosen(imageType.value),
       })
-      if (!isLatest()) return
-      images.value = answer
-      if (answer.length === 0) actions.status.show(NONE, 'info', Infinity)
-    } catch (reason) {
-      if (!isLatest()) return
-      console.error('Error loading images:', reason)
-      images.value = []
-      error.value = `Error loading images: ${reasonOf(reason)}`
-    } finally {
-      if (isLatest()) loading.value = false
-    }
-  }
-  watch([entityType, imageType], () => {
-    actions.status.clear()
-    void load()
+      if (answer.length === 0 && asked === filter()) actions.status.show(NONE, 'info', Infinity)
+      return answer
+    },
+    reason: (error) => `Error loading images: ${reasonOf(error)}`,
+    log: 'Error loading images:',
   })
+  const { record: images, loading, loadError: error } = toRefs(read)
+  watch(filter, () => actions.status.clear())
 
   /** Others show it, too: in the frame, on tiles. */
   function changed(image: EntityImage) {
@@ -85,7 +74,7 @@ export function useImages() {
       if (isBeside) await deleteImage(image.id)
     }, done)
     changed(image)
-    await load()
+    await read.reload()
   }
 
   async function edit(image: EntityImage) {
@@ -109,12 +98,6 @@ export function useImages() {
     await exchange(image, file, 'Image replaced successfully')
   }
 
-  onSessionEnd(() => {
-    latest.drop()
-    images.value = []
-  })
-  void load()
-
   return reactive({
     images,
     loading,
@@ -122,7 +105,7 @@ export function useImages() {
     entityType,
     imageType,
     actions,
-    load,
+    load: read.reload,
     remove,
     edit,
     replace,

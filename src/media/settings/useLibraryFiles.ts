@@ -1,7 +1,7 @@
-import { ref } from 'vue'
+import { ref, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord, withDefaults } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
+import { readRecord, useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import { logAndRaise } from './logAndRaise'
@@ -9,17 +9,15 @@ import { logAndRaise } from './logAndRaise'
 /** Brings files into the hub's library and takes them out of it. */
 export function useLibraryFiles() {
   const store = useMediaPlayersStore()
-  const stats = ref({ audioCount: 0, videoCount: 0 })
+  const stats = useHubRecord({
+    initial: { audioCount: 0, videoCount: 0 },
+    load: () => readRecord('/media-library/stats', { audioCount: 0, videoCount: 0 }),
+  })
   const progress = ref(0)
   const actions = useActions()
 
-  async function readStats() {
-    const answer = await apiJson('/media-library/stats').catch(() => null)
-    if (isRecord(answer)) stats.value = withDefaults(answer as typeof stats.value, stats.value)
-  }
-
   async function readAnew() {
-    void readStats()
+    void stats.reload()
     await store.loadLibrary()
   }
 
@@ -43,6 +41,5 @@ export function useLibraryFiles() {
     await readAnew()
   }
 
-  void readStats()
-  return { stats, progress, actions, upload, remove }
+  return { stats: toRef(stats, 'record'), progress, actions, upload, remove }
 }

@@ -1,6 +1,6 @@
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
-import { useSettingsRecord, type SettingsRecord } from '@/settings/frame/useSettingsRecord'
+import { useHubRecord, type HubRecord } from '@/core/useHubRecord'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import type { MediaIntegration } from './types'
 
@@ -10,10 +10,10 @@ export async function readMediaIntegration(): Promise<MediaIntegration | null> {
   return integrations.find(({ integrationType }) => integrationType === 'media_player') ?? null
 }
 
-export type MediaIntegrationRecord = SettingsRecord<{ integration: MediaIntegration | null }>
+export type MediaIntegrationRecord = HubRecord<{ integration: MediaIntegration | null }>
 
 export const useMediaIntegration = (): MediaIntegrationRecord =>
-  useSettingsRecord({
+  useHubRecord({
     initial: { integration: null as MediaIntegration | null },
     async load() {
       const integration = await readMediaIntegration()

@@ -45,7 +45,8 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
   onHubConnect(forget)
   watch(isProcessing, (processing) => processing && forget())
 
-  async function startListening() {
+  /** Whoever was gone before the microphone was granted isn't heard. */
+  async function startListening(isWanted = () => true) {
     if (isListening.value || changing) {
       console.warn('[AgentStore] Already listening')
       return
@@ -58,7 +59,7 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
     changing = true
     try {
       await recorder.startRecording()
-      if (mine !== session) return recorder.cancelRecording()
+      if (mine !== session || !isWanted()) return recorder.cancelRecording()
       isListening.value = true
       emit('agent:voice:start')
     } catch {

@@ -1,10 +1,13 @@
+import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { endSession } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
+import MicButton from './MicButton.vue'
 import { useAgentStore } from './useAgentStore'
+import { AudioRecorder } from './voice/AudioRecorder'
 import { wakeWordStreamer } from './voice/WakeWordStreamer'
 
 let online: boolean
@@ -117,4 +120,50 @@ test('a wake word that was wanted without a connection begins with it; a refusal
   expect(start).toHaveBeenCalledOnce()
   expect([agent.wakeWordEnabled, agent.wakeWordActive]).toEqual([false, false])
   expect(localStorage.wakeWordEnabled).toBe('false')
+})
+
+test('nobody is heard out of sight, nor for longer than a minute', async () => {
+  useSocketStore().connected = true
+  vi.spyOn(AudioRecorder, 'isSupported').mockReturnValue(true)
+  vi.spyOn(AudioRecorder.prototype, 'getBestMimeType').mockReturnValue('audio/webm')
+  let grant = () => {}
+  const start = vi.spyOn(AudioRecorder.prototype, 'startRecording').mockResolvedValue()
+  const press = async () => {
+    const button = mount(MicButton)
+    await button.trigger('click')
+    return button
+  }
+
+  const other = mount(MicButton)
+  const button = await press()
+  other.unmount()
+  expect([agent.isListening, sent]).toEqual([true, ['agent:voice:start']])
+  button.unmount()
+  expect([agent.isListening, sent.splice(0)]).toEqual([
+    false,
+    ['agent:voice:start', 'agent:voice:stop'],
+  ])
+
+  await press()
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(agent.isListening).toBe(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([agent.isListening, sent.splice(0)]).toEqual([
+    false,
+    ['agent:voice:start', 'agent:voice:stop'],
+  ])
+
+  // Whoever leaves while the browser still asks for the microphone has said nothing.
+  start.mockReturnValue(new Promise((resolve) => (grant = resolve)))
+  const asking = await press()
+  asking.unmount()
+  grant()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([agent.isListening, sent]).toEqual([false, []])
+
+  // A request that began by itself goes on.
+  start.mockResolvedValue()
+  await agent.startListening()
+  mount(MicButton).unmount()
+  expect(agent.isListening).toBe(true)
 })

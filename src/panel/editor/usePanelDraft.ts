@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
 import { withDefaults } from '@/core/hubList'
-import { useSettingsRecord } from '@/settings/frame/useSettingsRecord'
+import { useHubRecord } from '@/core/useHubRecord'
 import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
 import { useActions } from '@/ui/useActions'
 import {
@@ -68,7 +68,7 @@ export function usePanelDraft(panelId: string) {
   const saving = useActions()
   let kept = ''
 
-  const read = useSettingsRecord<Draft>({
+  const read = useHubRecord<Draft>({
     initial: { panel: { id: panelId, name: '' }, settings: settingsOf({}), pages: [] },
     async load() {
       const [panel, pages] = await Promise.all([

@@ -3,9 +3,9 @@ import { useRouter } from 'vue-router'
 import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { ApiError, apiJson } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
 import { normalizeRoom } from '@/devices/model/normalizers'
 import type { Room } from '@/devices/model/types'
-import { useSettingsRecord } from '@/settings/frame/useSettingsRecord'
 import { readEntityImages, type EntityImage } from '../editor/entityImages'
 
 interface Details {
@@ -38,7 +38,7 @@ export function useRoomDetails(id: string) {
     }
   }
 
-  const details = useSettingsRecord<Details>({
+  const details = useHubRecord<Details>({
     initial: { room: null, images: [], isGone: false },
     async load() {
       const [room, images] = await Promise.all([readRoom(), readImages()])

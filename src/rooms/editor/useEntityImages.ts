@@ -1,6 +1,7 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, toRefs } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
 import { sendingRefusal } from '@/media/editor/pickedPictures'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -8,31 +9,25 @@ import { readEntityImages, refusalOf, uploadFailure, type EntityImage } from './
 
 /** The pictures of one kind that the hub keeps for one entity. Each change is made at once. */
 export function useEntityImages(collection: string, imageType: string) {
-  const images = shallowRef<EntityImage[]>([])
-  const loading = ref(false)
+  const read = useHubRecord<EntityImage[]>({
+    initial: [],
+    shallow: true,
+    load: async () => readEntityImages(await apiJson(withQuery(collection, { type: imageType }))),
+    reason: (reason) => `Error loading images: ${reasonOf(reason)}`,
+    log: 'Error loading images:',
+  })
+  const { record: images, loading } = toRefs(read)
   const uploading = ref(false)
   /** Whole percent of what is being sent. */
   const progress = ref(0)
   const deleting = ref<string | null>(null)
-  const error = ref('')
-
-  async function load() {
-    loading.value = true
-    error.value = ''
-    try {
-      images.value = readEntityImages(await apiJson(withQuery(collection, { type: imageType })))
-    } catch (reason) {
-      console.error('Error loading images:', reason)
-      error.value = `Error loading images: ${reasonOf(reason)}`
-    } finally {
-      loading.value = false
-    }
-  }
+  /** Why the last change failed. */
+  const failure = ref('')
 
   async function upload(file: File) {
     if (uploading.value) return
-    error.value = sendingRefusal() ?? refusalOf(file) ?? ''
-    if (error.value) return
+    failure.value = sendingRefusal() ?? refusalOf(file) ?? ''
+    if (failure.value) return
     uploading.value = true
     progress.value = 0
     const body = new FormData()
@@ -46,10 +41,10 @@ export function useEntityImages(collection: string, imageType: string) {
       })
       const [image] = readEntityImages([answer])
       if (image) images.value = [image, ...images.value]
-      else await load()
+      else await read.reload()
     } catch (reason) {
       console.error('Upload error:', reason)
-      error.value = uploadFailure(reason)
+      failure.value = uploadFailure(reason)
     } finally {
       uploading.value = false
       progress.value = 0
@@ -62,27 +57,25 @@ export function useEntityImages(collection: string, imageType: string) {
       return
     }
     deleting.value = imageId
-    error.value = ''
+    failure.value = ''
     try {
       await apiSend('DELETE', apiPath`/images/${imageId}`)
       images.value = images.value.filter((image) => image.imageId !== imageId)
     } catch (reason) {
       console.error('Delete error:', reason)
-      error.value = 'Failed to delete image'
+      failure.value = 'Failed to delete image'
     } finally {
       deleting.value = null
     }
   }
 
-  void load()
   return reactive({
     images,
     loading,
     uploading,
     progress,
     deleting,
-    error,
-    load,
+    error: computed(() => failure.value || (loading.value ? '' : read.loadError)),
     upload,
     remove,
   })

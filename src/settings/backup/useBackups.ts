@@ -1,9 +1,10 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { reactive, ref, toRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { saveFile } from '@/core/saveFile'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { sameSession } from '@/core/session'
+import { useHubRecord } from '@/core/useHubRecord'
 import { useDashboardStore } from '@/dashboards/useDashboardStore'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { useSystemStore } from '@/shell/useSystemStore'
@@ -25,7 +26,12 @@ const HOME_ONLY = 'Backup files can only be sent and fetched while you are at ho
 /** Saving the home into files, and bringing it back from one. */
 export function useBackups() {
   const { t } = useI18n()
-  const backups = shallowRef<BackupFile[]>([])
+  const backups = useHubRecord<BackupFile[]>({
+    initial: [],
+    shallow: true,
+    load: listBackups,
+    log: '[SettingsBackup] Failed to load backups:',
+  })
   const creating = ref(false)
   const fetching = reactive(new Set<string>())
   /** `sent`: the hub has taken the file and restarts. */
@@ -33,21 +39,13 @@ export function useBackups() {
 
   const tellFailure = (error: unknown) => noticeDialog(`${t('common.error')}: ${reasonOf(error)}`)
 
-  async function load() {
-    try {
-      backups.value = await listBackups()
-    } catch (error) {
-      console.error('[SettingsBackup] Failed to load backups:', error)
-    }
-  }
-
   async function create() {
     if (creating.value) return
     creating.value = true
     try {
       const { filename } = await createBackup()
       await noticeDialog(t('views.settingsBackup.backupCreated'))
-      void load()
+      void backups.reload()
       void download(filename)
     } catch (error) {
       void tellFailure(error)
@@ -80,7 +78,7 @@ export function useBackups() {
     try {
       await deleteBackup(filename)
       await noticeDialog(t('views.settingsBackup.backupDeleted'))
-      await load()
+      await backups.reload()
     } catch (error) {
       void tellFailure(error)
     }
@@ -113,8 +111,16 @@ export function useBackups() {
     }
   }
 
-  void load()
-  return { backups, creating, fetching, restore, create, download, remove, restoreFrom }
+  return {
+    backups: toRef(backups, 'record'),
+    creating,
+    fetching,
+    restore,
+    create,
+    download,
+    remove,
+    restoreFrom,
+  }
 }
 
 /** What this client holds of the home is from before. It outlasts the page: people go on meanwhile. */

@@ -1,8 +1,8 @@
 import { onScopeDispose, reactive, toRefs } from 'vue'
+import { useHubRecord, type HubReadState } from '@/core/useHubRecord'
 import { useToast } from '@/shell/useToast'
 import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
-import { useSettingsRecord, type SettingsReadState } from './useSettingsRecord'
 
 interface Options<T> {
   /** What the form shows until the hub has answered. */
@@ -17,7 +17,7 @@ interface Options<T> {
 }
 
 /** A form's state, whatever record it holds. */
-export interface SettingsFormState extends Actions, SettingsReadState {
+export interface SettingsFormState extends Actions, HubReadState {
   /** Answers whether the hub has taken it. */
   submit(): Promise<boolean>
 }
@@ -43,7 +43,7 @@ export function useSettingsForm<T extends object>({
   onScopeDispose(() => (isLeft = true))
   const form = reactive({
     ...toRefs(actions),
-    ...toRefs(useSettingsRecord({ initial, load })),
+    ...toRefs(useHubRecord({ initial, load })),
     async submit() {
       const isSaved = form.loaded && (await actions.run(() => save(form.record), saved?.()))
       // Its own line is out of sight by then.

@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
 import { apiJson } from '@/core/transport'
+import { readRecord } from '@/core/useHubRecord'
 import { useSettingsForm, type SettingsForm } from '../frame/useSettingsForm'
-import { readRecord } from '../frame/useSettingsRecord'
 
 export interface MonitorThresholds {
   diskWarningPercent: number

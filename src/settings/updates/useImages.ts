@@ -1,7 +1,7 @@
-import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { latestWins } from '@/core/async'
+import { onScopeDispose, reactive, ref } from 'vue'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 
@@ -31,32 +31,24 @@ function restartQuestion(label: string): string {
 
 /** The images that the hub's services run from. */
 export function useImages() {
-  const images = shallowRef<ContainerImage[]>([])
-  const loading = ref(false)
   const pullingAll = ref(false)
   const pulling = reactive(new Set<string>())
   const restarting = reactive(new Set<string>())
   /** By image: how its last pull went; anything but the two words is a failure. */
   const results = reactive(new Map<string, 'updated' | 'latest' | (string & {})>())
-  const latest = latestWins()
   let reload: ReturnType<typeof setTimeout> | undefined
 
-  async function load() {
-    const isLatest = latest()
-    loading.value = true
-    try {
-      const answer = hubList<ContainerImage>((await apiJson('/system/images')) ?? [], 'image', {
+  const images = useHubRecord<ContainerImage[]>({
+    initial: [],
+    shallow: true,
+    load: async () =>
+      hubList<ContainerImage>((await apiJson('/system/images')) ?? [], 'image', {
         serviceLabel: '',
         containerStatus: 'missing',
         pulled: false,
-      })
-      if (isLatest()) images.value = answer
-    } catch (error) {
-      console.error('Failed to load docker images:', error)
-    } finally {
-      if (isLatest()) loading.value = false
-    }
-  }
+      }),
+    log: 'Failed to load docker images:',
+  })
 
   async function pull(image: string) {
     if (pulling.has(image)) return
@@ -69,7 +61,7 @@ export function useImages() {
         slow: true,
       })
       results.set(image, answer?.updated ? 'updated' : 'latest')
-      await load()
+      await images.reload()
     } catch (error) {
       results.set(image, `Error: ${reasonOf(error)}`)
     } finally {
@@ -80,7 +72,7 @@ export function useImages() {
   async function pullAll() {
     if (pullingAll.value) return
     pullingAll.value = true
-    await Promise.all(images.value.map(({ image }) => pull(image)))
+    await Promise.all(images.record.map(({ image }) => pull(image)))
     pullingAll.value = false
   }
 
@@ -96,7 +88,7 @@ export function useImages() {
         slow: true,
       })
       clearTimeout(reload)
-      reload = setTimeout(() => void load(), RESTART_MS)
+      reload = setTimeout(() => void images.reload(), RESTART_MS)
     } catch (error) {
       void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)
     } finally {
@@ -105,6 +97,5 @@ export function useImages() {
   }
 
   onScopeDispose(() => clearTimeout(reload))
-  void load()
-  return { images, loading, pullingAll, pulling, restarting, results, pull, pullAll, restart }
+  return { images, pullingAll, pulling, restarting, results, pull, pullAll, restart }
 }

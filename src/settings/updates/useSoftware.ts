@@ -1,7 +1,8 @@
-import { reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { apiJson } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
+import { useSystemInfo } from '../system/hub/useSystemInfo'
 
 export interface UpdateCheck {
   currentVersion: string
@@ -11,13 +12,14 @@ export interface UpdateCheck {
 
 /** The hub's own version: whether there is a newer one, and the ways there and back. */
 export function useSoftware() {
+  const info = useSystemInfo()
   const software = reactive({
     version: null as UpdateCheck | null,
     checking: false,
     installing: false,
     rollingBack: false,
     /** Only a hub that manages its containers can go back. */
-    canRollBack: false,
+    canRollBack: computed(() => info.record.hasDockerSocket === true),
 
     async check() {
       if (software.checking) return
@@ -64,8 +66,5 @@ export function useSoftware() {
   }
 
   void software.check()
-  apiJson<{ hasDockerSocket?: boolean } | null>('/system/info')
-    .then((info) => (software.canRollBack = info?.hasDockerSocket === true))
-    .catch(() => {})
   return software
 }

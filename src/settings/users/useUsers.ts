@@ -1,37 +1,14 @@
-import { ref, shallowRef } from 'vue'
-import { latestWins } from '@/core/async'
 import { hubList } from '@/core/hubList'
-import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
+import { reasonOf } from '@/ui/useActions'
 import { userDefaults, type HubUser } from './types'
 
 /** Who has an account at this hub. */
-export function useUsers(fallback = 'Failed to load users') {
-  const users = shallowRef<HubUser[]>([])
-  const loading = ref(true)
-  const error = ref('')
-  const latest = latestWins()
-
-  async function load(): Promise<void> {
-    const isLatest = latest()
-    loading.value = true
-    try {
-      const answer = hubList<HubUser>(await apiJson('/users'), 'id', userDefaults)
-      if (!isLatest()) return
-      users.value = answer
-      error.value = ''
-    } catch (reason) {
-      if (isLatest()) error.value = (reason as Error).message || fallback
-    } finally {
-      if (isLatest()) loading.value = false
-    }
-  }
-
-  onSessionEnd(() => {
-    latest.drop()
-    users.value = []
+export const useUsers = () =>
+  useHubRecord<HubUser[]>({
+    initial: [],
+    shallow: true,
+    load: async () => hubList<HubUser>(await apiJson('/users'), 'id', userDefaults),
+    reason: (error) => reasonOf(error, 'Failed to load users'),
   })
-  void load()
-
-  return { users, loading, error, load }
-}

@@ -1,7 +1,8 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiJson, apiSend, hubReason } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
 import { useStatusLine } from '@/ui/useStatusLine'
 import { unwrapped } from '../../unwrapped'
 import type { ListedCamera } from '../types'
@@ -23,26 +24,26 @@ export function useStreamSettings(camera: ListedCamera) {
     profile: String(fieldOfCamera(camera, 'stream_profile') ?? ''),
     transport: String(fieldOfCamera(camera, 'rtsp_transport') ?? ''),
   })
-  const profiles = shallowRef<StreamProfile[]>([])
-  const loading = ref(true)
   const applying = ref(false)
   const status = useStatusLine()
 
-  async function load() {
-    try {
+  const profiles = useHubRecord<StreamProfile[]>({
+    initial: [],
+    shallow: true,
+    async load() {
       const told = unwrapped(await apiJson(`${path}/profiles`))
-      if (!isRecord(told)) return
-      profiles.value = hubList<StreamProfile>(told.profiles ?? [], 'token')
+      if (!isRecord(told)) return []
       chosen.profile ||= String(told.selectedProfile ?? '')
       chosen.transport ||= String(told.rtspTransport ?? '')
-    } catch (error) {
-      console.error('Error loading camera profiles:', error)
-      status.show(hubReason(error) ?? 'Failed to load the profiles.', 'bad', Infinity)
-    } finally {
-      loading.value = false
-    }
-  }
-  void load()
+      return hubList<StreamProfile>(told.profiles ?? [], 'token')
+    },
+    reason: (error) => hubReason(error) ?? 'Failed to load the profiles.',
+    log: 'Error loading camera profiles:',
+  })
+  watch(
+    () => profiles.loadError,
+    (reason) => (reason ? status.show(reason, 'bad', Infinity) : status.clear()),
+  )
 
   /** Answers whether the hub took them. */
   async function apply(): Promise<boolean> {
@@ -65,5 +66,5 @@ export function useStreamSettings(camera: ListedCamera) {
     }
   }
 
-  return { chosen, profiles, loading, applying, status, apply }
+  return { chosen, profiles, applying, status, apply }
 }

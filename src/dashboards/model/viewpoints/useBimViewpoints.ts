@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { onHubConnect } from '@/core/hubEvents'
 import { apiJson, apiSend } from '@/core/transport'
 import type { Point3d } from '../placement'
 
@@ -31,6 +32,8 @@ export function useBimViewpoints(dashboardId: () => string) {
   const loading = ref(false)
   const error = ref<string | null>(null)
 
+  let isMissing = false
+
   async function attempt<T>(failed: string, run: () => Promise<T>): Promise<T | null> {
     error.value = null
     try {
@@ -46,6 +49,7 @@ export function useBimViewpoints(dashboardId: () => string) {
     const list = await attempt('Failed to load viewpoints', () =>
       apiJson<unknown>(apiPath`/dashboards/${dashboardId()}/viewpoints`),
     )
+    isMissing = error.value !== null
     if (Array.isArray(list)) viewpoints.value = list.filter(isViewpoint)
     loading.value = false
   }
@@ -70,6 +74,10 @@ export function useBimViewpoints(dashboardId: () => string) {
     })
     return removed ?? false
   }
+
+  onHubConnect(() => {
+    if (isMissing) void load()
+  })
 
   return { viewpoints, loading, error, load, create, remove }
 }

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
 import { noticeDialog } from '@/ui/confirmDialog'
 import type {
   BridgeDevice,
@@ -30,10 +31,14 @@ export function useBridgeDeviceForm(
   const device = computed(() => eligible.value.find(({ id }) => id === form.deviceId))
   const ready = computed(() => Boolean((edited.value || form.deviceId) && form.matterDeviceType))
 
-  async function add() {
-    const isLatest = latest()
+  function add() {
     edited.value = undefined
     Object.assign(form, { deviceId: '', matterDeviceType: '', enabled: true, valueMappings: [] })
+    return readEligible()
+  }
+
+  async function readEligible() {
+    const isLatest = latest()
     loading.value = true
     failed.value = false
     try {
@@ -52,6 +57,7 @@ export function useBridgeDeviceForm(
     const { deviceId, matterDeviceType, enabled, valueMappings } = entry
     edited.value = entry
     loading.value = false
+    failed.value = false
     Object.assign(form, {
       deviceId,
       matterDeviceType,
@@ -67,6 +73,10 @@ export function useBridgeDeviceForm(
     const answer = await requests.readEntry(entry.id).catch(() => null)
     if (isLatest() && answer?.device?.deviceValues?.length) knowValuesOf(answer)
   }
+
+  onHubConnect(() => {
+    if (failed.value) void readEligible()
+  })
 
   function useDefaults() {
     form.valueMappings = defaultMappings(types(), form.matterDeviceType, device.value?.deviceValues)

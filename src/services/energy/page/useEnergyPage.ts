@@ -1,7 +1,7 @@
 import { useDocumentVisibility, useIntervalFn } from '@vueuse/core'
 import { computed, reactive, ref, shallowReactive, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
-import type { SettingsReadState } from '@/settings/frame/useSettingsRecord'
+import type { HubReadState } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { useEnergyStore, type Period } from '../useEnergyStore'
 
@@ -85,7 +85,7 @@ export function useEnergyPage() {
       loading: isRetrying,
       loadError: computed(() => [...failed.values()][0]?.reason ?? ''),
       reload: retry,
-    }) satisfies SettingsReadState,
+    }) satisfies HubReadState,
     refresh,
     readSuggestions,
   }

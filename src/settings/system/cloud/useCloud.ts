@@ -3,9 +3,9 @@ import { reactive, ref } from 'vue'
 import { withDefaults } from '@/core/hubList'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
+import { readRecord, useHubRecord } from '@/core/useHubRecord'
 import { useStatusLine } from '@/ui/useStatusLine'
 import { useActions } from '@/ui/useActions'
-import { readRecord, useSettingsRecord } from '../../frame/useSettingsRecord'
 
 export interface CloudStatus {
   registered: boolean
@@ -34,7 +34,7 @@ export function useCloud() {
   const unregistering = useActions(status)
   const reconnecting = useActions(status)
 
-  const read = useSettingsRecord<CloudStatus>({
+  const read = useHubRecord<CloudStatus>({
     initial,
     load: async () =>
       isCloudMode()

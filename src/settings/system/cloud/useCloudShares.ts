@@ -1,8 +1,8 @@
-import { reactive } from 'vue'
+import { reactive, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import type { Cloud } from './useCloud'
 
@@ -17,29 +17,24 @@ export interface CloudShare {
 
 /** Other cloud accounts that may use this home. */
 export function useCloudShares({ status }: Cloud) {
-  const latest = latestWins()
+  const read = useHubRecord<CloudShare[]>({
+    initial: [],
+    async load() {
+      const answer = await apiJson<{ shares?: unknown } | null>('/cloud/shares')
+      return hubList<CloudShare>(answer?.shares ?? [], 'userId')
+    },
+    log: 'Error loading cloud shares:',
+  })
   const adding = useActions(status)
   const removing = useActions(status)
-  const state = reactive({ shares: [] as CloudShare[], adding, removing, add, remove })
-
-  async function load() {
-    const isLatest = latest()
-    let shares: CloudShare[] = []
-    try {
-      const answer = await apiJson<{ shares?: unknown } | null>('/cloud/shares')
-      shares = hubList<CloudShare>(answer?.shares ?? [], 'userId')
-    } catch (error) {
-      console.error('Error loading cloud shares:', error)
-    }
-    if (isLatest()) state.shares = shares
-  }
+  const state = reactive({ shares: toRef(read, 'record'), adding, removing, add, remove })
 
   async function add(email: string, role: ShareRole) {
     const isDone = await adding.run(
       () => apiJson('/cloud/shares', { method: 'POST', body: JSON.stringify({ email, role }) }),
       'Share added',
     )
-    if (isDone) void load()
+    if (isDone) void read.reload()
     return isDone
   }
 
@@ -49,9 +44,8 @@ export function useCloudShares({ status }: Cloud) {
     )
       return
     status.show('Share removed', 'good', Infinity)
-    void load()
+    void read.reload()
   }
 
-  void load()
   return state
 }

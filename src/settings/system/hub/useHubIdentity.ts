@@ -1,8 +1,8 @@
 import { useI18n } from 'vue-i18n'
 import { apiJson } from '@/core/transport'
+import { readRecord } from '@/core/useHubRecord'
 import { pictureRefusal } from '../../frame/pictureRefusal'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
-import { readRecord } from '../../frame/useSettingsRecord'
 
 export interface HubIdentity {
   name: string

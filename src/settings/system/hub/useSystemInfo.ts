@@ -1,4 +1,4 @@
-import { readRecord, useSettingsRecord, type SettingsRecord } from '../../frame/useSettingsRecord'
+import { readRecord, useHubRecord, type HubRecord } from '@/core/useHubRecord'
 
 interface Space {
   /** Bytes. */
@@ -25,8 +25,8 @@ export interface SystemInfo {
   network?: { ip?: string }
 }
 
-export function useSystemInfo(): SettingsRecord<SystemInfo> {
-  return useSettingsRecord<SystemInfo>({
+export function useSystemInfo(): HubRecord<SystemInfo> {
+  return useHubRecord<SystemInfo>({
     initial: {},
     load: () => readRecord('/system/info', {}),
   })

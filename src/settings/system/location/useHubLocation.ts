@@ -1,6 +1,6 @@
 import { apiJson } from '@/core/transport'
+import { readRecord } from '@/core/useHubRecord'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
-import { readRecord } from '../../frame/useSettingsRecord'
 import type { PartialPlace } from './usePlacePicker'
 
 export interface HubLocation extends PartialPlace {

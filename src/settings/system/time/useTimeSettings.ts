@@ -1,8 +1,8 @@
 import { useI18n } from 'vue-i18n'
 import { apiJson } from '@/core/transport'
+import { readRecord, useHubRecord, type HubRecord } from '@/core/useHubRecord'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
-import { readRecord, useSettingsRecord, type SettingsRecord } from '../../frame/useSettingsRecord'
 
 export interface TimeSettings {
   automatic: boolean
@@ -39,8 +39,8 @@ const commonZones = [
 ]
 
 /** The zones that the hub knows, or else the most common ones. */
-export function useTimezones(): SettingsRecord<{ names: string[] }> {
-  return useSettingsRecord({
+export function useTimezones(): HubRecord<{ names: string[] }> {
+  return useHubRecord({
     initial: { names: [] as string[] },
     async load() {
       try {

@@ -1,0 +1,39 @@
+import { useDocumentVisibility, useIntervalFn } from '@vueuse/core'
+import { computed, readonly, ref, watch, type Ref } from 'vue'
+
+const CHECK_MS = 1000
+const STILL_AFTER_MS = 5000
+
+/**
+ * Whether a stream that plays has brought no new picture for a while: the last one stays on the
+ * screen and looks like any other. Nobody can tell while the page is hidden, or without a count.
+ */
+export function useStandstill(
+  isPlaying: Ref<boolean>,
+  countFrames: () => Promise<number | undefined>,
+) {
+  const isStill = ref(false)
+  const visibility = useDocumentVisibility()
+  const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
+  let counted: number | undefined
+  /** Counted in checks: a clock runs on while the device sleeps. */
+  let missed = 0
+
+  async function check() {
+    const frames = await countFrames()
+    if (!isWatched.value) return
+    missed = frames !== undefined && frames === counted ? missed + 1 : 0
+    counted = frames
+    isStill.value = missed * CHECK_MS >= STILL_AFTER_MS
+  }
+
+  const { pause, resume } = useIntervalFn(check, CHECK_MS, { immediate: false })
+  watch(isWatched, (isOn) => {
+    missed = 0
+    if (isOn) resume()
+    else pause()
+  })
+  watch(isPlaying, () => (isStill.value = false))
+
+  return readonly(isStill)
+}

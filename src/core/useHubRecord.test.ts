@@ -1,0 +1,88 @@
+// @vitest-environment node
+import { expect, test, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { hub, runHub, signIn } from '../../tests/storeHub'
+import { setHubLink } from './hubEvents'
+import { ApiError } from './transport'
+import { readRecord, useHubRecord } from './useHubRecord'
+
+runHub()
+
+test('what a hub answers in place of its settings is not taken for them', async () => {
+  await signIn()
+  const initial = { timezone: 'UTC' }
+  const read = () => readRecord('/system/time', initial)
+  hub.faults.fail('GET /system/time', 200, [{ timezone: 'Europe/Paris' }])
+  await expect(read()).rejects.toThrow('did not answer with a record')
+  // It keeps none yet.
+  hub.faults.fail('GET /system/time', 200, 'null')
+  expect(await read()).toEqual(initial)
+})
+
+/** A list whose answers the test gives, one a request. */
+function open(key?: () => string | null) {
+  const answers: { key: string; give: (list: string[]) => void; refuse: (why: Error) => void }[] =
+    []
+  const scope = effectScope()
+  const read = scope.run(() =>
+    useHubRecord<string[]>({
+      initial: [],
+      shallow: true,
+      key,
+      load: (key) =>
+        new Promise((give, refuse) => {
+          answers.push({ key, give, refuse })
+        }),
+    }),
+  )!
+  return { read, answers, close: () => scope.stop() }
+}
+const hubReturns = () => setHubLink('relay', true)
+
+test('a hub that had no answer is asked again when it returns, one that refused is not', async () => {
+  const { read, answers, close } = open()
+  answers[0]!.refuse(new TypeError('Failed to fetch'))
+  await vi.waitFor(() => expect(read.loadError).toBe('Failed to fetch'))
+  hubReturns()
+  expect(answers).toHaveLength(2)
+
+  // It is back, but the request was sent to the one that went away.
+  hubReturns()
+  expect(answers).toHaveLength(2)
+  answers[1]!.refuse(new ApiError('Just starting', 503))
+  await vi.waitFor(() => expect(answers).toHaveLength(3))
+
+  answers[2]!.refuse(new ApiError('Not yours', 403))
+  await vi.waitFor(() => expect(read.loadError).toBe('Not yours'))
+  hubReturns()
+  expect(answers).toHaveLength(3)
+
+  void read.reload()
+  answers[3]!.give(['one'])
+  await vi.waitFor(() => expect(read).toMatchObject({ record: ['one'], loadError: '' }))
+  hubReturns()
+  expect(answers).toHaveLength(4)
+  close()
+})
+
+test('another filter is read anew, and nothing of the last one is shown for it', async () => {
+  const filter = ref<string | null>(null)
+  const { read, answers, close } = open(() => filter.value)
+  expect([answers.length, read.loading]).toEqual([0, false])
+
+  filter.value = 'rooms'
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  answers[0]!.give(['kitchen'])
+  await vi.waitFor(() => expect(read.record).toEqual(['kitchen']))
+
+  filter.value = 'users'
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  expect(read).toMatchObject({ record: [], loading: true })
+  filter.value = 'notes'
+  await vi.waitFor(() => expect(answers).toHaveLength(3))
+  answers[2]!.give(['shopping'])
+  answers[1]!.give(['anna'])
+  await vi.waitFor(() => expect(read.loading).toBe(false))
+  expect([read.record, answers[2]!.key]).toEqual([['shopping'], 'notes'])
+  close()
+})
