@@ -59,12 +59,12 @@ test('a finger that moves on turns the page or sets a bar, and commands nothing 
   hub,
 }) => {
   const { widgets } = hub.home.panels.find(({ id }) => id === 'hall-panel')!.pages![0]!
-  widgets!.find(({ widgetConfig }) => widgetConfig?.deviceId === 'front-door')!.widgetType =
+  widgets!.find(({ widgetConfig }) => widgetConfig?.deviceId === 'hall-light')!.widgetType =
     'device-grid'
   await hang(page)
   const finger = await fingerOn(page)
   const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
-  const tiles = [page.getByRole('button', { name: /^Hall Light/ }), page.locator('[aria-pressed]')]
+  const tiles = [/^Hall Light/, /^Path Lights/].map((name) => page.getByRole('button', { name }))
   for (const tile of tiles) {
     await page.goto('/panel/hall-panel-1')
     const from = await middleOf(tile)
