@@ -16,6 +16,22 @@ test('on a phone the editor of a wall panel stays where it is', async ({ page, h
   expect(spare).toBe(0)
 })
 
+test('a long page scrolls by itself, and takes no empty one along', async ({ page, hub }) => {
+  await signIn(page, hub)
+  for (const [path, text] of [
+    ['/settings/devices', 'Floor Lamp'],
+    ['/settings/system', 'Hub Location'],
+  ] as const) {
+    await page.goto(path)
+    await expect(page.getByRole('main').getByText(text).first()).toBeAttached()
+    const spare = () =>
+      page
+        .getByRole('main')
+        .evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)
+    await expect.poll(spare).toBe(0)
+  }
+})
+
 test('on a phone the modes of the alarm stand beside each other', async ({ page, hub }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await signIn(page, hub)

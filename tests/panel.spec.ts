@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { pairPanel } from '../scripts/browser'
+import { fingerOn, middleOf } from './finger'
 import { expect, test } from './hub'
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
@@ -51,6 +52,31 @@ test('a panel shows its pages, switches a light and follows what is arranged for
   const renamed = panel.pages!.map((item, index) => ({ ...item, id: index ? item.id : 'gone' }))
   hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: renamed })
   await expect(page.getByRole('button', { name: /^Hall Light/ })).toBeVisible()
+})
+
+test('a finger that moves on turns the page or sets a bar, and commands nothing else', async ({
+  page,
+  hub,
+}) => {
+  const { widgets } = hub.home.panels.find(({ id }) => id === 'hall-panel')!.pages![0]!
+  widgets!.find(({ widgetConfig }) => widgetConfig?.deviceId === 'hall-light')!.widgetType =
+    'device-grid'
+  await hang(page)
+  const finger = await fingerOn(page)
+  const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
+  const tiles = [/^Hall Light/, /^Path Lights/].map((name) => page.getByRole('button', { name }))
+  for (const tile of tiles) {
+    await page.goto('/panel/hall-panel-1')
+    const from = await middleOf(tile)
+    await finger.swipe(from, -30, 0)
+    await finger.swipe(from, -90, 0)
+    await expect(page).toHaveURL(/hall-panel-2$/)
+    expect(commands()).toEqual([])
+  }
+
+  await finger.swipe(await middleOf(page.locator('span[data-slide]')), 70, 15)
+  await expect.poll(() => commands().length).toBeGreaterThan(0)
+  await expect(page).toHaveURL(/hall-panel-2$/)
 })
 
 test('the panel sleeps, is spoken to, and lets out only who knows its PIN', async ({
@@ -134,8 +160,9 @@ test('two panels talk to each other, and neither keeps its microphone', async ({
   const call = page.getByRole('button', { name: /Kitchen Panel/ })
 
   await call.click()
+  await expect(page.getByText('Ringing…')).toBeVisible()
   await kitchen.getByRole('button', { name: 'Decline' }).click()
-  await expect(page.getByText('Call ended')).toBeVisible()
+  await expect(page.getByText('Not answered')).toBeVisible()
   await expect(call).toBeVisible()
 
   await call.click()

@@ -72,6 +72,27 @@ test('nobody leaves a panel half arranged by mistake', async ({ page, hub }) => 
   await expect(page).toHaveURL(/settings\/touch$/)
 })
 
+test('a save that hangs keeps nobody on the page, and one that ends lets him go', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/touch/kitchen-panel')
+  await page.getByRole('button', { name: 'Weather', exact: true }).hover()
+  await page.getByRole('button', { name: 'Remove Weather' }).click()
+  const release = hub.faults.hold('PUT /touch-panels/kitchen-panel')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  const back = page.getByRole('button', { name: 'Back to the panels' })
+  await back.click()
+  const question = page.getByRole('alertdialog', { name: 'Leave before it is saved?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+  await back.click()
+  await expect(question).toBeVisible()
+  release()
+  await expect(page).toHaveURL(/settings\/touch$/)
+})
+
 test('a new panel gets its PIN, even when the list can’t be read again', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/touch')

@@ -47,6 +47,8 @@ export function useSlide({ vertical, thumb, move, end }: Slide) {
   }
 
   const listeners = {
+    // By this, whoever turns pages by a swipe knows that the finger is the bar's.
+    'data-slide': '',
     onPointerdown(event: PointerEvent) {
       if (pointer !== undefined || event.button !== 0) return
       pointer = event.pointerId

@@ -56,6 +56,8 @@ test('a call that nobody takes ends by itself, on either side', async () => {
     await begin()
     expect(calls.callState).not.toBe('idle')
     await vi.advanceTimersByTimeAsync(120_000)
+    // Whoever has called reads for a moment that nobody took it.
+    await vi.advanceTimersByTimeAsync(2000)
     expect(calls.callState).toBe('idle')
     expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
   }

@@ -23,6 +23,8 @@ interface Party {
 /** The one call that this panel has: offered to it, placed by it, or just over. */
 export const usePanelCallStore = defineStore('panelCall', () => {
   const callState = ref<'idle' | 'incoming' | 'active' | 'ended'>('idle')
+  /** Until then it rings on the other side, or here. */
+  const isTaken = ref(false)
   const party = shallowRef<Party>({})
   const remoteStream = shallowRef<MediaStream | null>(null)
   const isMuted = ref(false)
@@ -46,7 +48,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       onConnected: () => clearTimeout(timer),
       onLost: () => link === mine && endCall(),
     })
-    timer = setTimeout(endCall, CONNECT_WITHIN_MS)
+    timer = setTimeout(giveUp, CONNECT_WITHIN_MS)
     return mine
   }
 
@@ -63,7 +65,23 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   function forget() {
     release()
     party.value = {}
+    isTaken.value = false
     callState.value = 'idle'
+  }
+
+  /** Says for a moment how it ended. */
+  function showEnd() {
+    release()
+    callState.value = 'ended'
+    timer = setTimeout(forget, ENDED_MS)
+  }
+
+  /** Whoever placed the call learns that nobody took it. */
+  function giveUp() {
+    const hasCalled = callState.value === 'active' && !isTaken.value
+    if (!hasCalled) return endCall()
+    tell('touch:call:end', address())
+    showEnd()
   }
 
   /** Declines, cancels and hangs up. */
@@ -87,14 +105,12 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     startRingTone()
   })
 
-  onPanelCommand('call:end', () => {
-    release()
-    callState.value = 'ended'
-    timer = setTimeout(forget, ENDED_MS)
-  })
+  onPanelCommand('call:end', showEnd)
 
   onHubEvent<{ answer?: RTCSessionDescriptionInit } | null>('touch:call:answer', (sent) => {
-    if (callState.value !== 'active' || !sent?.answer) return
+    if (callState.value !== 'active') return
+    isTaken.value = true
+    if (!sent?.answer) return
     link
       ?.takeAnswer(sent.answer)
       .catch((error) => console.warn('[PanelCall] The answer was of no use:', error))
@@ -116,6 +132,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       if (link !== mine || callState.value !== 'incoming') return
       stopCallTone()
       tell('touch:call:answer', { ...address(), answer: answer ?? null })
+      isTaken.value = true
       callState.value = 'active'
       // Without an offer there is no connection that could fail to come about.
       if (!offered) clearTimeout(timer)
@@ -152,6 +169,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
 
   return {
     callState,
+    isTaken,
     callerName: computed(() => party.value.name),
     activeCallPeerId: computed(() => (callState.value === 'active' ? party.value.panelId : null)),
     remoteStream,

@@ -5,7 +5,7 @@ const FAR_PX = 50
 const SIDEWAYS = 1.5
 
 /** Bars that people drag sideways keep their finger to themselves. */
-const DRAGGED = '[role=slider], input[type=range], [data-no-drag]'
+const DRAGGED = '[role=slider], [data-slide], [data-no-drag]'
 
 /** A finger that moves to the left asks for the next page (1), to the right for the one before (-1). */
 export function usePageSwipe(area: Ref<HTMLElement | null>, turn: (step: 1 | -1) => void) {
