@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { countConnections, openConnections } from './connections'
 import type { RunningHub } from '../hub/server'
-import { expect, signIn, test as base } from './hub'
+import { expect, signIn, takesPresses, test as base } from './hub'
 
 /** Begins among the home's devices, with the cameras in view. */
 const test = base.extend({
@@ -207,6 +207,7 @@ const ptz = (hub: RunningHub, command: string) =>
 async function watchDoor(page: Page) {
   await tile(page).click()
   await expect(dialogOf(page).getByText('LIVE')).toBeVisible()
+  await takesPresses(dialogOf(page))
   const { x, y, width, height } = (await dialogOf(page).locator('video').boundingBox())!
   return [x + width / 2, y + height / 2] as const
 }

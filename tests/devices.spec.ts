@@ -1,5 +1,5 @@
 import { startHub } from '../hub/server'
-import { expect, signIn, test } from './hub'
+import { expect, signIn, takesPresses, test } from './hub'
 
 test('a search finds devices by room, and tells when there is none', async ({ page, hub }) => {
   await signIn(page, hub)
@@ -45,6 +45,7 @@ test('a finger turns the dial, and the page stays where it is', async ({ browser
   await page.goto('/devices?deviceId=living-heating')
   const dial = page.getByRole('slider', { name: 'Target temperature' })
   await expect(dial).toBeVisible()
+  await takesPresses(page.getByRole('dialog'))
   await dial.evaluate((element) =>
     Promise.all(
       element

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
-import { expect, signIn, test } from './hub'
+import { expect, signIn, takesPresses, test } from './hub'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const photo = (page: Page, name: string) =>
@@ -141,7 +141,7 @@ test.describe('under a finger', () => {
   test('a swipe turns to the next photo, two fingers make it larger', async ({ page, hub }) => {
     await openGallery(page, hub)
     await photo(page, 'IMG_2420').click()
-    await expect(viewer(page, 'IMG_2420.jpg')).toBeVisible()
+    await takesPresses(viewer(page, 'IMG_2420.jpg'))
     const session = await page.context().newCDPSession(page)
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...across: number[]) =>
       session.send('Input.dispatchTouchEvent', {

@@ -1,8 +1,12 @@
-import { test as base } from '@playwright/test'
+import { test as base, type Locator } from '@playwright/test'
 import { startHub, type RunningHub } from '../hub/server'
 
 export { expect } from '@playwright/test'
 export { signIn } from '../scripts/browser'
+
+/** What has just opened takes no press: one that Playwright doesn't send itself has to wait for this. */
+export const takesPresses = (dialog: Locator) =>
+  dialog.getByRole('button', { name: 'Close', exact: true }).first().click({ trial: true })
 
 /** Every test has a hub and a home of its own, so that none depends on what another one did. */
 export const test = base.extend<{ hub: RunningHub }>({

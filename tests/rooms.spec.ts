@@ -168,4 +168,16 @@ test('a device that is added from a room begins in it', async ({ page, hub }) =>
   await wizard.getByText('House Wiring').click()
   await wizard.getByRole('button', { name: 'Next' }).click()
   await expect(wizard.getByRole('combobox', { name: 'Room' })).toHaveText('Studio')
+
+  // A press beside it is no wish to lose what was typed.
+  const name = wizard.getByRole('textbox', { name: 'Device Name' })
+  await name.fill('Reading Lamp')
+  const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })
+  await page.mouse.click(5, 5)
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+  await expect(name).toHaveValue('Reading Lamp')
+  await page.mouse.click(5, 5)
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await expect(wizard).toBeHidden()
 })

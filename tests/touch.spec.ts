@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, signIn, test as base } from './hub'
+import { expect, signIn, takesPresses, test as base } from './hub'
 
 /* A finger that scrolls past a device must leave it as it is. */
 
@@ -32,7 +32,7 @@ test('a swipe across the bars of a lamp scrolls, one along them sets', async ({ 
   await page.goto('/devices?deviceId=living-ceiling')
   const swipe = await finger(page)
   const commands = () => hub.journal.entries.filter(({ method }) => method === 'POST')
-  await expect(page.getByRole('slider', { name: 'Color Temperature' })).toBeVisible()
+  await takesPresses(page.getByRole('dialog'))
   hub.journal.clear()
 
   await swipe(await middleOf(page, 'Color Temperature'), [12, -90])

@@ -1,0 +1,30 @@
+type TextField = HTMLInputElement | HTMLTextAreaElement
+
+const isTextField = (element: EventTarget | null): element is TextField =>
+  element instanceof HTMLTextAreaElement ||
+  (element instanceof HTMLInputElement &&
+    !['checkbox', 'radio', 'range', 'file', 'search'].includes(element.type))
+
+/**
+ * Remembers what stood in the fields of a form before somebody typed in them. Fields that are gone,
+ * such as those of an earlier step, count as well.
+ */
+export function typedText() {
+  const before = new Map<TextField, string>()
+  const typed = new Set<TextField>()
+  return {
+    listeners: {
+      focusin: ({ target }: FocusEvent) => {
+        if (isTextField(target) && !typed.has(target)) before.set(target, target.value)
+      },
+      input: ({ target }: Event) => {
+        if (isTextField(target) && before.has(target)) typed.add(target)
+      },
+    },
+    isLeft: () => [...typed].some((field) => field.value !== before.get(field)),
+    forget() {
+      before.clear()
+      typed.clear()
+    },
+  }
+}

@@ -1,0 +1,55 @@
+import type { Locator } from '@playwright/test'
+import { expect, signIn, test } from './hub'
+
+/* Whose hand trembles, or whose tablet is slow, taps twice: both taps are on their way at once. */
+
+async function middleOf(place: Locator): Promise<[number, number]> {
+  await place.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await place.boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
+test('a second tap neither answers nor closes what the first one opened', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/security')
+  const away = page.getByRole('article', { name: 'House' }).getByRole('button', { name: 'Away' })
+  const dialog = page.getByRole('dialog')
+  const progress = dialog.getByRole('status')
+
+  const onVeil = await middleOf(away)
+  await away.click()
+  const digit = dialog.getByRole('button', { name: '5', exact: true })
+  await digit.click()
+  await expect(progress).toHaveText('1 of 6 digits entered')
+  const onDigit = await middleOf(digit)
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+
+  await away.evaluate((button) => {
+    Object.assign(button.style, { position: 'fixed', inset: '0', zIndex: '1' })
+  })
+  for (const [x, y] of [onDigit, onVeil]) {
+    await page.mouse.dblclick(x, y)
+    // A key is no second tap.
+    await page.keyboard.press('7')
+    await expect(progress).toHaveText('1 of 6 digits entered')
+    await page.keyboard.press('Escape')
+    await expect(dialog).toBeHidden()
+  }
+})
+
+test('a second tap on a bin spares the next row', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/energy')
+  await page.getByRole('tab', { name: 'Tariffs' }).click()
+  const bins = page.getByRole('button', { name: 'Delete bracket' })
+  const add = page.getByRole('button', { name: 'Add Bracket' })
+  await add.click()
+  await add.click()
+  await add.click()
+  const before = await bins.count()
+  await page.mouse.dblclick(...(await middleOf(bins.first())))
+  await expect(bins).toHaveCount(before - 1)
+  await bins.first().click()
+  await expect(bins).toHaveCount(before - 2)
+})
