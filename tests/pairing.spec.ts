@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { renderSVG } from 'uqr'
-import type { RunningHub } from '../hub/server'
+import { startHub, type RunningHub } from '../hub/server'
 import { issueToken } from '../hub/sessions'
 import { launchBrowser } from '../scripts/browser'
 import { expect, signIn, test } from './hub'
@@ -43,6 +43,62 @@ test('a tablet is paired with the PIN, and stays a panel whoever is signed in', 
   await page.goto('/')
   await expect(page).toHaveURL(/\/panel\/terrace-panel-1$/)
   await expect.poll(() => panelOf(hub).status).toBe('ONLINE')
+})
+
+test('another hub hears of nothing but the pairing, and has the panel alone', async ({
+  page,
+  hub,
+}) => {
+  const other = await startHub({ drift: false })
+  const heard = () => other.journal.entries.map(({ method, path }) => `${method} ${path}`)
+  const choose = async () => {
+    await page.getByLabel('Port').fill(String(other.port))
+    await press(page, 'Connect')
+  }
+  await signIn(page, hub)
+  await page.goto('/pair')
+  await choose()
+  await page.keyboard.type('000000')
+  await press(page, 'Pair Device')
+  await expect(page.getByRole('alert')).toHaveText('Invalid or expired PIN')
+  await press(page, 'Back')
+  await page.goto('/devices')
+  await expect(page.getByPlaceholder('Search devices')).toBeVisible()
+  expect(heard()).toEqual(['POST /api/auth/pair-device'])
+
+  await page.goto('/pair')
+  await choose()
+  await page.keyboard.type(freePin(other))
+  await press(page, 'Pair Device')
+  await press(page, 'Skip')
+  await expect(page).toHaveURL(/\/panel\/terrace-panel-1$/)
+  await expect.poll(() => panelOf(other).status).toBe('ONLINE')
+  await page.reload()
+  await expect(page.getByRole('button', { name: /^Next page/ })).toBeVisible()
+  await expect(page.getByRole('img', { name: 'Disconnected' })).toBeHidden()
+  expect(panelOf(hub).status).toBe('OFFLINE')
+
+  // Whoever signs in after that does so at home.
+  await page.evaluate(() => localStorage.removeItem('touch_panel_mode'))
+  await page.goto('/login')
+  await page.getByPlaceholder('Email Address').fill('anna@home.example')
+  await page.getByPlaceholder('Enter your password').fill('sunflower')
+  other.journal.clear()
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/\/dashboard$/)
+  expect(heard()).toEqual([])
+  await other.stop()
+})
+
+test('a sign-in that has run out is no obstacle to pairing or registering', async ({ page }) => {
+  for (const path of ['/pair', '/play-pair', '/register']) {
+    await page.goto('/config.json')
+    await page.evaluate(() => localStorage.setItem('accessToken', 'run-out'))
+    await page.goto(path)
+    await expect.poll(() => page.evaluate(() => localStorage.getItem('accessToken'))).toBeNull()
+    await expect(page.getByRole('heading', { level: 1 })).toBeVisible()
+    await expect(page).toHaveURL(path)
+  }
 })
 
 test('a television reads the code from an administrator’s screen', async ({

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { pairPanel } from '../scripts/browser'
 import { fingerOn, middleOf } from './finger'
-import { expect, test } from './hub'
+import { expect, signIn, test } from './hub'
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
 
@@ -110,6 +110,65 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   await dialog.getByRole('button', { name: 'Exit Panel Mode' }).click()
   await expect(page).toHaveURL(/\/(connect|login)/)
   await expect.poll(status).toBe('OFFLINE')
+})
+
+test('who passes a panel controls the home, but neither its devices’ settings nor its recordings', async ({
+  page,
+  hub,
+}) => {
+  await hang(page)
+  await page.getByRole('button', { name: 'Device controls' }).first().click()
+  const settings = page.getByRole('button', { name: 'Device Settings' })
+  await settings.click()
+  const pin = page.getByRole('dialog', { name: 'Enter PIN' })
+  await expect(pin).toBeVisible()
+  await page.keyboard.type('1111')
+  await expect(pin.getByRole('alert')).toHaveText('Incorrect PIN. Try again.')
+  await page.keyboard.press('Escape')
+  await settings.click()
+  await expect(pin).toBeVisible()
+  await page.keyboard.type('1357')
+  await expect(page.getByRole('dialog', { name: /Hall Light/ })).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  order(hub, 'navigate', { path: '/panel/hall-panel-3' })
+  await page.getByRole('button', { name: 'Garden', exact: true }).click()
+  await page.getByRole('button', { name: 'Recordings' }).click()
+  await expect(page.getByRole('button', { name: 'Play', exact: true }).first()).toBeVisible()
+  await expect(page.getByRole('button', { name: /^(Download|Delete)$/ })).toHaveCount(0)
+})
+
+test('a panel that its hub has forgotten says so, and leads to a new pairing', async ({
+  page,
+  hub,
+}) => {
+  await hang(page)
+  await expect(bar(page)).toBeVisible()
+  const { panels } = hub.home
+  panels.splice(
+    panels.findIndex(({ id }) => id === 'hall-panel'),
+    1,
+  )
+  hub.dropSockets()
+  const notice = page.getByRole('alert').filter({ hasText: 'has to be paired again' })
+  await expect(notice).toBeVisible({ timeout: 15_000 })
+  await notice.getByRole('link', { name: 'Pair again' }).click()
+  await expect(page).toHaveURL(/\/pair$/)
+  await page.getByRole('button', { name: 'Connect' }).click()
+  await page.keyboard.type([...hub.home.panelPins.keys()][0]!)
+  await page.getByRole('button', { name: 'Pair Device' }).click()
+  await page.getByRole('button', { name: 'Skip' }).click()
+  await expect(page).toHaveURL(/\/panel\/terrace-panel-1$/)
+  await expect(notice).toBeHidden()
+})
+
+test('a browser that is no panel says so, and keeps its look', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/panel')
+  await expect(page.getByText('This browser is no touch panel')).toBeVisible()
+  await expect(page.locator('html')).not.toHaveClass(/dark/)
+  await page.getByRole('link', { name: 'Go home' }).click()
+  await expect(page).toHaveURL(/\/dashboards\//)
 })
 
 test('a panel that lost its hub is itself again when it is back', async ({ page, hub }) => {

@@ -76,16 +76,18 @@ export function installGuard(router: Router): void {
   let left = '/'
   onSessionEnd(async () => {
     await nextTick()
-    const { fullPath, meta } = router.currentRoute.value
-    if (meta.requiresAuth !== false && !isSignedIn()) {
-      // The first page may not be there yet.
-      left = router.options.history.location
-      await router.replace({ path: fullPath, force: true })
-    }
+    const { meta, redirectedFrom } = router.currentRoute.value
+    if (meta.requiresAuth === false || isSignedIn()) return
+    // The first page may not be there yet.
+    left = router.options.history.location
+    // A sign-in that had run out led away from a page that is there for anybody.
+    const isOpen = endedBy.value && redirectedFrom?.meta.requiresAuth === false
+    const { path, query, hash } = isOpen ? redirectedFrom : router.resolve(left)
+    await router.replace({ path, query, hash, force: true })
   })
   // A sign-in that goes on by itself goes on where it was; the form leads on whoever fills it in.
   onSessionStart(() => {
-    if (endedBy.value) void router.replace(left)
+    if (endedBy.value && router.currentRoute.value.path === entrance()) void router.replace(left)
   })
 }
 
@@ -102,6 +104,7 @@ function placeOfPanelDevice(): string | null {
 /** A browser, too, can be paired: then it stays on the screens that it is there for. */
 function pairedDeviceStep(to: Target): Verdict {
   const panel = useTouchPanelStore()
+  if (panel.isForgotten && to.meta.panelPairing) return null
   if (panel.isPlayMode) return to.path.startsWith('/play') ? null : '/play'
   if (panel.isPanelMode) return to.path.startsWith('/panel') ? null : '/panel/devices'
   return null

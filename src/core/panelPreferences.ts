@@ -7,6 +7,7 @@ export type PanelPreference =
   | 'touch_panel_room_id'
   | 'touch_panel_admin_pin'
   | 'touch_device_token'
+  | 'touch_device_hub'
   | 'yavo_device_mode'
 
 /**

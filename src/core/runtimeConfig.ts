@@ -10,6 +10,8 @@ export interface RuntimeConfig {
   apiUrl: string
   wsUrl: string
   cloudApiUrl: string
+  /** See `chosenHub`. */
+  hub?: string
   /** With it the form of a new camera begins; empty where nobody has set one. */
   cameraPassword?: string
 }
@@ -35,6 +37,8 @@ const HUB_IP_KEY = 'yavo_active_hub_ip'
 const HUB_PORT_KEY = 'yavo_active_hub_port'
 
 let config: RuntimeConfig | null = null
+/** Where the configuration leads by itself. */
+let ownUrls: Pick<RuntimeConfig, 'apiUrl' | 'wsUrl' | 'hub'>
 let cloudSocket = CLOUD_SOCKET
 
 export async function loadRuntimeConfig(): Promise<RuntimeConfig> {
@@ -70,20 +74,29 @@ export function getRuntimeConfig(): RuntimeConfig {
  * caller's to renew.
  */
 export function setActiveHub(ip: string, port: number): () => void {
-  const current = getRuntimeConfig()
-  const before = { ...current }
   const stored = [HUB_IP_KEY, HUB_PORT_KEY].map((key) => [key, readStored(key)] as const)
-  pointAt(current, ip, port)
+  const goBack = visitHub(hubHost(ip, port))
   writeStored(HUB_IP_KEY, ip)
   writeStored(HUB_PORT_KEY, String(port))
-  if (current.mode === 'capacitor' || current.mode === 'cloud') {
-    current.mode = isDesktopShell() ? 'electron' : 'local'
-  }
-  console.log(`[RuntimeConfig] Active hub set → API: ${current.apiUrl}  WS: ${current.wsUrl}`)
+  const { apiUrl, wsUrl } = getRuntimeConfig()
+  console.log(`[RuntimeConfig] Active hub set → API: ${apiUrl}  WS: ${wsUrl}`)
   return () => {
-    Object.assign(current, before)
+    goBack()
     for (const [key, value] of stored) writeStored(key, value)
   }
+}
+
+/** The same for this run only, with a hub as `chosenHub` names it. */
+export function visitHub(hub: string): () => void {
+  const current = getRuntimeConfig()
+  const before = { hub: undefined, ...current }
+  if (hub) {
+    pointAt(current, hub)
+    if (current.mode === 'capacitor' || current.mode === 'cloud') {
+      current.mode = isDesktopShell() ? 'electron' : 'local'
+    }
+  } else Object.assign(current, ownUrls)
+  return () => Object.assign(current, before)
 }
 
 /** Where the hub is that serves this page. Null when the page comes from elsewhere, or leads there. */
@@ -100,6 +113,9 @@ export function enterCloudMode(): () => void {
   Object.assign(current, { mode: 'cloud', apiUrl: current.cloudApiUrl, wsUrl: cloudSocket })
   return () => Object.assign(current, before)
 }
+
+/** `{ip}:{port}` of the hub that somebody chose; empty for the one that the configuration names. */
+export const chosenHub = () => config?.hub ?? ''
 
 export const isLocalMode = () => config?.mode === 'local' || config?.mode === 'electron'
 export const isCloudMode = () => config?.mode === 'cloud'
@@ -175,22 +191,25 @@ function chooseMode(fileMode: string | undefined): RuntimeMode {
 }
 
 function applyStoredHub(target: RuntimeConfig) {
+  ownUrls = { apiUrl: target.apiUrl, wsUrl: target.wsUrl, hub: undefined }
   if (target.mode === 'cloud') return
   const ip = readStored(HUB_IP_KEY)
   const port = Number(readStored(HUB_PORT_KEY) ?? Number.NaN)
   if (!ip || !Number.isFinite(port) || port <= 0) return
   try {
-    pointAt(target, ip, port)
+    pointAt(target, hubHost(ip, port))
   } catch {
     // A damaged entry is as good as none.
   }
 }
 
-function pointAt(target: RuntimeConfig, ip: string, port: number) {
-  const host = hubHost(ip, port)
-  target.apiUrl = `http://${host}/api`
-  target.wsUrl = `ws://${host}`
+function pointAt(target: RuntimeConfig, hub: string) {
+  target.hub = hub
+  target.apiUrl = hubApi(hub)
+  target.wsUrl = `ws://${hub}`
 }
+
+export const hubApi = (hub: string) => `http://${hub}/api`
 
 /**
  * `{ip}:{port}` for an address. Addresses are typed, stored and announced on the network, so

@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { startHub, type RunningHub } from '../../hub/server'
 import { onHubEvent } from './hubEvents'
-import { getRuntimeConfig, loadRuntimeConfig, setActiveHub } from './runtimeConfig'
+import { getRuntimeConfig, loadRuntimeConfig, setActiveHub, visitHub } from './runtimeConfig'
 import { endedBy } from './session'
 import { apiClient, apiJson } from './transport'
 import { useAuthStore } from './useAuthStore'
@@ -118,6 +118,26 @@ test('what a hub gave is not shown to the cloud service', () => {
   config.mode = mode
   openClient()
   expect(auth.token).toBe('given by the hub')
+})
+
+test('what a hub gave is not shown to the next one that is chosen', async () => {
+  await signIn()
+  socket.disconnect()
+  const goBack = visitHub('10.0.0.7:16161')
+  openClient()
+  expect(auth.isAuthenticated).toBe(false)
+  goBack()
+  openClient()
+  expect(auth.isAuthenticated).toBe(true)
+
+  // Earlier versions stored no more than the tokens.
+  stored.delete('yavo_signed_in_at')
+  openClient()
+  expect(auth.isAuthenticated).toBe(true)
+  visitHub('10.0.0.7:16161')
+  openClient()
+  expect(auth.isAuthenticated).toBe(false)
+  goBack()
 })
 
 test('a hub that answers nonsense refuses nobody', async () => {
@@ -251,6 +271,19 @@ describe('the live connection', () => {
     expect(socket.emit('people:chat:message', {})).toBe(false)
     await vi.waitFor(() => expect(socket.connected).toBe(true), { timeout: 9000 })
     expect(hub.journal.of('POST /auth/refresh')).toHaveLength(1)
+  })
+
+  test('tells the hub of the page no token of another one, unless both are the same', async () => {
+    const other = await startHub({ drift: false })
+    other.home.hubId = 'hub-elsewhere'
+    const goBack = setActiveHub('localhost', other.port)
+    await signIn()
+    const refused = ['[SocketStore] ✗ Connection error:', 'Unauthorized']
+    await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith(...refused))
+    other.home.hubId = hub.home.hubId
+    await isOnline()
+    goBack()
+    await other.stop()
   })
 
   test('brings an answer to whoever waits for one', async () => {

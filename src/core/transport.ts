@@ -1,13 +1,15 @@
 import { fetchViaWebrtc, fitsRelay } from './cloud/fetchViaWebrtc'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
 import { readForScreen } from './firstScreen'
-import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
+import { getRuntimeConfig, hubApi, isCloudMode } from './runtimeConfig'
 import { useAuthStore } from './useAuthStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
 export interface ApiOptions extends RequestInit {
   /** `none` sends no credential: for the few calls that are answered before sign-in. */
   credential?: 'session' | 'none'
+  /** `{ip}:{port}` of another hub than this run's, which is asked without any credential. */
+  hub?: string
   /** The answer is a file, not text: only plain HTTP can carry it. */
   bytes?: boolean
   /** The hub works on this for minutes: its answer is waited for, and nothing is sent twice. */
@@ -51,13 +53,14 @@ const HTML_ANSWER =
 
 /** The authenticated call to the hub. Answers the response unread; refusals are raised. */
 export async function apiRequest(path: string, options: ApiOptions = {}): Promise<Response> {
-  const url = getRuntimeConfig().apiUrl + path
-  const credential = options.credential === 'none' ? null : currentCredential()
+  const url = (options.hub ? hubApi(options.hub) : getRuntimeConfig().apiUrl) + path
+  const isOpen = options.hub || options.credential === 'none'
+  const credential = isOpen ? null : currentCredential()
   let response = await send(url, options, credential?.token)
   if (response.status === 401 && credential?.renewable) {
     const renewed = await useAuthStore().renewAfterRefusal(credential.token)
     if (renewed) response = await send(url, options, renewed)
-  }
+  } else if (response.status === 401 && credential) useTouchPanelStore().isDoubtful = true
   if (!response.ok) throw await refusal(response)
   return response
 }
@@ -162,7 +165,7 @@ async function refusal(response: Response): Promise<ApiError> {
 
 /** Chooses the road: in cloud mode the relay once it is open, else plain HTTP. */
 export async function apiRouterFetch(url: string, options: ApiOptions): Promise<Response> {
-  if (!isCloudMode()) return httpFetch(url, options)
+  if (!isCloudMode() || options.hub) return httpFetch(url, options)
   if (!fitsRelay(options)) {
     // Plain HTTP leads to the cloud service, which has no business with the home's files.
     if (options.body) throw new Error('Files can only be sent while you are at home')

@@ -16,6 +16,7 @@ import { singleFlight } from './async'
 import { cloudAccount, type TokenKey } from './cloudAccount'
 import { saveConnection } from './connect/savedConnections'
 import {
+  chosenHub,
   getRuntimeConfig,
   hubHost,
   isCloudMode,
@@ -31,6 +32,9 @@ import { ApiError } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
+/** Holds which hub the tokens are from, as `chosenHub` names it. */
+const GIVER_KEY = 'yavo_signed_in_at'
+
 /** How often a page that lost its hub at the start looks for it. */
 const RETURN_MS = 10_000
 
@@ -40,11 +44,15 @@ export const useAuthStore = defineStore('auth', () => {
   const storage = isDesktopShell() ? () => sessionStorage : () => localStorage
   const stored = (key: TokenKey) => readStored(key, storage)
   const keep = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
+  const noteGiver = () => writeStored(GIVER_KEY, chosenHub(), storage)
 
-  // Away from home the cloud account signs people in, and the service has no business with a token
-  // that a hub gave.
-  const storedForHub = (key: TokenKey) => (isCloudMode() ? null : stored(key))
+  // A token is for the hub that gave it: not for another one that was chosen since, nor for the cloud
+  // service, whose account signs people in away from home.
+  const isFromHere = !isCloudMode() && [null, chosenHub()].includes(readStored(GIVER_KEY, storage))
+  const storedForHub = (key: TokenKey) => (isFromHere ? stored(key) : null)
   const accessToken = ref(storedForHub('accessToken'))
+  // Earlier versions didn't note who gave it.
+  if (accessToken.value) noteGiver()
   const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
   const { followOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(stored, keep)
@@ -76,6 +84,7 @@ export const useAuthStore = defineStore('auth', () => {
     accessToken.value = signIn.accessToken
     refreshToken.value = signIn.refreshToken
     user.value = signIn.user
+    noteGiver()
     // In this order other tabs don't take a new person's token for a renewal of their own.
     keep('refreshToken', signIn.refreshToken)
     keep('accessToken', signIn.accessToken)
@@ -178,6 +187,7 @@ export const useAuthStore = defineStore('auth', () => {
     if (!accessToken.value || ownsStored()) {
       keep('refreshToken', null)
       keep('accessToken', null)
+      writeStored(GIVER_KEY, null, storage)
     }
     leaveHub(reason)
     console.log('[AuthStore] Socket disconnected on logout')

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { getRuntimeConfig, loadRuntimeConfig, type RuntimeMode } from './runtimeConfig'
+import { getRuntimeConfig, loadRuntimeConfig, type RuntimeMode, visitHub } from './runtimeConfig'
 import { socketEndpoint } from './useSocketStore'
 
 beforeAll(async () => {
@@ -21,4 +21,13 @@ test.each<[RuntimeMode, apiUrl: string, wsUrl: string, page: string, endpoint: s
 ])('%s with %s and %s, on a page of %s', (mode, apiUrl, wsUrl, page, endpoint) => {
   Object.assign(getRuntimeConfig(), { mode, apiUrl, wsUrl })
   expect(socketEndpoint(new URL(page) as unknown as Location)).toBe(endpoint)
+})
+
+test('a panel is known to the hub that it was paired with, not to the one that serves its page', () => {
+  getRuntimeConfig().mode = 'local'
+  const page = new URL('http://hall.local') as unknown as Location
+  expect(socketEndpoint(page, true)).toBe('/')
+  visitHub('10.0.0.7:16161')
+  expect(socketEndpoint(page, true)).toBe('ws://10.0.0.7:16161')
+  expect(socketEndpoint(page)).toBe('/')
 })

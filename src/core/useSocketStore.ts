@@ -3,14 +3,16 @@ import { io, type Socket } from 'socket.io-client'
 import { ref, shallowRef } from 'vue'
 import { inSteps } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
-import { getRuntimeConfig, isNativeApp } from './runtimeConfig'
+import { chosenHub, getRuntimeConfig, isNativeApp } from './runtimeConfig'
 import { readStored, writeStored } from './storage'
 import { useAuthStore } from './useAuthStore'
+import { useTouchPanelStore } from './useTouchPanelStore'
 
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
 /** A flood of events is handed on in steps: each hand-over costs more than an event. */
 const STEP_MS = 30
+const INFO_MS = 3_000
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
 
 /** A connection as its users see it. */
@@ -33,7 +35,7 @@ export const useSocketStore = defineStore('socket', () => {
       return
     }
     disconnect()
-    const endpoint = socketEndpoint()
+    const endpoint = socketEndpoint(location, useTouchPanelStore().isPanelMode)
     const length = token ? `(${token.length} chars)` : '(none)'
     console.log(`[SocketStore] Connecting to ${endpoint} with token: ${length}`)
     retryDelay = RETRY_AFTER.first
@@ -41,7 +43,10 @@ export const useSocketStore = defineStore('socket', () => {
     const deviceId = getOrCreateDeviceFingerprint()
     const opening = io(endpoint, {
       // Asked again at every attempt: a token can run out between two of them.
-      auth: (answer) => answer({ token: currentToken, deviceId }),
+      auth: (answer) =>
+        void mayKnowToken(endpoint).then((may) =>
+          answer({ token: may ? currentToken : '', deviceId }),
+        ),
       transports: ['websocket', 'polling'],
       forceNew: true,
     })
@@ -173,12 +178,32 @@ async function reportCapabilities(emit: HubSocket['emit']) {
   }
 }
 
+/**
+ * A token is for the hub that gave it. The one that serves the page may be that hub by another name,
+ * such as `home.local` for its number.
+ */
+async function mayKnowToken(endpoint: string): Promise<boolean> {
+  const hub = chosenHub()
+  if (endpoint !== '/' || !hub || hub === location.host) return true
+  const [own, chosen] = await Promise.all([location.origin, `http://${hub}`].map(hubIdAt))
+  return own === chosen
+}
+
+const hubIdAt = (origin: string): Promise<unknown> =>
+  fetch(`${origin}/api/info`, { signal: AbortSignal.timeout(INFO_MS) })
+    .then((response) => response.json())
+    .then((info: { hubId?: unknown }) => info.hubId)
+    .catch(() => undefined)
+
 export function socketEndpoint(
   page: Pick<Location, 'protocol' | 'hostname' | 'origin'> = location,
+  isPanel = false,
 ) {
   const { mode, apiUrl, wsUrl } = getRuntimeConfig()
-  // The desktop shell's page comes from the shell: only a hub that was chosen can be reached.
-  const servesPage = mode === 'local' || (mode === 'electron' && apiUrl.startsWith('/'))
+  // The desktop shell's page comes from the shell: only a hub that was chosen can be reached. A panel
+  // is known to no other hub than the one that it was paired with.
+  const servesPage =
+    mode === 'local' ? !(isPanel && chosenHub()) : mode === 'electron' && apiUrl.startsWith('/')
   if (servesPage && !isNativeApp()) return '/'
   if (page.protocol !== 'https:') return wsUrl
   try {

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { chosenHub, loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
@@ -118,6 +118,52 @@ test('whoever leaves the screens of a device is not signed in as the one who pai
   startAnew()
   expect(useAuthStore().isAuthenticated).toBe(false)
   expect(stored.has('refreshToken')).toBe(false)
+})
+
+test('a browser belongs to another hub as long as it is its panel', async () => {
+  const own = chosenHub()
+  const other = await startHub({ drift: false })
+  const statusThere = () => other.home.panels.find(({ id }) => id === 'terrace-panel')!.status
+  const place = { ip: 'localhost', port: other.port }
+  await expect(panel.pairWithPin('000000', 'touch', place)).rejects.toThrow('Invalid')
+  expect(chosenHub()).toBe(own)
+
+  await panel.pairWithPin([...other.home.panelPins.keys()][0]!, 'touch', place)
+  useThisPanelStore()
+  await vi.waitFor(() => expect(statusThere()).toBe('ONLINE'))
+  await panel.disablePanelMode()
+  expect(chosenHub()).toBe(own)
+
+  stored.set('touch_panel_mode', 'true')
+  startAnew()
+  await panel.restoreState()
+  expect(chosenHub()).toBe(`localhost:${other.port}`)
+  expect(await apiJson('/rooms')).toBeInstanceOf(Array)
+  await panel.unpair()
+  expect(chosenHub()).toBe(own)
+  await other.stop()
+})
+
+test('a panel paired by an earlier version stays with the hub that it uses', async () => {
+  await panel.pairWithPin(freePin())
+  const own = chosenHub()
+  stored.delete('touch_device_hub')
+  useSocketStore().disconnect()
+  startAnew()
+  await panel.restoreState()
+  await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
+  expect(stored.get('touch_device_hub')).toBe(own)
+})
+
+test('a shell stays with the hub that was chosen, without the sign-in at the last one', async () => {
+  const goBack = setActiveHub('localhost', hub.port)
+  expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
+  vi.stubGlobal('electronAPI', {})
+  panel.chooseHub({ ip: '10.0.0.7', port: 16161 })
+  vi.stubGlobal('electronAPI', undefined)
+  expect(useAuthStore().isAuthenticated).toBe(false)
+  expect(stored.get('yavo_active_hub_ip')).toBe('10.0.0.7')
+  goBack()
 })
 
 test('a refused pairing changes nothing and says why', async () => {

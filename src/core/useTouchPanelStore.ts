@@ -3,11 +3,19 @@ import { computed, ref } from 'vue'
 import { apiPath } from './apiPath'
 import { singleFlight } from './async'
 import { loadPanelPreference, savePanelPreference } from './panelPreferences'
+import { chosenHub, hubHost, hubOfPage, setActiveHub, visitHub } from './runtimeConfig'
+import { isDesktopShell, isNativeApp } from './shells'
 import { apiJson, apiSend } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 
 export type DeviceMode = 'touch' | 'play'
+
+/** Where a hub is that somebody chose to pair with. */
+export interface HubPlace {
+  ip: string
+  port: number
+}
 
 interface Pairing {
   deviceToken: string
@@ -34,35 +42,71 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const deviceToken = ref<string | null>(null)
   const deviceMode = ref<DeviceMode | null>(null)
   const initialized = ref(false)
+  /** The hub refused a request of this panel: it may be the request, or the pairing has ended. */
+  const isDoubtful = ref(false)
+  /** The pairing has ended at the hub: only a new one helps. */
+  const isForgotten = ref(false)
+  /** From the panel's hub to the one of the people who use this browser. */
+  let leavePanelHub: (() => void) | undefined
 
   const isPaired = computed(() => Boolean(deviceToken.value))
   const isPlayMode = computed(() => isPaired.value && deviceMode.value === 'play')
 
-  const pairWithPin = (pin: string, mode?: DeviceMode) => pair({ pin }, mode)
-  const pairWithQRToken = (qrToken: string, mode?: DeviceMode) => pair({ qrToken }, mode)
+  const pairWithPin = (pin: string, mode?: DeviceMode, at?: HubPlace) => pair({ pin }, mode, at)
+  const pairWithQRToken = (qrToken: string, mode?: DeviceMode, at?: HubPlace) =>
+    pair({ qrToken }, mode, at)
 
-  async function pair(proof: { pin: string } | { qrToken: string }, mode: DeviceMode = 'touch') {
+  /** Another hub than this run's hears of nothing else before it has paired the device. */
+  async function pair(
+    proof: { pin: string } | { qrToken: string },
+    mode: DeviceMode = 'touch',
+    at?: HubPlace,
+  ) {
+    const hub = at && !isOwnHub(at) ? hubHost(at.ip, at.port) : undefined
     const paired = await apiJson<Pairing>('/auth/pair-device', {
       method: 'POST',
       body: JSON.stringify(proof),
       credential: 'none',
+      hub,
     })
     if (!paired?.deviceToken || !paired.panelId) {
       throw new Error('The hub did not answer with a pairing')
     }
-    deviceToken.value = paired.deviceToken
-    panelId.value = paired.panelId
-    initialized.value = true
-    await Promise.all([
-      savePanelPreference('touch_device_token', paired.deviceToken),
-      savePanelPreference('touch_panel_id', paired.panelId),
-      setDeviceMode(mode),
-    ])
     // Whoever set the device up is not to be found signed in by the next one who leaves its screens.
     const auth = useAuthStore()
     auth.logout()
     auth.logoutFromCloud()
+    if (at && hub) moveTo(at)
+    deviceToken.value = paired.deviceToken
+    panelId.value = paired.panelId
+    initialized.value = true
+    isDoubtful.value = isForgotten.value = false
+    await Promise.all([
+      savePanelPreference('touch_device_token', paired.deviceToken),
+      savePanelPreference('touch_device_hub', chosenHub()),
+      savePanelPreference('touch_panel_id', paired.panelId),
+      setDeviceMode(mode),
+    ])
     await enablePanelMode({ roomId: paired.panel?.roomId ?? undefined })
+  }
+
+  /**
+   * A shell has no hub of its own: the one that a person chooses there stays chosen. A browser has,
+   * and so does a panel: those go on with it until another one has paired them.
+   */
+  function chooseHub(hub: HubPlace) {
+    const name = hubHost(hub.ip, hub.port)
+    if (isPanelMode.value || !isInShell() || isOwnHub(hub)) return
+    if (name !== chosenHub()) useAuthStore().logout()
+    setActiveHub(hub.ip, hub.port)
+  }
+
+  /** A browser goes back to its own hub when it is no panel any more: people sign in there. */
+  function moveTo({ ip, port }: HubPlace) {
+    leavePanelHub?.()
+    leavePanelHub = undefined
+    if (isInShell()) setActiveHub(ip, port)
+    else leavePanelHub = visitHub(hubHost(ip, port))
   }
 
   async function setDeviceMode(mode: DeviceMode) {
@@ -84,17 +128,21 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
 
   const restoreState = singleFlight(async () => {
     if (initialized.value) return
-    const [mode, id, room, pin, token, device] = await Promise.all([
+    const [mode, id, room, pin, token, device, hub] = await Promise.all([
       loadPanelPreference('touch_panel_mode'),
       loadPanelPreference('touch_panel_id'),
       loadPanelPreference('touch_panel_room_id'),
       loadPanelPreference('touch_panel_admin_pin'),
       loadPanelPreference('touch_device_token'),
       loadPanelPreference('yavo_device_mode'),
+      loadPanelPreference('touch_device_hub'),
     ])
     if (token) deviceToken.value = token
     if (device === 'touch' || device === 'play') deviceMode.value = device
     if (mode === 'true') {
+      // Earlier versions didn't note the hub: it is the one that the panel uses.
+      if (hub === null) savePanelPreference('touch_device_hub', chosenHub()).catch(() => {})
+      else if (hub !== chosenHub()) leavePanelHub = visitHub(hub)
       isPanelMode.value = true
       panelId.value = id
       roomId.value = room
@@ -111,6 +159,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     if (panelId.value) socket.emit('touch:disconnect', { panelId: panelId.value })
     // Whoever signs in next has to be known to the hub by his own name.
     socket.disconnect()
+    leaveHub()
     panelId.value = null
     await Promise.all([
       savePanelPreference('touch_panel_mode', null),
@@ -124,12 +173,20 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     panelId.value = null
     deviceMode.value = null
     isPanelMode.value = false
+    leaveHub()
     await Promise.all([
       savePanelPreference('touch_device_token', null),
+      savePanelPreference('touch_device_hub', null),
       savePanelPreference('touch_panel_id', null),
       savePanelPreference('touch_panel_mode', null),
       savePanelPreference('yavo_device_mode', null),
     ])
+  }
+
+  function leaveHub() {
+    leavePanelHub?.()
+    leavePanelHub = undefined
+    isForgotten.value = false
   }
 
   const goOnline = () => useSocketStore().connect(deviceToken.value ?? undefined)
@@ -163,8 +220,11 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     deviceToken,
     deviceMode,
     initialized,
+    isDoubtful,
+    isForgotten,
     isPaired,
     isPlayMode,
+    chooseHub,
     pairWithPin,
     pairWithQRToken,
     setDeviceMode,
@@ -177,3 +237,11 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     setLocalExitPin,
   }
 })
+
+const isInShell = () => isNativeApp() || isDesktopShell()
+
+/** The page already leads to its own hub, over whichever protocol it came by. */
+function isOwnHub({ ip, port }: HubPlace): boolean {
+  const own = hubOfPage()
+  return own?.ip === ip && own.port === port
+}

@@ -72,6 +72,11 @@ const en = {
       exit: 'Exit Play Mode',
       exitDescription: 'This device is then no longer paired with your home.',
     },
+    forgottenPanel: {
+      title: 'This device has to be paired again',
+      text: 'Your home no longer knows it. An administrator gets a new PIN in the settings, under Touch Panels.',
+      pairAgain: 'Pair again',
+    },
   },
 }
 
@@ -147,6 +152,11 @@ const es: Translation = {
       exit: 'Salir del modo Play',
       exitDescription: 'Este dispositivo dejará de estar vinculado a su hogar.',
     },
+    forgottenPanel: {
+      title: 'Este dispositivo debe emparejarse de nuevo',
+      text: 'Su hogar ya no lo reconoce. Un administrador obtiene un PIN nuevo en los ajustes, en Touch Panels.',
+      pairAgain: 'Emparejar de nuevo',
+    },
   },
 }
 
@@ -218,6 +228,11 @@ const fr: Translation = {
       clock: 'Horloge',
       exit: 'Quitter le mode Play',
       exitDescription: 'Cet appareil ne sera alors plus associé à votre maison.',
+    },
+    forgottenPanel: {
+      title: 'Cet appareil doit être appairé à nouveau',
+      text: 'Votre maison ne le reconnaît plus. Un administrateur obtient un nouveau code PIN dans les paramètres, sous Touch Panels.',
+      pairAgain: 'Appairer à nouveau',
     },
   },
 }
@@ -291,6 +306,11 @@ const de: Translation = {
       exit: 'Play-Modus beenden',
       exitDescription: 'Dieses Gerät ist dann nicht mehr mit Ihrem Zuhause gekoppelt.',
     },
+    forgottenPanel: {
+      title: 'Dieses Gerät muss neu gekoppelt werden',
+      text: 'Ihr Zuhause kennt es nicht mehr. Ein Administrator erhält eine neue PIN in den Einstellungen unter Touch Panels.',
+      pairAgain: 'Neu koppeln',
+    },
   },
 }
 
@@ -363,6 +383,11 @@ const it: Translation = {
       exit: 'Esci dalla modalità Play',
       exitDescription: 'Questo dispositivo non sarà più associato alla tua casa.',
     },
+    forgottenPanel: {
+      title: 'Questo dispositivo deve essere associato di nuovo',
+      text: 'La tua casa non lo riconosce più. Un amministratore ottiene un nuovo PIN nelle impostazioni, in Touch Panels.',
+      pairAgain: 'Associa di nuovo',
+    },
   },
 }
 
@@ -433,6 +458,11 @@ const sl: Translation = {
       clock: 'Ura',
       exit: 'Izhod iz načina Play',
       exitDescription: 'Ta naprava nato ni več povezana z vašim domom.',
+    },
+    forgottenPanel: {
+      title: 'To napravo je treba znova seznaniti',
+      text: 'Vaš dom je ne pozna več. Skrbnik dobi novo kodo PIN v nastavitvah pod Touch Panels.',
+      pairAgain: 'Znova seznani',
     },
   },
 }

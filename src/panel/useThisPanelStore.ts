@@ -113,9 +113,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
 
   // Whoever is paired next must not begin with another panel's pages.
   watch(
-    () => identity.isPanelMode,
-    (isPanel) => {
-      if (isPanel) return
+    () => identity.isPanelMode && identity.deviceToken,
+    () => {
       panelStatus.value = 'OFFLINE'
       pages.value = []
     },

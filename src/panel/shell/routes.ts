@@ -6,7 +6,7 @@ export const routes: RouteRecordRaw[] = [
   {
     path: '/panel',
     name: 'Panel',
-    component: () => import('./PanelLayout.vue'),
+    component: () => import('./PanelScreen.vue'),
     meta,
     children: [
       {

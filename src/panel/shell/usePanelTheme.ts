@@ -1,10 +1,12 @@
 import { onScopeDispose, watch } from 'vue'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { offeredColor } from '@/shell/themePalettes'
 import { useThemeStore } from '@/shell/useThemeStore'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 /** The look that somebody gave the panel, as long as its screens are shown; then the device's own again. */
 export function usePanelTheme() {
+  if (!useTouchPanelStore().isPanelMode) return
   const theme = useThemeStore()
   const before = { mode: theme.mode, color: theme.color, hue: theme.customHue }
 
