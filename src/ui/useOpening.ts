@@ -49,12 +49,13 @@ export function useOpening<F extends object>(
     }
   }
 
-  /** Success closes the dialog. */
-  async function run(request: (form: F) => Promise<unknown>, told?: Told) {
+  /** Answers whether the hub did it; the dialog closes then. */
+  async function run(request: (form: F) => Promise<unknown>, told?: Told): Promise<boolean> {
     const mine = opening.value
-    if (!mine?.isOpen) return
+    if (!mine?.isOpen) return false
     const isDone = await mine.run(() => request(mine.form), { lead: '', ...told })
     if (isDone && mine.isOpen) close()
+    return isDone
   }
 
   return { opening, run }
