@@ -200,14 +200,12 @@ test('what is refused after its page was left is told, but to nobody after a sig
   release()
   await expect(toast).toBeVisible()
 
-  hub.faults.fail('POST /audio-zones', 503, { error: 'The speakers are asleep' }, 2)
+  hub.faults.fail('POST /audio-zones', 503, { error: 'The speakers are asleep' })
   release = hub.faults.hold('POST /audio-zones')
-  const make = async () => {
-    await page.getByLabel('Name').fill('Bedrooms')
-    await page.getByRole('button', { name: 'Create' }).click()
-    await page.getByRole('link', { name: 'Timers' }).click()
-  }
-  await make()
+  await page.getByLabel('Name').fill('Bedrooms')
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('link', { name: 'Timers' }).click()
+  await expect(page.getByRole('button', { name: 'New Timer' })).toBeVisible()
   release()
   await expect(page.getByText('Error: The speakers are asleep (Media)')).toBeVisible()
   await expect(toast).toBeHidden()
