@@ -176,3 +176,48 @@ test('signing out leads to the sign-in page and leaves nothing of the person beh
   await expect(page.getByText('Jonas’s iPhone')).toBeVisible()
   await expect(page.getByText('Anna’s iPhone')).toBeHidden()
 })
+
+test('what is refused after its page was left is told, but to nobody after a sign-out', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/media')
+  const toast = page.getByText('House: Wrong PIN (Security)')
+  async function armAndLeave() {
+    await page.getByRole('link', { name: 'Security', exact: true }).click()
+    const house = page.getByRole('article', { name: 'House' })
+    await house.getByRole('button', { name: 'Away' }).click()
+    await page.getByRole('dialog').getByRole('group', { name: 'PIN' }).press('1')
+    await page.keyboard.type('23456')
+    await expect(page.getByRole('dialog').getByRole('button', { name: 'Arm Away' })).toBeVisible()
+    await page.keyboard.press('Escape')
+    await page.getByRole('link', { name: 'Media' }).click()
+  }
+  let release = hub.faults.hold('POST /security/zones/house/arm')
+  await armAndLeave()
+  await page.getByRole('button', { name: 'New Zone' }).click()
+  release()
+  await expect(toast).toBeVisible()
+
+  hub.faults.fail('POST /audio-zones', 503, { error: 'The speakers are asleep' })
+  release = hub.faults.hold('POST /audio-zones')
+  await page.getByLabel('Name').fill('Bedrooms')
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('link', { name: 'Timers' }).click()
+  await expect(page.getByRole('button', { name: 'New Timer' })).toBeVisible()
+  release()
+  await expect(page.getByText('Error: The speakers are asleep (Media)')).toBeVisible()
+  await expect(toast).toBeHidden()
+
+  release = hub.faults.hold('POST /security/zones/house/arm')
+  await armAndLeave()
+  await accountButton(page).click()
+  await page.getByRole('button', { name: 'Logout' }).click()
+  await expect(page).toHaveURL(/\/login$/)
+  const answered = page.waitForResponse(/security\/zones\/house\/arm/)
+  release()
+  await answered
+  await page.getByPlaceholder('Email Address').fill('jonas@home.example')
+  await expect(toast).toBeHidden()
+})

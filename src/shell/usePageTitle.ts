@@ -1,5 +1,10 @@
 import { useTitle } from '@vueuse/core'
 
+const APP = 'Yavo'
+
 /** By this, screen readers, tabs and the browser's history tell the pages apart. */
 export const usePageTitle = (title: () => string) =>
-  useTitle(() => `${title()} · Yavo`, { restoreOnUnmount: () => 'Yavo' })
+  useTitle(() => `${title()} · ${APP}`, { restoreOnUnmount: () => APP })
+
+/** What the open page is called, if it has a name. */
+export const pageName = () => document.title.split(` · ${APP}`)[0]!.replace(APP, '')

@@ -1,3 +1,4 @@
+import { sameSession } from '@/core/session'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { useToast } from './useToast'
@@ -8,11 +9,12 @@ export function useTold() {
 
   /** Answers whether the hub did it. */
   async function told(request: Promise<unknown>): Promise<boolean> {
+    const isSame = sameSession()
     try {
       await request
       return true
     } catch (error) {
-      toast.error(reasonOf(error))
+      if (isSame()) toast.error(reasonOf(error))
       return false
     }
   }

@@ -5,6 +5,7 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { sendingRefusal } from '@/media/editor/pickedPictures'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
+import { useRefusal } from '@/ui/useAsker'
 import { readEntityImages, refusalOf, uploadFailure, type EntityImage } from './entityImages'
 
 /** The pictures of one kind that the hub keeps for one entity. Each change is made at once. */
@@ -22,7 +23,7 @@ export function useEntityImages(collection: string, imageType: string) {
   const progress = ref(0)
   const deleting = ref<string | null>(null)
   /** Why the last change failed. */
-  const failure = ref('')
+  const failure = useRefusal()
 
   async function upload(file: File) {
     if (uploading.value) return

@@ -1,18 +1,18 @@
-import { useAttempts } from '@/shell/useAttempts'
+import { useActions } from '@/ui/useActions'
 import { useEnergyStore } from './useEnergyStore'
 
 /** Removes a source or a schedule at once; a toast tells how it went. */
 export function useDeletions() {
   const energy = useEnergyStore()
-  const { attempt } = useAttempts()
+  const { run } = useActions('toast')
   return {
     deleteSource: (id: string) =>
-      attempt(() => energy.deleteSource(id), {
+      run(() => energy.deleteSource(id), {
         done: 'Source deleted',
         failed: 'Failed to delete source',
       }),
     deleteSchedule: (id: string) =>
-      attempt(() => energy.deleteSchedule(id), {
+      run(() => energy.deleteSchedule(id), {
         done: 'Schedule deleted',
         failed: 'Failed to delete schedule',
       }),

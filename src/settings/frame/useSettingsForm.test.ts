@@ -1,11 +1,11 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { useToastStore } from '@/shell/useToastStore'
+import { handInSurroundings } from '@/ui/useAsker'
 import { useSettingsForm } from './useSettingsForm'
 
 test('a refusal that comes after the page was left is told all the same', async () => {
-  setActivePinia(createPinia())
+  const toast = vi.fn()
+  handInSurroundings({ toast, sameSession: () => () => true, pageName: () => 'Network' })
   const page = effectScope()
   const form = page.run(() =>
     useSettingsForm({
@@ -19,7 +19,5 @@ test('a refusal that comes after the page was left is told all the same', async 
   )!
   await vi.waitFor(() => expect(form.loaded).toBe(true))
   expect(await form.submit()).toBe(false)
-  expect(useToastStore().toasts.map(({ message }) => message)).toEqual([
-    'Not saved. Error: Not yours',
-  ])
+  expect(toast).toHaveBeenCalledExactlyOnceWith('error', 'Error: Not yours (Network)')
 })

@@ -1,6 +1,5 @@
-import { onScopeDispose, reactive, toRefs } from 'vue'
+import { reactive, toRefs } from 'vue'
 import { useHubRecord, type HubReadState } from '@/core/useHubRecord'
-import { useToast } from '@/shell/useToast'
 import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
 
@@ -39,16 +38,11 @@ export function useSettingsForm<T extends object>({
   status,
 }: Options<T>): SettingsForm<T> {
   const actions = useActions(status)
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
   const form = reactive({
     ...toRefs(actions),
     ...toRefs(useHubRecord({ initial, load })),
     async submit() {
-      const isSaved = form.loaded && (await actions.run(() => save(form.record), saved?.()))
-      // Its own line is out of sight by then.
-      if (!isSaved && isLeft) useToast().error(`Not saved. ${form.status.text}`)
-      return isSaved
+      return form.loaded && actions.run(() => save(form.record), saved?.())
     },
   }) as SettingsForm<T>
   return form

@@ -3,6 +3,7 @@ import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiJson, apiSend, hubReason } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
+import { useAsker } from '@/ui/useAsker'
 import { useStatusLine } from '@/ui/useStatusLine'
 import { unwrapped } from '../../unwrapped'
 import type { ListedCamera } from '../types'
@@ -26,6 +27,7 @@ export function useStreamSettings(camera: ListedCamera) {
   })
   const applying = ref(false)
   const status = useStatusLine()
+  const ask = useAsker()
 
   const profiles = useHubRecord<StreamProfile[]>({
     initial: [],
@@ -50,6 +52,7 @@ export function useStreamSettings(camera: ListedCamera) {
     if (applying.value) return false
     applying.value = true
     status.clear()
+    const asker = ask()
     try {
       await apiSend('PUT', `${path}/stream-profile`, {
         stream_profile: chosen.profile || null,
@@ -59,7 +62,9 @@ export function useStreamSettings(camera: ListedCamera) {
       status.show(done, 'good', Infinity)
       return true
     } catch (error) {
-      status.show(hubReason(error) ?? 'Failed to update stream settings.', 'bad', Infinity)
+      const reason = hubReason(error) ?? 'Failed to update stream settings.'
+      status.show(reason, 'bad', Infinity)
+      asker.refusedIfGone(reason)
       return false
     } finally {
       applying.value = false

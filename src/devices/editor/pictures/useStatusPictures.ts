@@ -5,6 +5,7 @@ import type { Device } from '@/devices/model/types'
 import { editChosen, editSquare } from '@/media/squarePicture'
 import { hubPictureUrl } from '@/shell/pictures'
 import { reasonOf } from '@/ui/useActions'
+import { useAsker } from '@/ui/useAsker'
 import { useStatusLine } from '@/ui/useStatusLine'
 
 /** A picture with its place in the hub's list, which may have gaps. */
@@ -21,6 +22,7 @@ export function useStatusPictures(device: Device) {
   /** The place that is being changed: null is a new one, without it there is no request. */
   const busy = ref<number | null>()
   const status = useStatusLine()
+  const begin = useAsker()
   const path = apiPath`/devices/${device.id}/status-thumbnail`
 
   async function ask(address: string, options: RequestInit) {
@@ -54,10 +56,13 @@ export function useStatusPictures(device: Device) {
     if (busy.value !== undefined) return
     busy.value = place
     status.clear()
+    const asker = begin()
     try {
       await work()
     } catch (error) {
-      status.show(`Status thumbnail ${what} failed: ${reasonOf(error)}`, 'bad', Infinity)
+      const text = `Status thumbnail ${what} failed: ${reasonOf(error)}`
+      status.show(text, 'bad', Infinity)
+      asker.refusedIfGone(text)
     } finally {
       busy.value = undefined
     }

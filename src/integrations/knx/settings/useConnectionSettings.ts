@@ -1,5 +1,6 @@
 import { reactive, ref } from 'vue'
 import { useToast } from '@/shell/useToast'
+import { useRefusal } from '@/ui/useAsker'
 import { overlaid, saveIntegration, type IntegrationRecord } from '../../frame/integrations'
 import { refusalText } from '../../frame/refusalText'
 import { useReconnect } from '../../frame/useReconnect'
@@ -16,7 +17,7 @@ export function useConnectionSettings(
   const reconnect = useReconnect(id, tab)
   const connection = reactive(connectionOf(integration))
   const saving = ref(false)
-  const failure = ref('')
+  const failure = useRefusal()
   tab.holdWhile(() => failure.value !== '')
 
   const save = () =>

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
 import { isRecord } from '@/core/hubList'
+import { useAsker } from '@/ui/useAsker'
 import { commissionByCode } from './commissionByCode'
 import { matterMobile } from './matterMobile'
 
@@ -8,6 +9,7 @@ import { matterMobile } from './matterMobile'
 export function useMatterCommissioning(integrationId: string) {
   const busy = ref(false)
   const status = ref('')
+  const ask = useAsker()
 
   const signs = { commissioning: '📡', interview: '🔍' }
   for (const [work, sign] of Object.entries(signs)) {
@@ -21,10 +23,12 @@ export function useMatterCommissioning(integrationId: string) {
     if (busy.value) return
     busy.value = true
     status.value = first
+    const asker = ask()
     try {
       status.value = await run()
     } catch (error) {
       status.value = `❌ ${(error as Error).message}`
+      asker.refusedIfGone((error as Error).message)
     } finally {
       busy.value = false
     }

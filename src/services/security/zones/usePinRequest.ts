@@ -1,6 +1,6 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { onSessionEnd } from '@/core/session'
-import { useToast } from '@/shell/useToast'
+import { useAsker } from '@/ui/useAsker'
 import type { ArmMode } from '../types'
 import { useSecurityStore } from '../useSecurityStore'
 
@@ -16,7 +16,7 @@ interface PinRequest {
 /** Which zone a PIN is being asked for. An answer that comes late belongs to its own question. */
 export function usePinRequest() {
   const store = useSecurityStore()
-  const toast = useToast()
+  const begin = useAsker()
   const asked = ref<PinRequest | null>(null)
 
   function ask(zoneId: string, action: PinRequest['action'], armMode?: ArmMode) {
@@ -32,12 +32,13 @@ export function usePinRequest() {
     const { zoneId, zoneName, armMode } = request
     request.busy = true
     request.failure = ''
+    const asker = begin()
     try {
       await (armMode ? store.armZone(zoneId, armMode, pin) : store.disarmZone(zoneId, pin))
       if (asked.value === request) asked.value = null
     } catch (error) {
       request.failure = (error as Error).message
-      if (asked.value !== request) toast.error(`${zoneName}: ${request.failure}`)
+      if (asked.value !== request) asker.refused(`${zoneName}: ${request.failure}`)
     } finally {
       request.busy = false
     }
@@ -45,6 +46,7 @@ export function usePinRequest() {
 
   const close = () => (asked.value = null)
   onSessionEnd(close)
+  onScopeDispose(close)
 
   return { asked: computed(() => asked.value), ask, confirm, close }
 }

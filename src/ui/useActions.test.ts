@@ -1,0 +1,141 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { question } from './confirmDialog'
+import { useActions } from './useActions'
+import { handInSurroundings, useRefusal } from './useAsker'
+import { useOpening } from './useOpening'
+
+const toasts: string[] = []
+let person = 'Ana'
+let page = 'Water'
+beforeEach(() => {
+  toasts.length = 0
+  person = 'Ana'
+  page = 'Water'
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  handInSurroundings({
+    toast: (type, message) => toasts.push(`${type}: ${message}`),
+    sameSession() {
+      const asking = person
+      return () => asking === person
+    },
+    pageName: () => page,
+  })
+})
+
+/** A section of a page, and its refusal by the hub after `meanwhile`. */
+function section<T>(use: () => T) {
+  const scope = effectScope()
+  const refused =
+    (meanwhile = () => {}) =>
+    async () => {
+      meanwhile()
+      throw new Error('The valve is stuck')
+    }
+  const leave = () => {
+    scope.stop()
+    page = 'Home'
+  }
+  return { ...scope.run(() => ({ used: use() }))!, refused, leave }
+}
+
+test('a refusal stands in its own line, and becomes a toast when that has gone', async () => {
+  const { used: actions, refused, leave } = section(() => useActions())
+  expect(await actions.run(refused())).toBe(false)
+  expect(actions.status.text).toBe('Error: The valve is stuck')
+  expect(toasts).toEqual([])
+
+  await actions.run(refused(leave))
+  expect(toasts).toEqual(['error: Error: The valve is stuck (Water)'])
+})
+
+test('who left hears neither of success nor of what was only to be read', async () => {
+  const { used: actions, refused, leave } = section(() => useActions())
+  await actions.run(async () => leave(), 'Saved')
+  await actions.run(refused(), { isRead: true })
+  expect(toasts).toEqual([])
+})
+
+test('nobody hears what was refused to the person before', async () => {
+  for (const where of [undefined, 'toast', 'notice'] as const) {
+    person = 'Ana'
+    const { used: actions, refused, leave } = section(() => useActions(where))
+    const signOut = () => {
+      leave()
+      person = 'Ben'
+    }
+    await actions.run(refused(signOut))
+  }
+  const { used: refusal, leave } = section(useRefusal)
+  leave()
+  person = 'Cleo'
+  refusal.value = 'The valve is stuck'
+  await nextTick()
+  expect(toasts).toEqual([])
+  expect(question.value).toBeUndefined()
+})
+
+test('toasts and notices say the reason, or what stands for it', async () => {
+  const { used: byToast, refused } = section(() => useActions('toast'))
+  const unexplained = () => Promise.reject(new Error(''))
+  await byToast.run(refused(), { failed: 'Failed to start' })
+  await byToast.run(unexplained, { failed: 'Failed to start' })
+  await byToast.run(() => Promise.resolve(), 'Started')
+  expect(toasts).toEqual([
+    'error: The valve is stuck',
+    'error: Failed to start',
+    'success: Started',
+  ])
+
+  const { used: byNotice } = section(() => useActions('notice'))
+  await byNotice.run(unexplained, { failed: 'Failed to add item', log: 'Error adding item' })
+  await vi.waitFor(() => expect(question.value?.title).toBe('Failed to add item'))
+  expect(console.error).toHaveBeenLastCalledWith('Error adding item:', expect.any(Error))
+  question.value?.answer(true)
+})
+
+test('a refusal shown in a way of its own is told, too, once its place has gone', () => {
+  const { used: refusal, leave } = section(useRefusal)
+  refusal.value = ''
+  refusal.value = 'Not yours'
+  expect([refusal.value, ...toasts]).toEqual(['Not yours'])
+  refusal.value = ''
+  leave()
+  refusal.value = 'Not yours'
+  expect(toasts).toEqual(['error: Not yours (Water)'])
+})
+
+test('a late answer leaves the next opening of the dialog alone', async () => {
+  const open = ref(true)
+  const close = vi.fn(() => (open.value = false))
+  const { used, refused } = section(() => useOpening(open, close, () => ({ name: '' })))
+  const { opening, run } = used
+  const first = opening.value!
+  first.form.name = 'Attic'
+
+  let answer = () => {}
+  const late = run(() => new Promise<void>((resolve) => (answer = resolve)))
+  open.value = false
+  await nextTick()
+  open.value = true
+  await nextTick()
+  expect(opening.value).toMatchObject({ form: { name: '' }, busy: false, isOpen: true })
+  answer()
+  await late
+  expect(close).not.toHaveBeenCalled()
+
+  await run(refused(), { lead: 'Could not save: ' })
+  expect(opening.value!.status.text).toBe('Could not save: The valve is stuck')
+  await run(async () => {
+    open.value = false
+    await nextTick()
+    throw new Error('Not yours')
+  })
+  expect(toasts).toEqual(['error: Not yours (Water)'])
+
+  open.value = true
+  await nextTick()
+  expect(opening.value!.status.text).toBe('')
+  await run(() => Promise.resolve())
+  expect(close).toHaveBeenCalledOnce()
+})
