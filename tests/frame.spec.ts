@@ -135,6 +135,8 @@ test('Escape and "back" lead out of a drawer, whatever was pressed in it', async
   await accountButton(page).click()
   await page.goBack()
   await expect(account).toBeHidden()
+  await expect(page).toHaveURL(/\/devices$/)
+  await page.goBack()
   await expect(page.getByRole('heading', { name: 'People' })).toBeVisible()
 })
 

@@ -5,6 +5,7 @@ import {
   START_LOCATION,
   type RouteRecordRaw,
 } from 'vue-router'
+import { closeLayersByBack } from './backCloses'
 import { installGuard } from './guard'
 import { isDesktopShell, isNativeApp } from './runtimeConfig'
 import { installScopedCopies } from './scopedRoutes'
@@ -27,4 +28,5 @@ export const appRouter = createRouter({
 
 installScopedCopies(appRouter, routes)
 installGuard(appRouter)
+closeLayersByBack(appRouter)
 loadAnewWhenOutdated(appRouter)

@@ -1,0 +1,25 @@
+import { onScopeDispose, shallowReactive, watch, type WatchSource } from 'vue'
+
+interface Layer {
+  close(): void
+}
+
+/** What lies on top of the page and can be closed, the latest last. */
+export const layers = shallowReactive<Layer[]>([])
+
+/**
+ * As long as `isOpen`, the browser's Back does `close`: what the layer's own close button does. It
+ * may refuse, or ask first.
+ */
+export function useLayer(isOpen: WatchSource<unknown>, close: () => void): void {
+  const layer = { close }
+  const remove = () => {
+    const at = layers.indexOf(layer)
+    if (at !== -1) layers.splice(at, 1)
+  }
+  watch(isOpen, (open) => (open ? layers.includes(layer) || layers.push(layer) : remove()), {
+    immediate: true,
+    flush: 'sync',
+  })
+  onScopeDispose(remove)
+}

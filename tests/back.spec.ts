@@ -1,0 +1,167 @@
+import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+const menu = (page: Page) => page.getByRole('button', { name: 'Menu', exact: true })
+const viewer = (page: Page) => page.getByRole('dialog', { name: 'IMG_2420.jpg' })
+const openPhoto = (page: Page) => page.getByRole('button', { name: /^IMG_2420/ }).click()
+
+async function lead(page: Page, name: string) {
+  await menu(page).click()
+  await page.getByRole('link', { name, exact: true }).click()
+}
+
+/** Behind the first page of a visit lies nothing of the client. */
+const arrivals = {
+  async 'on the first page of a visit'(page: Page) {
+    await page.goto('/notes')
+    await page.goto('/gallery')
+  },
+  async 'on a later page'(page: Page) {
+    await page.goto('/notes')
+    await lead(page, 'Photos')
+  },
+}
+
+test.use({ viewport: { width: 390, height: 844 } })
+
+async function visit(page: Page, hub: RunningHub, arrive: (page: Page) => Promise<void>) {
+  await signIn(page, hub)
+  await arrive(page)
+  await expect(page).toHaveURL(/\/gallery$/)
+}
+
+for (const [place, arrive] of Object.entries(arrivals)) {
+  test.describe(place, () => {
+    test.beforeEach(({ page, hub }) => visit(page, hub, arrive))
+
+    test('Back closes what lies on top, then leads to the page before', async ({ page }) => {
+      await openPhoto(page)
+      await viewer(page).getByRole('button', { name: 'Delete' }).click()
+      const question = page.getByRole('alertdialog')
+      await expect(question).toBeVisible()
+      await page.goBack()
+      await expect(question).toBeHidden()
+      await expect(viewer(page)).toBeVisible()
+      await expect(page).toHaveURL(/\/gallery$/)
+      await page.goBack()
+      await expect(viewer(page)).toBeHidden()
+      await expect(page).toHaveURL(/\/gallery$/)
+      await page.goBack()
+      await expect(page).toHaveURL(/\/notes$/)
+      await page.goForward()
+      await expect(page).toHaveURL(/\/gallery$/)
+    })
+
+    test('what was closed in another way leaves no step', async ({ page }) => {
+      await openPhoto(page)
+      await viewer(page).getByRole('button', { name: 'Close' }).click()
+      await openPhoto(page)
+      await page.keyboard.press('Escape')
+      await menu(page).click()
+      await page.getByRole('button', { name: 'Close menu' }).click()
+      await page.goBack()
+      await expect(page).toHaveURL(/\/notes$/)
+    })
+
+    test('a link in what lies on top leads on, and Back from there returns at once', async ({
+      page,
+    }) => {
+      await lead(page, 'Timers')
+      await expect(page).toHaveURL(/\/timers$/)
+      await expect(page).toHaveTitle('Timers · Yavo')
+      await page.goBack()
+      await expect(page).toHaveTitle('Photos · Yavo')
+      await menu(page).click()
+      await page.goBack()
+      await expect(menu(page)).toBeVisible()
+      // The first page takes a moment to be as it was.
+      await expect(async () => {
+        await page.goForward()
+        await expect(page).toHaveTitle('Timers · Yavo', { timeout: 3000 })
+      }).toPass()
+      await page.goBack()
+      await expect(page).toHaveTitle('Photos · Yavo')
+      await page.goBack()
+      await expect(page).toHaveURL(/\/notes$/)
+    })
+
+    test('a page that is loaded anew forgets what lay on top', async ({ page }) => {
+      await openPhoto(page)
+      await expect(viewer(page)).toBeVisible()
+      await page.reload()
+      await expect(page.getByRole('button', { name: /^IMG_2420/ })).toBeVisible()
+      await page.goBack()
+      await expect(page).toHaveURL(/\/notes$/)
+    })
+  })
+}
+
+test('Back asks before it drops what was typed, and leaves a dialog that waits for the hub', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.goto('/settings/scenes')
+  await page.getByRole('button', { name: 'Add Scene' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Add Scene' })
+  await dialog.getByLabel('Scene Name').fill('Siesta')
+  await page.goBack()
+  const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })
+  await expect(question).toBeVisible()
+  await page.goBack()
+  await expect(question).toBeHidden()
+  await expect(dialog.getByLabel('Scene Name')).toHaveValue('Siesta')
+
+  const answer = hub.faults.hold('POST /scenes')
+  await dialog.getByRole('button', { name: 'Create Scene' }).click()
+  await expect(dialog.getByRole('button', { name: 'Creating...' })).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL(/\/scenes$/)
+  await expect(dialog.getByLabel('Scene Name')).toHaveValue('Siesta')
+  answer()
+  await expect(dialog).toBeHidden()
+  await page.goBack()
+  await expect(page).toHaveURL(/\/notes$/)
+})
+
+test('a page’s own button goes one step back, whatever was open before', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/users')
+  await page.getByRole('button', { name: 'Jonas Weber' }).click()
+  await expect(page).toHaveURL(/\/users\/jonas$/)
+  await page.getByRole('button', { name: 'System Status' }).click()
+  const drawer = page.getByRole('dialog', { name: 'System Status' })
+  await drawer.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await expect(page).toHaveURL(/\/settings\/users$/)
+})
+
+test('two presses on a device that is busy close two layers, a third leads back', async ({
+  page,
+  hub,
+}) => {
+  await visit(page, hub, arrivals['on a later page'])
+  await lead(page, 'Timers')
+  await lead(page, 'Photos')
+  await openPhoto(page)
+  await viewer(page).getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByRole('alertdialog')).toBeVisible()
+
+  const browser = await page.context().newCDPSession(page)
+  const { currentIndex, entries } = await browser.send('Page.getNavigationHistory')
+  await page.evaluate(() => {
+    setTimeout(() => {
+      for (const end = performance.now() + 1500; performance.now() < end;);
+    })
+  })
+  for (const steps of [1, 2]) {
+    const entryId = entries[currentIndex - steps]!.id
+    await browser.send('Page.navigateToHistoryEntry', { entryId })
+  }
+  await expect(viewer(page)).toBeHidden()
+  await expect(page).toHaveURL(/\/gallery$/)
+  await page.goBack()
+  await expect(page).toHaveURL(/\/timers$/)
+})
