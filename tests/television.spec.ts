@@ -74,10 +74,11 @@ test('a web page on a dashboard takes neither the remote nor anybody out', async
   await expect(page.getByRole('link', { name: 'Open in new tab' })).toHaveCount(0)
 
   const home = page.getByRole('button', { name: 'Home', exact: true })
-  await home.focus()
-  await page.evaluate(
+  const taken = page.evaluate(
     () => new Promise((resolve) => addEventListener('blur', resolve, { once: true })),
   )
+  await home.focus()
+  await taken
   await expect(home).toBeFocused()
   await press(page, 'ArrowRight')
   await expect(page.getByRole('button', { name: 'Family', exact: true })).toBeFocused()
