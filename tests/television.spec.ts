@@ -42,6 +42,12 @@ test('arrows pass over a slider, and change it only after "OK"', async ({ page, 
   await expect(dialog).toBeVisible()
   expect(await brightness.inputValue()).toBe('70')
   await expect.poll(() => sent().map(({ body }) => body)).toEqual([{ value: 70 }])
+  await brightness.focus()
+  await press(page, 'Enter')
+  await expect(brightness).toHaveAttribute('data-held')
+  await page.evaluate(() => history.back())
+  await expect(brightness).not.toHaveAttribute('data-held')
+  await expect(dialog).toBeVisible()
 
   await dialog.getByRole('tab', { name: '24h' }).focus()
   await press(page, 'ArrowRight')

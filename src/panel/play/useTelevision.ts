@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, shallowRef } from 'vue'
+import { useLayer } from '@/ui/layers'
 import { type ArrowKey, isArrowKey, nearestIn } from './arrows'
 import './television.css'
 
@@ -30,6 +31,7 @@ export function useTelevision() {
     held.value = control
     control?.setAttribute('data-held', '')
   }
+  useLayer(held, () => hold())
 
   function onKey(event: KeyboardEvent) {
     const { key, altKey, ctrlKey, metaKey, shiftKey } = event
