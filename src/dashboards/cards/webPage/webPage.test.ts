@@ -1,4 +1,5 @@
 import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pageAddress, sandboxOf } from './frame'
 import WebPageCard from './WebPageCard.vue'
@@ -32,7 +33,10 @@ test.each([
   expect(sandboxOf(config, address)).toBe(sandbox),
 )
 
-beforeEach(() => vi.useFakeTimers())
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.useFakeTimers()
+})
 afterEach(() => vi.useRealTimers())
 
 const show = (config: object) =>

@@ -1,0 +1,107 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Page } from '@playwright/test'
+import { pairPanel } from '../scripts/browser'
+import { expect, test } from './hub'
+
+test.use({ viewport: { width: 1920, height: 1080 } })
+
+async function press(page: Page, ...names: string[]) {
+  for (const name of names) await page.keyboard.press(name)
+}
+
+test.beforeEach(async ({ page }) => {
+  await pairPanel(page, 'terrace-panel')
+  await page.addInitScript(() => {
+    // Frames without an origin of their own have no storage.
+    if (top === self) localStorage.setItem('yavo_device_mode', 'play')
+  })
+})
+
+test('arrows pass over a slider, and change it only after "OK"', async ({ page, hub }) => {
+  const focused = page.locator(':focus')
+  const sent = () => hub.journal.of('POST /devices/living-ceiling/values/brightness/control')
+  await page.goto('/play/dashboards')
+  const tile = page.locator('.tile', { hasText: 'Ceiling Light' }).first()
+  await tile.getByRole('button', { name: 'Device controls' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Living Room Ceiling Light' })
+  await expect(dialog.getByRole('button', { name: 'Close' })).toBeInViewport({ ratio: 1 })
+  const { y, height } = (await dialog.boundingBox())!
+  expect(y).toBeGreaterThan(0)
+  expect(y + height).toBeLessThan(1080)
+
+  await dialog.getByRole('slider', { name: 'Color Temperature' }).focus()
+  await press(page, 'ArrowUp')
+  const brightness = dialog.getByRole('slider', { name: 'Brightness', exact: true })
+  await expect(brightness).toBeFocused()
+  await press(page, 'ArrowUp')
+  await expect(brightness).not.toBeFocused()
+  await brightness.focus()
+  await press(page, 'Enter', 'ArrowUp', 'Escape', 'ArrowUp')
+  await expect(brightness).not.toBeFocused()
+  await expect(dialog).toBeVisible()
+  expect(await brightness.inputValue()).toBe('70')
+  await expect.poll(() => sent().map(({ body }) => body)).toEqual([{ value: 70 }])
+  await brightness.focus()
+  await press(page, 'Enter')
+  await expect(brightness).toHaveAttribute('data-held')
+  await page.evaluate(() => history.back())
+  await expect(brightness).not.toHaveAttribute('data-held')
+  await expect(dialog).toBeVisible()
+
+  await dialog.getByRole('tab', { name: '24h' }).focus()
+  await press(page, 'ArrowRight')
+  await expect(dialog.getByRole('tab', { name: '7d', selected: true })).toBeFocused()
+  await press(page, 'ArrowLeft', 'ArrowLeft', 'ArrowLeft')
+  await expect(dialog.getByRole('tab', { name: '1h', selected: true })).toBeFocused()
+  await press(page, 'ArrowLeft')
+  await expect(focused).not.toHaveRole('tab')
+})
+
+test('a web page on a dashboard takes neither the remote nor anybody out', async ({
+  page,
+  hub,
+}) => {
+  const site = createServer((_, answer) => {
+    answer.setHeader('Content-Type', 'text/html')
+    answer.end(
+      '<input><script>setInterval(() => document.querySelector("input").focus(), 50)</script>',
+    )
+  }).listen(0)
+  const [widget] = hub.home.dashboards[0]!.widgets
+  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
+  Object.assign(widget!, {
+    widgetType: 'webpage',
+    widgetConfig: { url, title: 'Radar', allowScripts: true, col: 1, row: 1 },
+  })
+  await page.goto('/play/dashboards')
+  await expect(page.frameLocator('iframe').locator('input')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Refresh', exact: true })).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Open in new tab' })).toHaveCount(0)
+
+  const home = page.getByRole('button', { name: 'Home', exact: true })
+  const taken = page.evaluate(
+    () => new Promise((resolve) => addEventListener('blur', resolve, { once: true })),
+  )
+  await home.focus()
+  await taken
+  await expect(home).toBeFocused()
+  await press(page, 'ArrowRight')
+  await expect(page.getByRole('button', { name: 'Family', exact: true })).toBeFocused()
+  site.close()
+})
+
+test('the remote reaches the port beside a hub’s address', async ({ page }) => {
+  await page.addInitScript(() => localStorage.clear())
+  await page.goto('/play-pair')
+  const address = page.getByLabel('Hub IP address')
+  await address.fill('hub')
+  await press(page, 'ArrowLeft')
+  await expect(address).toBeFocused()
+  await press(page, 'ArrowRight', 'ArrowRight')
+  const port = page.getByLabel('Port')
+  await expect(port).toBeFocused()
+  const typed = await port.inputValue()
+  await press(page, 'ArrowUp')
+  await expect(port).toHaveValue(typed)
+})
