@@ -91,7 +91,7 @@ test('a cover takes its time and stops when told to', async () => {
     hub.home.devices.find(({ id }) => id === 'roof-window')!.values[0]!.currentValue as number
   await call('POST', control('roof-window', 'move_up'), { value: false })
   expect(position()).toBeGreaterThan(50)
-  await expect.poll(position, { timeout: 2000 }).toBeLessThan(100)
+  await expect.poll(position).toBeLessThan(100)
   await call('POST', control('roof-window', 'stop'), { value: true })
   const stopped = position()
   await new Promise((resolve) => setTimeout(resolve, 900))

@@ -19,8 +19,6 @@ import { credentialOf } from './sessions'
 export interface HubOptions extends HomeOptions {
   /** 0 takes a free one. */
   port?: number
-  /** Values wander by themselves, as in a real home. Off in tests that watch the wire. */
-  drift?: boolean
   /** A loud KNX bus, for measuring: so many telegrams a second. */
   busLoad?: number
   /** What `/config.json` says; the hub puts in its own port. */

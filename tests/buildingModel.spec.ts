@@ -44,9 +44,9 @@ test('from the front page into the kitchen, where the lamp is switched', async (
   await page.getByRole('button', { name: 'Kitchen', exact: true }).click()
   await expect(page.getByText('Ground mode')).toBeVisible()
   const lamp = pin(page, WORKTOP)
-  const wasOn = await lamp.getByText('On', { exact: true }).isVisible()
+  await expect(lamp.getByText('On', { exact: true })).toBeVisible()
   await lamp.locator('[data-press]').click()
-  await expect(lamp.getByText(wasOn ? 'Off' : 'On', { exact: true })).toBeVisible()
+  await expect(lamp.getByText('Off', { exact: true })).toBeVisible()
 
   // It is found again as it was left, without being loaded anew.
   await menu.getByRole('link', { name: 'Home' }).click()

@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import { fingerOn, middleOf } from './finger'
 import { expect, signIn, test } from './hub'
 
 /** Three months ahead there are only lessons, and Saturdays are free. */
@@ -20,16 +21,6 @@ async function openMonth(page: Page, hub: RunningHub) {
   await page.goto('/calendar')
   for (let month = 0; month < 3; month++) await page.getByRole('button', { name: 'Next' }).click()
   await expect(entry(page, 'Long run').first()).toBeVisible()
-}
-
-interface Point {
-  x: number
-  y: number
-}
-
-async function middleOf(part: Locator): Promise<Point> {
-  const { x, y, width, height } = (await part.boundingBox())!
-  return { x: x + width / 2, y: y + height / 2 }
 }
 
 test('an appointment outlives refusals, is dragged to another day, found and deleted', async ({
@@ -158,34 +149,25 @@ test.describe('on a phone', () => {
     await add('Trip', saturday(0), saturday(0), true)
     await openMonth(page, hub)
 
-    const session = await page.context().newCDPSession(page)
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
-      session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
-    const slide = async (from: Point, to: Point) => {
-      for (let step = 1; step <= 8; step++) {
-        const at = (one: number, other: number) => one + ((other - one) * step) / 8
-        await touch('touchMove', { x: at(from.x, to.x), y: at(from.y, to.y) })
-      }
-      await touch('touchEnd')
-    }
+    const finger = await fingerOn(page)
     const trip = entry(page, 'Trip')
     /** It shows that it is held; until then a finger scrolls. */
     const hold = async () => {
       const looks = (await trip.getAttribute('class'))!
-      await touch('touchStart', await middleOf(trip))
+      await finger.press(await middleOf(trip))
       await expect(trip.first()).not.toHaveAttribute('class', looks)
     }
     const moved = () => hub.journal.entries.findLast(({ method }) => method === 'PATCH')?.body
 
     await hold()
-    await slide(await middleOf(trip.first()), await middleOf(dayCell(page, saturday(1))))
+    await finger.slide(await middleOf(trip.first()), await middleOf(dayCell(page, saturday(1))))
+    await finger.lift()
     await expect(entry(dayCell(page, saturday(1)), 'Trip')).toBeVisible()
     await expect.poll(moved).toMatchObject({ startAt: saturday(1) })
 
     const { x, y, width, height } = (await trip.boundingBox())!
     const edge = { x: x + width, y: y + height / 2 }
-    await touch('touchStart', edge)
-    await slide(edge, { x: edge.x + width / 2, y: edge.y })
+    await finger.swipe(edge, width / 2, 0)
     await expect.poll(async () => (await trip.boundingBox())!.width).toBeGreaterThan(width * 1.5)
 
     await dayCell(page, saturday(0)).getByText(/^\+\d/).tap()

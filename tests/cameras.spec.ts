@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { countConnections, openConnections } from './connections'
 import type { RunningHub } from '../hub/server'
+import { fingerOn } from './finger'
 import { expect, signIn, takesPresses, test as base } from './hub'
 
 /** Begins among the home's devices, with the cameras in view. */
@@ -261,15 +262,10 @@ test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page,
   await page.mouse.dblclick(x, y)
   await expect.poll(width).toBe(whole)
 
-  const fingers = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart?: number) =>
-    fingers.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: apart ? [-apart, apart].map((from, id) => ({ x: x + from, y, id })) : [],
-    })
-  await touch('touchStart', 50)
-  await touch('touchMove', 100)
-  await touch('touchEnd')
+  const fingers = await fingerOn(page)
+  await fingers.press({ x: x - 50, y }, { x: x + 50, y })
+  await fingers.move({ x: x - 100, y }, { x: x + 100, y })
+  await fingers.lift()
   await expect.poll(width).toBe(whole * 2)
   expect(ptz(hub, 'move')).toEqual([])
 

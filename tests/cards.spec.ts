@@ -28,9 +28,9 @@ test('a card of devices is set up, and its tiles switch and open them', async ({
   await controls.getByRole('button', { name: 'Close' }).click()
   await expect(controls).toBeHidden()
   const lamp = card.locator('[data-press]').last()
-  const wasOn = await lamp.getByText('On', { exact: true }).isVisible()
+  await expect(lamp.getByText('On', { exact: true })).toBeVisible()
   await lamp.click()
-  await expect(lamp.getByText(wasOn ? 'Off' : 'On', { exact: true })).toBeVisible()
+  await expect(lamp.getByText('Off', { exact: true })).toBeVisible()
 })
 
 test('a scene runs once, however often it is pressed', async ({ page, hub }) => {

@@ -36,8 +36,7 @@ test('logged values stand there at once, and ask only for the histories in sight
   const tiles = page.getByRole('main').getByTitle(/^View .* history$/)
   await expect(tiles.first()).toBeVisible()
   pending()
-  const listed = await tiles.count()
-  expect(new Set(histories).size).toBeLessThan(listed)
+  await expect.poll(() => tiles.count()).toBeGreaterThan(new Set(histories).size)
 
   await page.getByPlaceholder('Search by device or value...').fill('co2')
   const found = hub.home.devices.filter(({ values }) => values.some(({ name }) => name === 'CO2'))

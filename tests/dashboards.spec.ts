@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { fingerOn } from './finger'
 import { expect, signIn, test } from './hub'
 
 const edit = async (page: Page) => {
@@ -12,10 +13,9 @@ test('signing in leads to the home, and a tap on a light is answered', async ({ 
   await page.goto('/')
   await expect(page).toHaveURL(/\/dashboards\/home$/)
   const light = tile(page, 'Worktop')
-  await expect(light).toBeVisible()
-  const wasOn = await light.getByText('On', { exact: true }).isVisible()
+  await expect(light.getByText('On', { exact: true })).toBeVisible()
   await light.locator('[data-press]').click()
-  await expect(light.getByText(wasOn ? 'Off' : 'On', { exact: true })).toBeVisible()
+  await expect(light.getByText('Off', { exact: true })).toBeVisible()
 })
 
 test('a tile dropped on the tenth of eight columns goes to the second row', async ({
@@ -298,16 +298,13 @@ test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ 
   await page.goto('/dashboards/home')
   await edit(page)
   const { x, y } = (await tile(page, 'Pendant').boundingBox())!
-  const session = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
-    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+  const finger = await fingerOn(page)
   const wipe = async (rest: number) => {
-    await touch('touchStart', { x: x + 20, y: y + 100 })
+    const from = { x: x + 20, y: y + 100 }
+    await finger.press(from)
     await page.waitForTimeout(rest)
-    for (let way = 10; way <= 200; way += 10) {
-      await touch('touchMove', { x: x + 20, y: y + 100 - way })
-    }
-    await touch('touchEnd')
+    await finger.slide(from, { x: from.x, y: from.y - 200 }, 20)
+    await finger.lift()
   }
   const moves = () => hub.journal.of('PUT /dashboards/widgets/home-11')
 

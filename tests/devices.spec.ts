@@ -1,4 +1,5 @@
 import { startHub } from '../hub/server'
+import { fingerOn } from './finger'
 import { expect, signIn, takesPresses, test } from './hub'
 
 test('a search finds devices by room, and tells when there is none', async ({ page, hub }) => {
@@ -55,15 +56,8 @@ test('a finger turns the dial, and the page stays where it is', async ({ browser
     ),
   )
   const { x, y } = (await dial.boundingBox())!
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
-    finger.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: at.length ? [{ x: x + at[0]!, y: y + at[1]! }] : [],
-    })
-  await touch('touchStart', 25, 120)
-  for (let step = 1; step <= 10; step++) await touch('touchMove', 25 + 9.5 * step, 120 - 9.5 * step)
-  await touch('touchEnd')
+  const { swipe } = await fingerOn(page)
+  await swipe({ x: x + 25, y: y + 120 }, 95, -95)
   const asked = () =>
     hub.journal.of('POST /devices/living-heating/values/target_temperature/control').at(-1)
   await expect.poll(asked).toMatchObject({ body: { value: 21 } })

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import { fingerOn } from './finger'
 import { expect, signIn, test } from './hub'
 
 const pin = (page: Page, id: string) => page.locator(`[data-widget=${id}]`)
@@ -132,22 +133,18 @@ test('a finger carries a pin and not the plan, and the plan comes back as it was
   const page = await browser.newPage({ baseURL: hub.url, hasTouch: true })
   await open(page, hub, [['device-icon', { id: 'floor-lamp', x: 900, y: 500, w: 100, h: 100 }]])
   await choose(page, 'Toggle edit mode')
-  const session = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
-    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+  const finger = await fingerOn(page)
   const plan = page.getByRole('img', { name: 'Floor Plan' })
   const place = (await plan.boundingBox())!
   const { x, y } = (await pin(page, 'w0').boundingBox())!
-  await touch('touchStart', { x: x + 20, y: y + 20 })
-  for (const way of [20, 60, 100]) await touch('touchMove', { x: x + 20 + way, y: y + 20 })
-  await touch('touchEnd')
+  await finger.swipe({ x: x + 20, y: y + 20 }, 100, 0)
   await expect.poll(() => hub.journal.of('PUT /dashboards/widgets/w0')).toHaveLength(1)
   expect(await plan.boundingBox()).toEqual(place)
 
   const [one, other] = [x - 100, x + 100]
-  await touch('touchStart', { x: one, y: y - 90, id: 0 }, { x: other, y: y - 90, id: 1 })
-  await touch('touchMove', { x: one - 50, y: y - 90, id: 0 }, { x: other + 50, y: y - 90, id: 1 })
-  await touch('touchEnd')
+  await finger.press({ x: one, y: y - 90 }, { x: other, y: y - 90 })
+  await finger.move({ x: one - 50, y: y - 90 }, { x: other + 50, y: y - 90 })
+  await finger.lift()
   await expect(zoom(page)).toHaveText('150%')
   const left = (await plan.boundingBox())!
   await page.getByRole('link', { name: 'Garden' }).click()

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import { fingerOn } from './finger'
 import { expect, signIn, takesPresses, test } from './hub'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -142,29 +143,22 @@ test.describe('under a finger', () => {
     await openGallery(page, hub)
     await photo(page, 'IMG_2420').click()
     await takesPresses(viewer(page, 'IMG_2420.jpg'))
-    const session = await page.context().newCDPSession(page)
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...across: number[]) =>
-      session.send('Input.dispatchTouchEvent', {
-        type,
-        touchPoints: across.map((x, id) => ({ x, y: 400, id })),
-      })
+    const finger = await fingerOn(page)
+    const slide = async (from: number[], to: number[]) => {
+      const at = (across: number[]) => across.map((x) => ({ x, y: 400 }))
+      await finger.press(...at(from))
+      await finger.move(...at(to))
+      await finger.lift()
+    }
     const picture = viewer(page, 'IMG_2420.jpg').locator('[aria-hidden=false]')
     const width = async () => (await picture.boundingBox())!.width
-    await touch('touchStart', 170, 220)
-    await touch('touchMove', 120, 270)
-    await touch('touchEnd')
+    await slide([170, 220], [120, 270])
     await expect.poll(width).toBeGreaterThan(390 * 2)
     // A larger picture is moved, not left.
-    await touch('touchStart', 300)
-    await touch('touchMove', 100)
-    await touch('touchEnd')
-    await touch('touchStart', 70, 320)
-    await touch('touchMove', 170, 220)
-    await touch('touchEnd')
+    await slide([300], [100])
+    await slide([70, 320], [170, 220])
     await expect.poll(width).toBe(390)
-    await touch('touchStart', 300)
-    await touch('touchMove', 100)
-    await touch('touchEnd')
+    await slide([300], [100])
     await expect(viewer(page, 'IMG_2419.jpg')).toBeVisible()
   })
 })

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import { fingerOn } from './finger'
 import { expect, signIn, test } from './hub'
 
 // Tall enough for two rooms.
@@ -67,20 +68,14 @@ test('a finger drags a device after a moment; the next tap works', async ({ brow
     viewport: { width: 390, height: 1400 },
   })
   await openPage(page, hub)
-  const session = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[] = []) =>
-    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
+  const finger = await fingerOn(page)
   const start = await pointOn(page, 'Living Room', 'Speaker')
   const end = await pointOn(page, 'Kitchen', 'Worktop Lights')
-  await touch('touchStart', [start])
+  await finger.press(start)
   await expect(tileIn(page, 'Living Room', 'Speaker')).toHaveClass(/shadow-float/)
-  for (let step = 1; step <= 10; step++) {
-    const y = start.y + ((end.y - start.y) * step) / 10
-    const x = start.x + ((end.x - start.x) * step) / 10
-    await touch('touchMove', [{ x, y }])
-  }
+  await finger.slide(start, end)
   await expect(tileIn(page, 'Kitchen', 'Speaker')).toBeVisible()
-  await touch('touchEnd')
+  await finger.lift()
   await expect.poll(() => orderIn(hub, 'kitchen')).toContain('living-speaker')
 
   await tileIn(page, 'Kitchen', 'Worktop Lights').locator('[data-press]').tap()

@@ -1,5 +1,6 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { Editor } from './editorPage'
+import { fingerOn, middleOf } from './finger'
 import { expect, signIn, test as base } from './hub'
 import { openAlone } from './openAlone'
 
@@ -44,15 +45,6 @@ async function choose(page: Page, button: string, file: ReturnType<typeof drawin
   await (await chooser).setFiles(file)
 }
 
-async function dragByFinger(page: Page, picture: Locator, from: number[], to: number[]) {
-  const { x, y, width, height } = (await picture.boundingBox())!
-  const touch = await page.context().newCDPSession(page)
-  const at = ([across, down]: number[]) => [{ x: x + width * across!, y: y + height * down! }]
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(from) })
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(to) })
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-}
-
 base('a screen gets its picture from the editor, which lies above all', async ({ page, hub }) => {
   const user = hub.home.users.find(({ role }) => role === 'resident')!
   await signIn(page, hub)
@@ -86,7 +78,8 @@ test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
   await choose(page, 'Import Image', drawing('black', 5000))
   await expect(page.getByText('2 layers')).toBeVisible()
   const picture = page.getByRole('application')
-  await dragByFinger(page, picture, [0.5, 0.5], [0.5, 0.95])
+  const { height } = (await picture.boundingBox())!
+  await (await fingerOn(page)).swipe(await middleOf(picture), 0, height * 0.45)
 
   await press(page, 'Save')
   expect(await done).toEqual({

@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { startHub, type RunningHub } from '../hub/server'
+import { fingerOn } from './finger'
 import { expect, test } from './hub'
 import { openSettings } from './openSettings'
 
@@ -80,17 +81,10 @@ test('a finger scrolls the addresses and takes one; an emptied field takes the l
   await field.tap()
   const list = page.getByRole('listbox')
   const { x, y, height } = (await list.boundingBox())!
-  const finger = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
-    finger.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: at.map((y) => ({ x: x + 60, y })),
-    })
+  const { swipe } = await fingerOn(page)
   const top = () => list.evaluate((element) => element.scrollTop)
   const start = await top()
-  await touch('touchStart', y + height - 20)
-  for (let step = 1; step <= 5; step++) await touch('touchMove', y + height - 20 - 40 * step)
-  await touch('touchEnd')
+  await swipe({ x: x + 60, y: y + height - 20 }, 0, -200)
   await expect.poll(top).toBeGreaterThan(start)
   await expect(field).toHaveValue(before)
 
@@ -138,14 +132,16 @@ test('a value of its own reads an entity, scaled, and another is set by a servic
 }) => {
   const dialog = await openSettings(page, hub, 'desk-lamp')
   await beginValue(dialog, 'Compressor')
-  const [status, control] = await dialog.getByRole('combobox', { name: 'Entity' }).all()
-  await status!.click()
+  const fields = dialog.getByRole('combobox', { name: 'Entity' })
+  await expect(fields).toHaveCount(2)
+  const [status, control] = [fields.first(), fields.last()]
+  await status.click()
   await page.getByRole('button', { name: 'sensor', exact: true }).click()
   await page.getByRole('option', { name: 'Compressor Power' }).click()
   await pick(page, dialog.getByLabel('Source field'), 'state_class')
   await dialog.getByLabel('Scale factor').fill('0.001')
-  await control!.fill('switch.comp')
-  await control!.press('Enter')
+  await control.fill('switch.comp')
+  await control.press('Enter')
   await expect(dialog.getByText('switch.turn_on')).toBeVisible()
   const value = await finishValue(dialog, hub, 'desk-lamp')
   expect(value.statusReference).toMatchObject({

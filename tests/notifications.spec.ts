@@ -37,16 +37,15 @@ test('notifications are read and deleted one by one or all at once', async ({ pa
   await page.goto('/notifications')
   const cards = page.getByRole('article')
   await expect(cards).not.toHaveCount(0)
-  const before = await cards.count()
   // What changes while a phone sleeps shows once it is awake.
-  await page.evaluate(async () => {
+  const count = await page.evaluate(async () => {
     const headers = { Authorization: `Bearer ${localStorage.getItem('accessToken')}` }
     const list = (await (await fetch('/api/notifications', { headers })).json()) as object[]
     const { notification_id: id } = list.at(-1) as { notification_id: string }
     await fetch(`/api/notifications/${id}`, { method: 'DELETE', headers })
+    return list.length - 1
   })
   hub.dropSockets()
-  const count = before - 1
   await expect(cards).toHaveCount(count)
 
   await cards.first().getByRole('button', { name: 'Mark as Read' }).click()

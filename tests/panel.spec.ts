@@ -16,16 +16,8 @@ const order = (hub: RunningHub, command: string, payload?: object) =>
 
 const bar = (page: Page) => page.getByRole('button', { name: /^Next page/ })
 
-async function swipe(page: Page, dx: number) {
-  await page.locator('main').evaluate((area, travel) => {
-    const touch = (clientX: number) =>
-      new Touch({ identifier: 1, target: area, clientX, clientY: 300 })
-    const at = (name: string, touches: Touch[], changed: Touch[]) =>
-      area.dispatchEvent(new TouchEvent(name, { touches, changedTouches: changed, bubbles: true }))
-    at('touchstart', [touch(600)], [touch(600)])
-    at('touchend', [], [touch(600 + travel)])
-  }, dx)
-}
+const swipe = async (page: Page, right: number) =>
+  (await fingerOn(page)).swipe({ x: 600, y: 300 }, right, 0)
 
 test('a panel shows its pages, switches a light and follows what is arranged for it', async ({
   page,

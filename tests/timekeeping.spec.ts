@@ -31,6 +31,7 @@ test('a timer is the same on two screens, and can be stopped on either', async (
   await expect(card(page, 'Eggs')).toContainText('running')
   await card(page, 'Eggs').getByRole('button', { name: 'Pause' }).click()
   await expect(card(other, 'Eggs')).toContainText('paused')
+  await expect(card(page, 'Eggs')).toContainText('paused')
   const left = await card(page, 'Eggs').locator('svg + span').textContent()
   await expect(card(other, 'Eggs').locator('svg + span')).toHaveText(left!)
   await other.context().close()

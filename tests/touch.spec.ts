@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import { fingerOn, middleOf } from './finger'
 import { expect, signIn, takesPresses, test as base } from './hub'
 
 /* A finger that scrolls past a device must leave it as it is. */
@@ -8,35 +9,22 @@ const test = base.extend({
   hasTouch: true,
 })
 
-async function finger(page: Page) {
-  const session = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[] = []) =>
-    session.send('Input.dispatchTouchEvent', { type, touchPoints: touchPoints as [] })
-  return async (from: [number, number], [right, down]: [number, number]) => {
-    const at = (part: number) => ({ x: from[0] + right * part, y: from[1] + down * part })
-    await touch('touchStart', [at(0)])
-    for (let step = 1; step <= 10; step++) await touch('touchMove', [at(step / 10)])
-    await touch('touchEnd')
-  }
-}
-
-const middleOf = async (page: Page, name: string): Promise<[number, number]> => {
+const barOf = async (page: Page, name: string) => {
   const bar = page.getByRole('slider', { name, exact: true })
   await bar.scrollIntoViewIfNeeded()
-  const { x, y, width, height } = (await bar.boundingBox())!
-  return [x + width / 2, y + height / 2]
+  return middleOf(bar)
 }
 
 test('a swipe across the bars of a lamp scrolls, one along them sets', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices?deviceId=living-ceiling')
-  const swipe = await finger(page)
+  const { swipe } = await fingerOn(page)
   const commands = () => hub.journal.entries.filter(({ method }) => method === 'POST')
   await takesPresses(page.getByRole('dialog'))
   hub.journal.clear()
 
-  await swipe(await middleOf(page, 'Color Temperature'), [12, -90])
-  await swipe(await middleOf(page, 'Color Temperature'), [70, 10])
+  await swipe(await barOf(page, 'Color Temperature'), 12, -90)
+  await swipe(await barOf(page, 'Color Temperature'), 70, 10)
   await expect.poll(() => commands().length).toBeGreaterThan(0)
   const set = commands().map(({ path, body }) => [path, body])
   expect(new Set(set.map(([path]) => path)).size).toBe(1)
@@ -51,7 +39,7 @@ test('on a dashboard a swipe scrolls past upright bars and dials, and a tap sets
   await signIn(page, hub)
   await page.goto('/dashboards/air')
   const scrolled = () => page.getByRole('main').evaluate((main) => main.scrollTop)
-  const swipe = await finger(page)
+  const { swipe } = await fingerOn(page)
   const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
   const bars = page.getByRole('slider', { name: 'Target temperature' })
   await expect(bars.nth(1)).toBeVisible()
@@ -61,7 +49,7 @@ test('on a dashboard a swipe scrolls past upright bars and dials, and a tap sets
     await bar.scrollIntoViewIfNeeded()
     const before = await scrolled()
     const { x, y, width, height } = (await bar.boundingBox())!
-    await swipe([x + width * (index ? 0.5 : 0.1), y + height * 0.5], [0, -150])
+    await swipe({ x: x + width * (index ? 0.5 : 0.1), y: y + height * 0.5 }, 0, -150)
     await expect.poll(scrolled).toBeGreaterThan(before + 50)
     expect(commands()).toEqual([])
   }
@@ -86,9 +74,8 @@ test('on a dashboard a finger turns a dial by its handle', async ({ page, hub })
   await signIn(page, hub)
   await page.goto('/dashboards/air')
   const handle = page.locator('[data-handle]').first()
-  const { x, y, width, height } = (await handle.boundingBox())!
-  const swipe = await finger(page)
-  await swipe([x + width / 2, y + height / 2], [60, 60])
+  const { swipe } = await fingerOn(page)
+  await swipe(await middleOf(handle), 60, 60)
   const asked = () =>
     hub.journal.of('POST /devices/living-heating/values/target_temperature/control')
   await expect.poll(() => asked().length).toBeGreaterThan(0)
@@ -110,14 +97,14 @@ test('a finger on a live picture turns the camera, one below it only scrolls', a
   await expect(list).toBeVisible()
   const topOf = async (part: Locator) => (await part.boundingBox())!.y
   const [pictureTop, listTop] = [await topOf(dialog.locator('video')), await topOf(list)]
-  const swipe = await finger(page)
+  const { swipe } = await fingerOn(page)
   const sent = (command: string) => hub.journal.of(`POST /cameras/front-door-camera/ptz/${command}`)
 
-  await swipe([160, 520], [0, -100])
+  await swipe({ x: 160, y: 520 }, 0, -100)
   await expect.poll(() => topOf(list)).toBeLessThan(listTop - 50)
   expect([sent('move'), sent('stop'), sent('click-center')]).toEqual([[], [], []])
 
-  await swipe([160, pictureTop + 150], [0, -100])
+  await swipe({ x: 160, y: pictureTop + 150 }, 0, -100)
   await expect.poll(() => sent('stop').length).toBe(1)
   expect(sent('move')[0]!.body).toMatchObject({ x: 0, zoom: 0 })
   expect(await topOf(dialog.locator('video'))).toBe(pictureTop)

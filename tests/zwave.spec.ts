@@ -109,11 +109,11 @@ test('keys are made at random, masked, and saved over what else is stored', asyn
 
   const another = button(page, 'Generate random key').first()
   await another.click()
+  await expect(key).toHaveValue(/^[\da-f]{32}$/)
   const first = await key.inputValue()
   await another.click()
+  await expect(key).not.toHaveValue(first)
   const second = await key.inputValue()
-  expect(first).toMatch(/^[\da-f]{32}$/)
-  expect(second).not.toBe(first)
   await expect(key).toHaveAttribute('type', 'password')
 
   hub.faults.fail(`PUT ${I}`, 503, { error: 'The controller restarts' })

@@ -68,7 +68,7 @@ test('a light goes on with movement and off when nobody is there, and its device
 
   hub.home.setValue('hall-motion', 'occupancy', false)
   hub.home.setValue('garage-light', 'light_motion_switch__time_remaining_seconds', 1)
-  await vi.waitFor(() => expect(stateOf('on_off')).toBe(false), { timeout: 10_000 })
+  await vi.waitFor(() => expect(stateOf('on_off')).toBe(false))
   expect(stateOf('light_motion_switch__timer_active')).toBe(false)
 
   await call('DELETE', `/device-automations/${data.id}`)

@@ -15,16 +15,21 @@ export interface Moment {
   evening: boolean
 }
 
-/** Every device of the home, as it would stand at this moment. */
-export function createDevices(now: Date): SentDevice[] {
+/** By daylight, with nobody asleep. */
+export const NOON: Moment = { hour: 12, dark: false, up: true, evening: false }
+
+export function momentOf(now: Date): Moment {
   const hour = now.getHours()
   const dark = daylight(now.getTime()) < 0.05
   const up = hour >= 6 || hour < 2
-  const moment: Moment = { hour, dark, up, evening: dark && up }
-  return [...groundFloor(moment), ...upstairs(moment), ...garden(moment)].map((device) =>
-    settle(device, now.getTime()),
-  )
+  return { hour, dark, up, evening: dark && up }
 }
+
+/** Every device of the home, as it would stand at this moment; what it measures is of now. */
+export const createDevices = (moment: Moment): SentDevice[] =>
+  [...groundFloor(moment), ...upstairs(moment), ...garden(moment)].map((device) =>
+    settle(device, Date.now()),
+  )
 
 /** Plain devices for measuring, spread over the rooms. */
 export function createExtraDevices(count: number, rooms: SentRoom[]): SentDevice[] {

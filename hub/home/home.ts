@@ -12,7 +12,7 @@ import { createBuses, type Buses } from './buses/buses'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
-import { createDevices, createExtraDevices } from './devices'
+import { createDevices, createExtraDevices, momentOf, NOON } from './devices'
 import { photosOfHome, type Photo } from './photos'
 import { freePin, panels, type PanelPin } from './panels'
 import { accounts, areas, integrations, rooms, scenes } from './places'
@@ -20,6 +20,11 @@ import { perform, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
 
 export interface HomeOptions {
+  /**
+   * Values wander by themselves, as in a real home. Off in tests: there every home begins as at noon,
+   * whatever the hour, and changes only when asked.
+   */
+  drift?: boolean
   /** Adds this many plain devices to the home, for measuring. */
   extraDevices?: number
   /** Gives the KNX wiring this many more group addresses. */
@@ -104,6 +109,7 @@ export interface Home {
 const CHANGES_KEPT = 100
 
 export function createHome({
+  drift = true,
   extraDevices = 0,
   extraAddresses = 0,
   photos = 420,
@@ -112,7 +118,7 @@ export function createHome({
   const helpers = automations()
   const places = rooms()
   const reached = integrations()
-  const own = createDevices(new Date())
+  const own = createDevices(drift ? momentOf(new Date()) : NOON)
   const buses = createBuses(reached, own, places, extraAddresses)
   const devices = [
     ...own.map((device) => withAutomations(device, helpers)),

@@ -77,7 +77,7 @@ test('privacy, order and changes arrive as events, also on a later connection', 
   await vi.waitFor(() => expect(useSocketStore().connected).toBe(false))
   // Nobody hears of this.
   recordOf('garden-camera').cameraName = 'Orchard'
-  await vi.waitFor(() => expect(seen()).toContain('Orchard'), 5000)
+  await vi.waitFor(() => expect(seen()).toContain('Orchard'))
   recordOf('garden-camera').cameraName = 'Garden'
   await cameras.refresh()
 

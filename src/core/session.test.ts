@@ -49,7 +49,7 @@ function openClient() {
 }
 
 const signIn = (email = 'anna@home.example') => auth.login(email, 'sunflower')
-const isOnline = () => vi.waitFor(() => expect(socket.connected).toBe(true), { timeout: 5000 })
+const isOnline = () => vi.waitFor(() => expect(socket.connected).toBe(true))
 
 test('a sign-in is kept for the next start, and ends with signing out', async () => {
   expect(await auth.login('anna@home.example', 'wrong')).toBe(false)
@@ -269,7 +269,7 @@ describe('the live connection', () => {
     hub.dropSockets()
     await vi.waitFor(() => expect(socket.connected).toBe(false))
     expect(socket.emit('people:chat:message', {})).toBe(false)
-    await vi.waitFor(() => expect(socket.connected).toBe(true), { timeout: 9000 })
+    await vi.waitFor(() => expect(socket.connected).toBe(true))
     expect(hub.journal.of('POST /auth/refresh')).toHaveLength(1)
   })
 

@@ -86,7 +86,7 @@ test('after a broken line the dashboard is joined and read again', async () => {
   const before = reads()
   hub.dropSockets()
   await vi.waitFor(() => expect(useSocketStore().connected).toBe(false))
-  await vi.waitFor(() => expect(reads()).toBe(before + 1), 5000)
+  await vi.waitFor(() => expect(reads()).toBe(before + 1))
 })
 
 test('a new widget takes the given cell, or the middle of a floor plan', async () => {
@@ -148,5 +148,5 @@ test('what others do shows, as long as they are there', async () => {
   await vi.waitFor(() => expect(hub.journal.of('GET /dashboards/garden')).toHaveLength(2))
 
   hub.dropSockets()
-  await vi.waitFor(() => expect(store.activeEditors.size).toBe(0), 5000)
+  await vi.waitFor(() => expect(store.activeEditors.size).toBe(0))
 })

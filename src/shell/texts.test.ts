@@ -9,7 +9,8 @@ test.each([
   ['2026-12-22T11:00:01Z', '59m ago'],
   ['2026-12-21T12:00:01Z', '23h ago'],
   ['2026-12-15T12:00:01Z', '6d ago'],
-  ['2026-12-03T12:00:00Z', 'Dec 3'],
+  // No Z: the day is that of whoever reads it.
+  ['2026-12-03T12:00:00', 'Dec 3'],
   ['yesterday', ''],
 ])('%s was %s', (moment, text) => {
   vi.setSystemTime('2026-12-22T12:00:00Z')
@@ -18,7 +19,7 @@ test.each([
 })
 
 test('a list that reaches far back names the year', () => {
-  expect(formatRelativeTime('2025-03-05T12:00:00Z', undefined, true)).toBe('Mar 5, 2025')
+  expect(formatRelativeTime('2025-03-05T12:00:00', undefined, true)).toBe('Mar 5, 2025')
 })
 
 test.each([

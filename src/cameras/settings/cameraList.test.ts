@@ -46,7 +46,7 @@ test('a camera that is reconnected comes back, as the list hears', async () => {
   )
   expect(list.read.record.cameras).toHaveLength(4)
   close()
-}, 20_000)
+})
 
 test('cameras that the hub has already are not offered again', async () => {
   const { list, close } = await openList()

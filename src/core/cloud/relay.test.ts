@@ -153,7 +153,7 @@ test('a relay that closes is told, and opens anew by itself', async () => {
   await vi.waitFor(() => expect(hubOnline.value).toBe(false))
   await expect(apiJson('/areas')).rejects.toThrow('Your hub is not connected')
 
-  await vi.waitFor(() => expect(hubOnline.value).toBe(true), { timeout: 5000 })
+  await vi.waitFor(() => expect(hubOnline.value).toBe(true))
   expect(await apiJson('/areas')).not.toHaveLength(0)
 })
 
@@ -162,7 +162,7 @@ test('a relay that cannot open anew because the account has run out asks for a n
   useAuthStore().cloudAccessToken = 'run-out'
   await cloud.dropRelays()
   const isSignedIn = () => useAuthStore().isCloudAuthenticated
-  await vi.waitFor(() => expect(isSignedIn()).toBe(false), { timeout: 5000 })
+  await vi.waitFor(() => expect(isSignedIn()).toBe(false))
   expect(useWebrtcStore().hubId).toBeNull()
 })
 

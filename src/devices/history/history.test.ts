@@ -15,7 +15,8 @@ import { loadLastDay, pointsOf, readingText, type ValueHistory } from './valueHi
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isUnanswered: () => true }))
 
-const NOW = Date.parse('2026-03-10T12:00:00Z')
+/** No clock anywhere is put forward or back in the month before. */
+const NOW = Date.parse('2026-02-10T12:00:00Z')
 const HOUR = 3_600_000
 const ago = (hours: number, rest: object = {}) => ({
   timestamp: new Date(NOW - hours * HOUR).toISOString(),
@@ -100,7 +101,7 @@ test('of two periods asked for, the later one is shown', async () => {
   const { history, loading, error, load } = effectScope().run(useValueHistory)!
   void load('a/b', '30d')
   const [path] = asked()
-  expect(path).toMatch(/^\/values\/a%2Fb\/history\?start=2026-02-08T12%3A00%3A00.000Z&end=/)
+  expect(path).toMatch(/^\/values\/a%2Fb\/history\?start=2026-01-11T12%3A00%3A00.000Z&end=/)
   void load('a/b', '1h')
   answers[1]!({ unit: 'new' })
   answers[0]!({ unit: 'old' })

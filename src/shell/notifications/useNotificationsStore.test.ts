@@ -91,7 +91,7 @@ test('what nobody may miss is told once after a loss, whatever the clock says', 
   hub.faults.fail('GET /notifications', 200, list, 2)
   for (const reads of [1, 2]) {
     hub.dropSockets()
-    await vi.waitFor(() => expect(hub.journal.of('GET /notifications')).toHaveLength(reads), 5000)
+    await vi.waitFor(() => expect(hub.journal.of('GET /notifications')).toHaveLength(reads))
     await vi.waitFor(() =>
       expect(heard).toEqual(['Heard live', 'Smoke upstairs', 'Water in the cellar']),
     )

@@ -92,7 +92,7 @@ test('a failed first read is made good by the next connection, and nothing outli
   expect(shown()).toEqual([])
   hub.faults.clear()
   hub.dropSockets()
-  await vi.waitFor(() => expect(status.highestSeverity).toBe('error'), 5000)
+  await vi.waitFor(() => expect(status.highestSeverity).toBe('error'))
 
   useAuthStore().logout()
   expect([status.totalCount, status.eventLog.length, status.initialized]).toEqual([0, 0, false])

@@ -1,0 +1,41 @@
+import { gzipSync } from 'node:zlib'
+import { expect, signIn, test } from './hub'
+
+/*
+ * A slow tablet pays for each file and each kilobyte of a start. Which module goes into which file is
+ * told in vite.config.ts by the names of folders and files: whoever moves one looks there, too.
+ */
+
+test('the page and what it imports come in few files', async ({ hub }) => {
+  const sizes = new Map<string, number>()
+  async function take(path: string) {
+    if (sizes.has(path)) return
+    const text = await (await fetch(hub.url + path)).text()
+    sizes.set(path, gzipSync(text).length)
+    for (const [, name] of text.matchAll(/\b(?:from|import)"\.\/([^"]+)"/g)) {
+      await take(`/assets/${name}`)
+    }
+  }
+  const page = await (await fetch(hub.url)).text()
+  for (const [, path] of page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)) await take(path!)
+  expect(sizes.size, [...sizes.keys()].join('\n')).toBeLessThanOrEqual(6)
+  expect([...sizes.values()].reduce((sum, size) => sum + size)).toBeLessThan(400 * 1024)
+})
+
+test('the first dashboard adds little to them', async ({ page, hub }) => {
+  const loaded: string[] = []
+  page.on('request', (request) => {
+    if (['script', 'stylesheet'].includes(request.resourceType())) loaded.push(request.url())
+  })
+  // What gives the first screen a head start of a second is no part of it, and never comes here.
+  await page.addInitScript(() => {
+    const { setTimeout } = window
+    window.setTimeout = ((run: () => void, ms = 0) =>
+      ms < 1000 ? setTimeout(run, ms) : 0) as typeof setTimeout
+  })
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  await expect(page.getByText('Worktop')).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  expect(loaded.length, loaded.join('\n')).toBeLessThanOrEqual(10)
+})
