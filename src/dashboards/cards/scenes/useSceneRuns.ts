@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 
@@ -17,7 +17,7 @@ export function useSceneRuns() {
     if (running.has(id)) return
     running.add(id)
     try {
-      await apiJson(apiPath`/scenes/${id}/execute`, { method: 'POST' })
+      await apiSend('POST', apiPath`/scenes/${id}/execute`)
       const timer = setTimeout(() => {
         timers.delete(timer)
         running.delete(id)
