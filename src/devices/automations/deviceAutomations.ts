@@ -14,7 +14,7 @@ export interface SettingField {
   step?: number
   unit?: string
   required?: boolean
-  /** Of a `select`. */
+  /** The choices of a `select`. */
   options?: (SettingValue | { value: SettingValue; label: string })[]
   description?: string
 }

@@ -14,7 +14,7 @@ export type Account = ReturnType<typeof useAccount>
 export function useAccount() {
   const { t } = useI18n()
   const auth = useAuthStore()
-  /** As the hub has it, not as it is being typed. */
+  /** The profile as the hub has it, not as it is being typed. */
   const stored = shallowRef<Profile>(
     profileOf({ id: auth.user?.id ?? '', name: auth.user?.name, email: auth.user?.email }),
   )

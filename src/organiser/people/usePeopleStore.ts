@@ -15,7 +15,7 @@ import type { ChatMessage, Conversation } from './types'
 import { typing } from './typing'
 
 const PAGE = 50
-/** Of a chat that goes on for months, so much stays in memory. */
+/** Messages that stay in memory of a chat that goes on for months. */
 const MESSAGES_KEPT = 500
 
 /**

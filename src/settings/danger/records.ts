@@ -6,7 +6,7 @@ import type { MessageKey } from '@/locales'
 import { reasonOf } from '@/ui/useActions'
 
 export interface RecordKind {
-  /** As in the hub's paths. */
+  /** The kind's name in the hub's paths. */
   kind: 'rooms' | 'devices' | 'integrations' | 'scenes'
   title: MessageKey
   description: MessageKey

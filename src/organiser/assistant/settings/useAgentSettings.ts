@@ -5,7 +5,7 @@ import type { AgentConfig, AgentLocalConfig } from '../types'
 import { useAgentStore } from '../useAgentStore'
 
 export interface AgentForm extends AgentLocalConfig {
-  /** Of the provider's service. It is never kept on this device. */
+  /** The key for the provider's service. It is never kept on this device. */
   geminiApiKey: string
 }
 
