@@ -98,15 +98,23 @@ test('a pin is moved over the model, made larger and taken away', async ({ page,
     hub.journal
       .of(`PUT /dashboards/widgets/building-${WORKTOP}`)
       .map(({ body }) => (body as { widgetConfig: Record<string, number> }).widgetConfig)
-  const drag = async (from: { x: number; y: number }, way: number) => {
+  const pull = async (from: { x: number; y: number }, way: number) => {
     await page.mouse.move(from.x, from.y)
     await page.mouse.down()
     await page.mouse.move(from.x + way, from.y + way, { steps: 4 })
+  }
+  const drag = async (from: { x: number; y: number }, way: number) => {
+    await pull(from, way)
     await page.mouse.up()
   }
   const before = hub.home.dashboards.find(({ id }) => id === 'building')!.widgets[WORKTOP - 1]!
     .widgetConfig!
   const from = await middleOf(page, WORKTOP)
+  await pull(from, 30)
+  await expect.poll(() => middleOf(page, WORKTOP)).not.toEqual(from)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => middleOf(page, WORKTOP)).toEqual(from)
+  await page.mouse.up()
   await drag(from, 30)
   await expect.poll(saved).toHaveLength(1)
   expect(saved()[0]!.x3d).toBeGreaterThan(Number(before.x3d))

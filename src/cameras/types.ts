@@ -7,9 +7,9 @@ export interface Camera {
   /** The device whose values tell of motion. */
   deviceId?: string | null
   displayOrder?: number | null
-  /** For administrators only. */
+  /** Shown to administrators only. */
   hidden?: boolean
-  /** For nobody, until the PIN was given. */
+  /** Shown to nobody until the PIN was given. */
   secret?: boolean
   connected?: boolean
   hasPtz?: boolean

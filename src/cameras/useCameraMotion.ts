@@ -16,7 +16,7 @@ export function useCameraMotion(
     isMoving.value = value === true || value === 'true'
     heard?.(isMoving.value)
   })
-  // It may have ended while no events came, and nobody would ever say so.
+  // The movement may have ended while no events came, and nobody would ever say so.
   onHubConnect(() => (isMoving.value = false))
   return isMoving
 }

@@ -5,7 +5,7 @@ import { latestWins, singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { ApiError, apiJson } from '@/core/transport'
+import { ApiError, apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import type { Camera, CameraOrderEntry } from './types'
 
@@ -102,7 +102,7 @@ export const useCamerasStore = defineStore('cameras', () => {
   }
 
   async function updateCameraOrder(entries: CameraOrderEntry[]) {
-    await apiJson('/cameras/order', { method: 'PUT', body: JSON.stringify({ cameras: entries }) })
+    await apiSend('PUT', '/cameras/order', { cameras: entries })
     for (const { cameraId, displayOrder, secret } of entries) {
       updateCamera(cameraId, { displayOrder, secret })
     }
@@ -115,10 +115,11 @@ export const useCamerasStore = defineStore('cameras', () => {
   async function verifySecretPin(pin: string): Promise<boolean> {
     const mine = session
     try {
-      const answer = await apiJson<{ valid?: boolean } | null>('/system/secret-pin/verify', {
-        method: 'POST',
-        body: JSON.stringify({ pin }),
-      })
+      const answer = await apiSend<{ valid?: boolean } | null>(
+        'POST',
+        '/system/secret-pin/verify',
+        { pin },
+      )
       if (answer?.valid !== true || mine !== session) return false
       secretUnlocked.value = true
       await refresh()
@@ -132,10 +133,11 @@ export const useCamerasStore = defineStore('cameras', () => {
 
   /** Blurs a camera for everyone; 0 minutes end it. */
   async function setPrivacyBlur(cameraId: string, minutes: number) {
-    const answer = await apiJson<Partial<Camera>>(apiPath`/cameras/${cameraId}/privacy-blur`, {
-      method: 'POST',
-      body: JSON.stringify({ minutes }),
-    })
+    const answer = await apiSend<Partial<Camera>>(
+      'POST',
+      apiPath`/cameras/${cameraId}/privacy-blur`,
+      { minutes },
+    )
     updateCamera(cameraId, answer)
   }
 

@@ -43,7 +43,7 @@ interface Attempt {
 export function useWhepStream(options: {
   source: () => Promise<StreamSource>
   /**
-   * For doors where people are answered: the own voice, if there is one. It is closed here. An empty
+   * The microphone, if there is one, for doors where people are answered. It is closed here. An empty
    * stream keeps a line free for it: `speak` then asks again.
    */
   openMicrophone?: () => Promise<MediaStream | undefined>
@@ -91,7 +91,7 @@ export function useWhepStream(options: {
       const { whepUrl, iceServers } = await options.source()
       signal.throwIfAborted()
       mine.microphone = await options.openMicrophone?.()
-      // It may have been granted only after the call had ended.
+      // The microphone may have been granted only after the call had ended.
       if (signal.aborted) closeMicrophone(mine.microphone)
       signal.throwIfAborted()
       mine.peer = openPeer(iceServers ?? defaultIceServers, mine.microphone)

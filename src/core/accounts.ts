@@ -50,7 +50,7 @@ export async function renewedToken(apiUrl: string, refreshToken: string): Promis
   const url = `${apiUrl}/auth/refresh`
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
   const token = text(answer.accessToken)
-  // As good as a refusal: asking again would bring no other answer.
+  // No token is as good as a refusal: asking again would bring no other answer.
   if (!token) throw new ApiError('The answer holds no access token', 401)
   return token
 }

@@ -227,7 +227,10 @@ test.each([
   [400, { error: '' }, 'API error: 400 Bad Request'],
   [404, '<!DOCTYPE html><p>404', 'Received HTML instead of JSON from API.'],
   [502, 'Bad gateway', 'Received invalid JSON from API response.'],
-])('an answer %i %j is told as it stands', async (status, body, text) => {
+  [413, '<html><h1>413 Request Entity Too Large</h1>', 'The file is too large'],
+  [413, {}, 'The file is too large'],
+  [413, { error: 'This recording is too long' }, 'This recording is too long'],
+])('of an answer %i %j people read what it says', async (status, body, text) => {
   await signIn()
   hub.faults.fail('GET /rooms', status, body)
   await expect(apiJson('/rooms')).rejects.toThrow(text)

@@ -27,3 +27,13 @@ test('a hub that never answers is given up, except where it may work for minutes
   await vi.advanceTimersByTimeAsync(600_000)
   expect(outcomes).toEqual(['left: Nobody waits', 'change: The hub does not answer'])
 })
+
+test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fetch resource.'])(
+  'where a browser says “%s”, people read that the home is out of reach',
+  async (words) => {
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError(words)))
+    const failure = await httpFetch('/api/rooms', {}).catch((error: unknown) => error)
+    expect(failure).toBeInstanceOf(TypeError)
+    expect((failure as Error).message).toBe("The home can't be reached")
+  },
+)

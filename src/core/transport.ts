@@ -48,6 +48,8 @@ function reasonIn(answer: unknown): string | undefined {
 /** A hub that has hung would keep buttons busy and screens loading for ever. */
 const ANSWER_MS = 60_000
 
+const UNREACHED = "The home can't be reached"
+const TOO_LARGE = 'The file is too large'
 const HTML_ANSWER =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
@@ -84,7 +86,7 @@ export const apiSend = <T = unknown>(
 /** Null for an empty body. */
 export async function parseJsonResponse(response: Response, isLong = false): Promise<unknown> {
   // One curly apostrophe makes `text()` several times slower, but not that of a blob.
-  const text = await (isLong ? await response.blob() : response).text()
+  const text = await arriving((isLong ? await arriving(response.blob()) : response).text())
   if (!text) return null
   try {
     return JSON.parse(text)
@@ -122,9 +124,9 @@ export const apiClient = {
 
 async function read<T>(path: string, { responseType, ...options }: ClientOptions): Promise<T> {
   const response = await apiRequest(path, { bytes: responseType === 'blob', ...options })
-  if (responseType === 'blob') return { data: await response.blob() } as T
-  if (responseType === 'text') return (await response.text()) as T
-  return (await response.json()) as T
+  if (responseType === 'blob') return { data: await arriving(response.blob()) } as T
+  if (responseType === 'text') return (await arriving(response.text())) as T
+  return (await arriving(response.json())) as T
 }
 
 function encodeBody(body: unknown): BodyInit | undefined {
@@ -151,15 +153,15 @@ function send(url: string, options: ApiOptions, token: string | undefined): Prom
 }
 
 async function refusal(response: Response): Promise<ApiError> {
+  const { status, statusText } = response
+  const isTooLarge = status === 413
   try {
     const data = await parseJsonResponse(response)
-    return new ApiError(
-      reasonIn(data) ?? `API error: ${response.status} ${response.statusText}`,
-      response.status,
-      data,
-    )
+    const untold = isTooLarge ? TOO_LARGE : `API error: ${status} ${statusText}`
+    return new ApiError(reasonIn(data) ?? untold, status, data)
   } catch (error) {
-    return error as ApiError
+    // Proxies before a hub have limits of their own, and refuse in HTML.
+    return isTooLarge ? new ApiError(TOO_LARGE, status) : (error as ApiError)
   }
 }
 
@@ -181,9 +183,17 @@ export function httpFetch(
   { onUploadProgress, ...options }: ApiOptions,
 ): Promise<Response> {
   if (onUploadProgress) return uploadFetch(url, options, onUploadProgress)
-  return options.slow || options.body instanceof FormData
-    ? fetch(url, options)
-    : answeredFetch(url, options)
+  const isPatient = options.slow || options.body instanceof FormData
+  return arriving(isPatient ? fetch(url, options) : answeredFetch(url, options))
+}
+
+/** Each browser has words of its own for a lost line. What is raised stays a `TypeError`. */
+async function arriving<T>(answer: Promise<T>): Promise<T> {
+  try {
+    return await answer
+  } catch (error) {
+    throw error instanceof TypeError ? new TypeError(UNREACHED, { cause: error }) : error
+  }
 }
 
 /** Gives up when nothing comes; how long an answer then takes to arrive is no matter. */
@@ -223,7 +233,7 @@ function uploadFetch(
         new Response(body, { status, statusText, headers: type ? { 'Content-Type': type } : {} }),
       )
     }
-    request.onerror = () => reject(new TypeError('Failed to fetch'))
+    request.onerror = () => reject(new TypeError(UNREACHED))
     request.onabort = () => reject(new DOMException('The upload was cancelled.', 'AbortError'))
     options.signal?.addEventListener('abort', () => request.abort(), { once: true })
     request.send(options.body as XMLHttpRequestBodyInit | null)

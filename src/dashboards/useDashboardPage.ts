@@ -32,7 +32,7 @@ export function useDashboardPage() {
       if (id.value !== '_redirect') store.expectWidgets(id.value)
       const isKnown = Boolean(dashboard.value)
       const list = isKnown && !store.isListStale() ? null : store.loadDashboards()
-      // One that isn't known yet may be new.
+      // A dashboard that isn't known yet may be new.
       await Promise.all([entities.initialize(), isKnown ? null : list])
       if (isLatest()) await show(isLatest)
     } catch (reason) {

@@ -374,7 +374,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     error,
     widgetsError,
     dashboardData: { datapoints: {} as Record<string, unknown[]> },
-    /** Others may have made or renamed some since. */
+    /** Dashboards may have been made or renamed by others since. */
     isListStale: () => Date.now() - listRead > STALE_MS,
     loadDashboards,
     expectWidgets,

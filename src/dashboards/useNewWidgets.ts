@@ -24,7 +24,7 @@ export function useNewWidgets(
       .catch(failed(`add the ${what}`))
     if (!widget || isOnPlan) return widget
     await nextTick()
-    // Its place may be far below.
+    // The new widget may lie far below.
     document
       .querySelector(`[data-widget="${CSS.escape(widget.id)}"]`)
       ?.scrollIntoView({ block: 'center' })

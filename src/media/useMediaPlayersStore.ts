@@ -5,7 +5,7 @@ import { latestWins, singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type {
   LibraryFilter,
   MediaLibraryItem,
@@ -104,22 +104,19 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
 
   async function sendCommand(playerId: string, command: PlayerCommand): Promise<void> {
     const mine = session
-    await apiJson(apiPath`/media-players/${playerId}/command`, {
-      method: 'POST',
-      body: JSON.stringify(command),
-    })
+    await apiSend('POST', apiPath`/media-players/${playerId}/command`, command)
     if (mine !== session) return
     if (command.command === 'play' || command.command === 'cast') activePlayerId.value = playerId
     if (command.command === 'stop') release(playerId)
   }
 
   async function deletePlayer(playerId: string): Promise<void> {
-    await apiJson(apiPath`/media-players/${playerId}`, { method: 'DELETE' })
+    await apiSend('DELETE', apiPath`/media-players/${playerId}`)
     removePlayer(playerId)
   }
 
   const discoverDevices = (integrationId: string) =>
-    apiJson(apiPath`/integrations/${integrationId}/media-players/discover`, { method: 'POST' })
+    apiSend('POST', apiPath`/integrations/${integrationId}/media-players/discover`)
 
   /** Where the user allows the hub to play from their account. */
   async function getSpotifyAuthUrl(integrationId: string): Promise<string> {
@@ -130,10 +127,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
   }
 
   const completeSpotifyAuth = (integrationId: string, code: string) =>
-    apiJson(apiPath`/integrations/${integrationId}/spotify/callback`, {
-      method: 'POST',
-      body: JSON.stringify({ code }),
-    })
+    apiSend('POST', apiPath`/integrations/${integrationId}/spotify/callback`, { code })
 
   function changePlayers(list: MediaPlayer[]) {
     players.value = list

@@ -55,7 +55,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   const isRead = ref(false)
   const isCurrent = computed(() => hubOnline.value && isRead.value)
 
-  /** By request that is under way: what has changed since, and may be missing in its answer. */
+  /** For each request under way, what has changed since and may be missing in its answer. */
   const waiting = new Set<(() => void)[]>()
 
   /** Applies what the hub reports. It outlasts every answer that is still on its way. */

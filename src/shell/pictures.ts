@@ -9,7 +9,7 @@ export const defaultHubPicture = `${import.meta.env.BASE_URL}Images/Yavo.png`
 export const userPictureUrl = (userId: string) =>
   hubPictureUrl(getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`)
 
-/** By address: how often its picture has become another one. */
+/** How often the picture at an address has become another one. */
 const renewals = shallowReactive(new Map<string, number>())
 
 /**

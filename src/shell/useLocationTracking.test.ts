@@ -3,11 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { endSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { playFindBeep } from './findBeep'
 import { useLocationTracking } from './useLocationTracking'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => null) }))
+vi.mock('@/core/transport', () => ({ apiSend: vi.fn(async () => null) }))
 vi.mock('./findBeep', () => ({ playFindBeep: vi.fn() }))
 
 const place = { latitude: 46.05, longitude: 14.5, accuracy: 12 }
@@ -36,13 +36,13 @@ const start = async () => {
   await location.startTracking()
   return location
 }
-const posts = () => vi.mocked(apiJson).mock.calls.length
+const posts = () => vi.mocked(apiSend).mock.calls.length
 
 test('reports the position at once, then every minute, and never after sign-out', async () => {
   const { tracking } = await start()
-  expect(vi.mocked(apiJson)).toHaveBeenCalledExactlyOnceWith('/presence/location', {
-    method: 'POST',
-    body: JSON.stringify({ deviceId: 'my-phone', ...place }),
+  expect(vi.mocked(apiSend)).toHaveBeenCalledExactlyOnceWith('POST', '/presence/location', {
+    deviceId: 'my-phone',
+    ...place,
   })
   await vi.advanceTimersByTimeAsync(120_000)
   expect(posts()).toBe(3)

@@ -4,7 +4,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { isNativeApp } from '@/core/shells'
 import { readStored } from '@/core/storage'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { playFindBeep } from './findBeep'
 
@@ -86,10 +86,7 @@ export function useLocationTracking() {
   async function postPosition(deviceId: string) {
     if (!lastPosition.value) return
     try {
-      await apiJson('/presence/location', {
-        method: 'POST',
-        body: JSON.stringify({ deviceId, ...lastPosition.value }),
-      })
+      await apiSend('POST', '/presence/location', { deviceId, ...lastPosition.value })
     } catch (problem) {
       console.warn('[LocationTracking] Failed to post location:', problem)
     }

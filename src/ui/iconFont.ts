@@ -43,8 +43,8 @@ export const iconOr = (name: string | null | undefined, fallback: string) =>
   name && hasIcon(name) ? name : fallback
 
 /**
- * Of the names that aren't the program's own the font itself knows which it has: such a one is drawn
- * one em wide, any other text as wide as its letters. That spares the bundle a list of thousands.
+ * The font itself knows which names it has beyond the program's own: such a one is drawn one em wide,
+ * any other text as wide as its letters. That spares the bundle a list of thousands.
  */
 export function hasIcon(name: string) {
   if (!/^\w{2,}$/.test(name)) return false

@@ -1,9 +1,10 @@
 import type { DatapointSet as Linkable } from '@/devices/editor/references/datapoints'
 import type { DatapointSet as Listed } from '@/integrations/datapoints/datapoints'
+import type { MatterNode } from '@/integrations/matter/nodes/matterNodes'
 import type { SentDevice, SentIntegration, SentRoom } from '../home'
 import { discover } from './homeAssistant'
 import { wire, type WiredAddress } from './knx'
-import { commission, type SentNode } from './matter'
+import { commission } from './matter'
 import { includeZwave, pairZigbee } from './radio'
 import { boilerRegisters, ventilationObjects } from './registers'
 
@@ -15,7 +16,7 @@ export type Datapoints = Partial<
 /** What the integrations of the home reach, by integration id. */
 export interface Buses {
   datapoints: Map<string, Datapoints>
-  matterNodes: Map<string, SentNode[]>
+  matterNodes: Map<string, MatterNode[]>
 }
 
 /** Finds what each integration has, and links the values of its devices to it. */

@@ -1,4 +1,3 @@
-import type { MatterProperty } from '@/devices/editor/references/matterNodes'
 import type {
   MatterAttribute,
   MatterEndpoint,
@@ -7,13 +6,6 @@ import type {
 import { mappingsOf } from '../deviceClasses'
 import type { SentDevice } from '../home'
 import { setLink } from './links'
-
-type Property = MatterAttribute & Omit<MatterProperty, 'nodeLabel' | 'endpointId'>
-
-/** A node as this hub sends it: whoever links a device looks for the names of its properties. */
-export interface SentNode extends MatterNode {
-  endpoints: (Omit<MatterEndpoint, 'properties'> & { properties: Property[] })[]
-}
 
 const clusterNames: Record<number, string> = {
   6: 'On/Off',
@@ -56,10 +48,10 @@ const typeName = ({ deviceType }: SentDevice) =>
     (_, gap: string, letter: string) => (gap && ' ') + letter.toUpperCase(),
   )
 
-export const commission = (devices: SentDevice[]): SentNode[] => devices.map(nodeOf)
+export const commission = (devices: SentDevice[]): MatterNode[] => devices.map(nodeOf)
 
 /** Every device is a node: what it is stands at endpoint 0, what it does at endpoint 1. */
-export function nodeOf(device: SentDevice, index: number): SentNode {
+export function nodeOf(device: SentDevice, index: number): MatterNode {
   const endpointId = `${device.id}/1`
   device.endpoint = {
     endpointType: 'matter',
@@ -97,8 +89,8 @@ function endpoint(
   endpointNumber: number,
   deviceType: string,
   device_type_id: number | undefined,
-  properties: Property[],
-): SentNode['endpoints'][number] {
+  properties: MatterAttribute[],
+): MatterEndpoint {
   const clusterIds = [...new Set(properties.map(({ clusterId }) => clusterId))]
   return {
     endpointId,
@@ -116,7 +108,7 @@ function endpoint(
 function information(
   { id, createdAt }: SentDevice,
   { vendor_name, product_name }: { vendor_name: string; product_name: string },
-): Property[] {
+): MatterAttribute[] {
   const facts = [
     [40, 1, 'Vendor Name', 'string', vendor_name],
     [40, 3, 'Product Name', 'string', product_name],
@@ -140,7 +132,7 @@ function information(
   }))
 }
 
-function propertiesOf(device: SentDevice): Property[] {
+function propertiesOf(device: SentDevice): MatterAttribute[] {
   return device.values.flatMap((value, index) => {
     const mappings = mappingsOf(value)
     const { matterClusterId = OWN_CLUSTER, matterAttributeId = index } = mappings[0] ?? {}

@@ -1,9 +1,9 @@
 import type { MatterNodeTree } from '@/integrations/datapoints/datapoints'
+import type { MatterNode } from '@/integrations/matter/nodes/matterNodes'
 import type { SentDevice, SentValue } from '../home'
-import type { SentNode } from './matter'
 
 /** The nodes with what each of their properties stands at. */
-export function matterTree(nodes: SentNode[], devices: SentDevice[]): MatterNodeTree[] {
+export function matterTree(nodes: MatterNode[], devices: SentDevice[]): MatterNodeTree[] {
   const values = new Map(
     devices.flatMap(({ id, values }) =>
       values.map((value): [string, SentValue] => [`${id}/${value.valueKey}`, value]),

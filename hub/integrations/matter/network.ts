@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
-import { nodeOf, type SentNode } from '../../home/buses/matter'
+import type { MatterNode } from '@/integrations/matter/nodes/matterNodes'
+import { nodeOf } from '../../home/buses/matter'
 import { air, detector, light, socket } from '../../home/classes'
 import { settingsOf } from '../../home/deviceClasses'
 import type { SentDevice } from '../../home/home'
@@ -23,15 +24,15 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
     if (device.integrationId === integrationId) known.set(`${device.id}/1`, device)
   }
   /** Endpoints that have not been read yet, by node. */
-  const unread = new Map<string, SentNode['endpoints']>()
+  const unread = new Map<string, MatterNode['endpoints']>()
   let taken = 0
 
-  const devicesOf = (node: SentNode) => {
+  const devicesOf = (node: MatterNode) => {
     const ids = new Set(node.endpoints.map(({ endpointId }) => endpointId))
     return home.devices.filter(({ id }) => ids.has(`${id}/1`))
   }
 
-  function add(device: SentDevice): SentNode {
+  function add(device: SentDevice): MatterNode {
     device.integrationId = integrationId
     device.createdAt = device.updatedAt = new Date().toISOString()
     const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)
@@ -42,7 +43,7 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
     return node
   }
 
-  function removeDevices(node: SentNode): number {
+  function removeDevices(node: MatterNode): number {
     const gone = devicesOf(node)
     for (const device of gone) {
       home.devices.splice(home.devices.indexOf(device), 1)
@@ -51,7 +52,7 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
     return gone.length
   }
 
-  function createDevices(node: SentNode): SentDevice[] {
+  function createDevices(node: MatterNode): SentDevice[] {
     const made = node.endpoints.flatMap(({ endpointId }) => {
       const device = known.get(endpointId)
       return device && !home.devices.includes(device) ? [device] : []
@@ -87,7 +88,7 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
       return createDevices(add(make()))
     },
 
-    interview(node: SentNode) {
+    interview(node: MatterNode) {
       if (!node.available) throw new HubError(504, 'The node does not answer')
       const previousDeviceCount = removeDevices(node)
       node.endpoints = unread.get(node.node_id) ?? node.endpoints
@@ -96,7 +97,7 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
       return { previousDeviceCount, made: createDevices(node) }
     },
 
-    remove(node: SentNode) {
+    remove(node: MatterNode) {
       removeDevices(node)
       nodes.splice(nodes.indexOf(node), 1)
     },

@@ -25,7 +25,7 @@ export function searchScenes(
   )
 }
 
-/** Those of the whole home first, then room by room. What names a room that is gone is left out. */
+/** Scenes of the whole home first, then room by room. What names a room that is gone is left out. */
 export function groupScenes(scenes: readonly Scene[], rooms: readonly PlacedRoom[]): SceneGroup[] {
   const groups = groupRecords(scenes, ({ roomId }) => roomId)
   const inRooms = rooms

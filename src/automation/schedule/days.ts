@@ -1,4 +1,4 @@
-/** From Sunday on, as alarms and schedules count them. */
+/** Weekdays from Sunday on, as alarms and schedules count them. */
 export const dayKeys = [
   'views.alarms.daysSu',
   'views.alarms.daysMo',

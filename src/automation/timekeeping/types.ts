@@ -3,7 +3,7 @@ export interface Alarm {
   label: string
   /** Time of day, "07:00". */
   time: string
-  /** From 0 for Sunday to 6; none for an alarm that rings once. */
+  /** Weekdays from 0 for Sunday to 6; none for an alarm that rings once. */
   daysOfWeek: number[]
   sound: string
   /** Minutes. */

@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { within } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
 import { hubRecords } from './hubRecords'
 import type { Alarm, AlarmRing } from './types'
@@ -60,7 +60,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
   /** Silent at once. A refusal, or no answer, is raised: nobody would be woken again. */
   async function snoozeAlarm(alarmId: string): Promise<void> {
     dismissAlarm()
-    const request = apiJson(apiPath`/alarms/${alarmId}/snooze`, { method: 'PATCH' })
+    const request = apiSend('PATCH', apiPath`/alarms/${alarmId}/snooze`)
     const answer = await within(SNOOZE_ANSWER_MS, request)
     if (answer === undefined) throw new Error('The hub does not answer')
   }

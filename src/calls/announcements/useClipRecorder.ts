@@ -49,7 +49,7 @@ export function useClipRecorder() {
         recording.clip = new Blob([data], { type: 'audio/webm' })
       }
     }
-    // Also when the microphone is unplugged.
+    // A recorder also stops when the microphone is unplugged.
     current.onstop = () => {
       closeMicrophone(stream)
       if (recorder === current) recording.stop()

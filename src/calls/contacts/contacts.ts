@@ -45,7 +45,7 @@ export const appContact = (device: UserDevice): Contact => ({
   device,
 })
 
-/** By their own name, or by the room or person that they belong to. */
+/** Contacts by their own name, or by the room or person that they belong to. */
 export function matching(contacts: Contact[], search: string): Contact[] {
   const words = search.trim().toLowerCase()
   return contacts.filter(({ name, belongsTo }) =>

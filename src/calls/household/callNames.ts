@@ -14,7 +14,7 @@ export function nameOfCall(call: Named): string {
   return fullName || username || call.targetName || call.record?.calleeId || UNKNOWN
 }
 
-/** Of the first and the last word: whoever calls is known by the family name, too. */
+/** Initials of the first and the last word: whoever calls is known by the family name, too. */
 export function callInitials(name: string): string {
   const words = name.split(' ').filter(Boolean)
   if (words.length === 0 || name === UNKNOWN) return '?'

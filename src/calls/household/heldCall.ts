@@ -10,7 +10,7 @@ export interface HeldCall {
   record: PeopleCall | null
   status: 'calling' | 'ringing' | 'active'
   readonly isOutgoing: boolean
-  /** To be shown while no record says who it is. */
+  /** The name to be shown while no record says who it is. */
   targetName: string | null
   /** The other side has this side's offer or answer, and can make use of candidates. */
   isAsked: boolean

@@ -228,7 +228,7 @@ export const useCallStore = defineStore('call', () => {
     takeSignal(call, signal).catch((reason: unknown) => {
       console.error('Error handling call signal:', reason)
       error.value = 'Connection error occurred'
-      // One way among many that leads nowhere is nobody's concern.
+      // A candidate is one way among many: that it leads nowhere is nobody's concern.
       if (signal.type !== 'ice-candidate') useToast().error(error.value)
     })
   })
@@ -243,7 +243,7 @@ export const useCallStore = defineStore('call', () => {
     const due = unsaid
     unsaid = []
     for (const [event, payload] of due) tell(event, payload)
-    // Their ids were told to a connection that is no more.
+    // Calls just placed: their ids were told to a connection that is no more.
     const lost = placed.filter(isHeld)
     placed = []
     for (const call of lost) fail(call, 'The connection to the hub was lost')

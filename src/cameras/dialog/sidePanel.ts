@@ -3,7 +3,7 @@ export type SidePanelTab = 'ptz' | 'recordings' | 'events'
 export const sidePanelTabs: {
   value: SidePanelTab
   icon: string
-  /** On the button that opens it, and as its heading. */
+  /** The tab's name, on the button that opens it and as its heading. */
   label: string
   title: string
 }[] = [

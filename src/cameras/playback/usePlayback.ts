@@ -127,7 +127,7 @@ export function usePlayback() {
   }
 
   function seekTo(time: Date) {
-    // Of so far away nothing is known yet.
+    // Segments so far away have yet to be read.
     if (Math.abs(time.getTime() - moment()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {
@@ -185,7 +185,7 @@ export function usePlayback() {
     setVideoElements: (table: VideoTable) => {
       videos = table
     },
-    /** For a film that runs again after it had to wait for its data. */
+    /** Brings a film back into step that had to wait for its data. */
     catchUp: (cameraId: string) => {
       const video = videos.get(cameraId)
       if (video && playing.value) keepInStep(video, moment(), speed.value)

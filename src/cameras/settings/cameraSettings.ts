@@ -8,7 +8,7 @@ export interface CameraIntegrationSettings {
   default_username: string
   default_password: string
   default_motion_event_merge_window_seconds: number
-  /** Of each camera; 0 sets no limit. */
+  /** Room for the recordings of each camera; 0 sets no limit. */
   max_storage_gb: number | null
   recording_retention_days: number | null
   snapshot_refresh_rate_seconds: number

@@ -68,7 +68,7 @@ export function createExchange(send: (request: RelayRequest) => void) {
     }
   }
 
-  /** For when no answer can come any more. */
+  /** Ends every wait, for when no answer can come any more. */
   function abandon(reason: string) {
     for (const id of [...waiting.keys()]) take(id)?.reject(new Error(reason))
   }

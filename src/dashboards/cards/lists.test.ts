@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Component } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import {
   normalizeArea,
   normalizeDevice,
@@ -24,7 +24,7 @@ import RoomListCardConfig from './rooms/RoomListCardConfig.vue'
 import SceneCard from './scenes/SceneCard.vue'
 import SceneConfig from './scenes/SceneConfig.vue'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []) }))
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []), apiSend: vi.fn() }))
 vi.mock('@/shell/pictures', () => ({ hubPictureUrl: (address?: string) => address ?? null }))
 
 const kinds = ['light', 'light', 'lock', 'light', 'cover', 'sensor', 'light']
@@ -190,13 +190,13 @@ test('a scene is run once at a time, and can be tried again at once when that fa
   const isBusy = () => 'disabled' in dawn.attributes()
   void dawn.trigger('click')
   await dawn.trigger('click')
-  expect(vi.mocked(apiJson).mock.calls).toEqual([['/scenes/Dawn/execute', { method: 'POST' }]])
+  expect(vi.mocked(apiSend).mock.calls).toEqual([['POST', '/scenes/Dawn/execute']])
   await vi.advanceTimersByTimeAsync(1900)
   expect(isBusy()).toBe(true)
   await vi.advanceTimersByTimeAsync(200)
   expect(isBusy()).toBe(false)
 
-  vi.mocked(apiJson).mockRejectedValueOnce(new Error('Out of reach'))
+  vi.mocked(apiSend).mockRejectedValueOnce(new Error('Out of reach'))
   await dawn.trigger('click')
   await flushPromises()
   expect(isBusy()).toBe(false)

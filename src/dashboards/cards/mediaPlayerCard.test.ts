@@ -2,16 +2,17 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { dispatchHubEvent } from '@/core/hubEvents'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import MediaPlayerCard from './MediaPlayerCard.vue'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiSend: vi.fn() }))
 vi.mock('@/shell/pictures', () => ({ hubPictureUrl: (address?: string) => address ?? null }))
 
 beforeEach(() => setActivePinia(createPinia()))
 
 async function show(players: object[]) {
   vi.mocked(apiJson).mockReset()
+  vi.mocked(apiSend).mockReset()
   vi.mocked(apiJson).mockImplementation(async (path) =>
     path === '/media-players' ? players : null,
   )
@@ -37,10 +38,8 @@ test('without a chosen player the card follows the one that begins to play', asy
   await flushPromises()
   expect(card.text()).toBe('HallLong SongTrio62:0566:40Volume')
   await card.get('[aria-label=Pause]').trigger('click')
-  expect(vi.mocked(apiJson).mock.lastCall).toEqual([
-    '/media-players/hall/command',
-    { method: 'POST', body: '{"command":"pause"}' },
-  ])
+  const path = '/media-players/hall/command'
+  expect(apiSend).toHaveBeenLastCalledWith('POST', path, { command: 'pause' })
 })
 
 test('a home without players is asked for nothing more', async () => {
@@ -48,4 +47,5 @@ test('a home without players is asked for nothing more', async () => {
   expect(card.text()).toBe('Media PlayerNothing playing—Volume')
   await card.get('[aria-label=Play]').trigger('click')
   expect(vi.mocked(apiJson).mock.calls).toEqual([['/media-players']])
+  expect(apiSend).not.toHaveBeenCalled()
 })

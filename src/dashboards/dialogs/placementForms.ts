@@ -81,7 +81,7 @@ function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
   }
 }
 
-/** To the millimetre. */
+/** Metres to the millimetre. */
 const readable = (metres: number) => Math.round(metres * 1000) / 1000
 
 function modelForm(widget: DashboardWidgetRecord): PlacementForm {

@@ -1,8 +1,8 @@
 interface Hand {
-  /** It has gone far enough to mean it. */
+  /** The hand has gone far enough to mean it. */
   begin: () => void
   move: (event: PointerEvent) => void
-  /** It let go, or, with `false`, the gesture was broken off. */
+  /** The hand let go, or, with `false`, the gesture was broken off. */
   end: (isKept: boolean) => void
 }
 

@@ -16,7 +16,7 @@ const pathOf = (dashboardId: string) => apiPath`/dashboards/${dashboardId}/floor
 
 /** The picture that each floor-plan dashboard shows: its newest one. */
 export const useFloorPlansStore = defineStore('floorPlans', () => {
-  /** By dashboard; null where there is none, nothing until it was read. */
+  /** Plans by dashboard; null where there is none, nothing until it was read. */
   const plans = shallowReactive(new Map<string, FloorPlan | null>())
 
   async function load(dashboardId: string): Promise<void> {

@@ -40,7 +40,7 @@ export function useSelection(widgets: () => readonly DashboardWidgetRecord[]) {
 
   return {
     ids,
-    /** Those that are still there, in the order of the plan. */
+    /** Selected widgets that are still there, in the order of the plan. */
     widgets: computed(() => widgets().filter(({ id }) => ids.value.has(id))),
     has: (id: string) => ids.value.has(id),
     only,

@@ -33,10 +33,10 @@ export function moonProgress({ calculatedAt, moon }: SolarSnapshot): number | nu
     new Date(now).setUTCHours(24 * days + hours, 0, 0, 0)
   const start = rise ? momentOf(rise) : endOf(0, 0)
   let end = set ? momentOf(set) : endOf(1, 0) - 1
-  // It went down before it came up: that belonged to the night before.
+  // The moon went down before it came up: that belonged to the night before.
   if (end < start) end = endOf(1, 6)
   if (!(now >= start && now <= end)) return null
-  // On the horizon it would lie half below it.
+  // The moon on the horizon would lie half below it.
   return Math.min(0.98, Math.max(0.02, (now - start) / (end - start)))
 }
 

@@ -88,7 +88,7 @@ export function dayLabel(seconds: number): string {
   return isTomorrow(time) ? 'Tomorrow' : format(time, 'EEEE')
 }
 
-/** From when to when, as far as the hub says. */
+/** An alert's time, from when to when, as far as the hub says. */
 export const alertTimes = ({ start, end }: WeatherAlert) =>
   [start, end]
     .filter(Number.isFinite)

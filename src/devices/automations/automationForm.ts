@@ -9,7 +9,7 @@ import type {
 /** A place for a value; null while it is empty. */
 export type Slot = Partial<ValueSelection> | null
 
-/** By role. Most roles have one slot; those of `listRoles` have as many as people add. */
+/** Slots by role. Most roles have one slot; those of `listRoles` have as many as people add. */
 export type Bindings = Record<string, Slot[]>
 
 export interface AutomationForm {
@@ -24,7 +24,7 @@ interface ListRole {
   note: string
 }
 
-/** These take several values, which keep their order. */
+/** Roles that take several values, which keep their order. */
 export const listRoles = new Map<string, ListRole>([
   ['zone', { item: 'Zone', note: 'Zones will be watered sequentially in the order listed above.' }],
   [

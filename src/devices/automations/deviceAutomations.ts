@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 
 /** A field of a pattern's settings. */
 export interface SettingField {
@@ -14,7 +14,7 @@ export interface SettingField {
   step?: number
   unit?: string
   required?: boolean
-  /** Of a `select`. */
+  /** The choices of a `select`. */
   options?: (SettingValue | { value: SettingValue; label: string })[]
   description?: string
 }
@@ -73,12 +73,12 @@ const defaults: Partial<DeviceAutomation> = {
 
 export async function readAutomations(deviceId: string): Promise<DeviceAutomation[]> {
   const path = withQuery('/device-automations', { deviceId })
-  return hubList(await ask('Failed to load device automations', path), 'id', defaults)
+  return hubList(await ask('Failed to load device automations', apiJson(path)), 'id', defaults)
 }
 
 /** The record with its bindings; where it has gaps, what the list said counts. */
 export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAutomation> {
-  const answer = await ask('Failed to load automation data', pathOf(listed.id))
+  const answer = await ask('Failed to load automation data', apiJson(pathOf(listed.id)))
   if (!isRecord(answer)) throw new TypeError('The hub did not answer with an automation')
   const { bindings, ...record } = withDefaults(answer as unknown as DeviceAutomation, listed)
   return { ...record, bindings: hubList(bindings ?? [], 'valueId') }
@@ -88,7 +88,7 @@ export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAu
 export async function readAutomationTypes(deviceType?: string): Promise<AutomationTypeMeta[]> {
   const path = withQuery('/device-automations/meta/types', { deviceType })
   const types = hubList<AutomationTypeMeta>(
-    await ask('Failed to load automation types', path),
+    await ask('Failed to load automation types', apiJson(path)),
     'automationType',
     {
       name: '',
@@ -108,22 +108,22 @@ export async function readAutomationTypes(deviceType?: string): Promise<Automati
 
 export const createAutomation = (
   automation: AutomationChange & { automationType: string; deviceId: string },
-) => ask('Failed to create automation', '/device-automations', 'POST', automation)
+) => ask('Failed to create automation', apiSend('POST', '/device-automations', automation))
 
 export const saveAutomation = (id: string, change: AutomationChange) =>
-  ask('Failed to save automation', pathOf(id), 'PUT', change)
+  ask('Failed to save automation', apiSend('PUT', pathOf(id), change))
 
 export const switchAutomation = (id: string, enabled: boolean) =>
-  ask('Failed to toggle automation', pathOf(id), 'PUT', { enabled })
+  ask('Failed to toggle automation', apiSend('PUT', pathOf(id), { enabled }))
 
 export const deleteAutomation = (id: string) =>
-  ask('Failed to delete automation', pathOf(id), 'DELETE')
+  ask('Failed to delete automation', apiSend('DELETE', pathOf(id)))
 
 const pathOf = (id: string) => apiPath`/device-automations/${id}`
 
-async function ask(failure: string, path: string, method = 'GET', body?: object): Promise<unknown> {
+async function ask(failure: string, request: Promise<unknown>): Promise<unknown> {
   try {
-    return await apiJson(path, { method, body: body && JSON.stringify(body) })
+    return await request
   } catch (error) {
     console.error(`${failure}:`, error)
     throw error

@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type { DeviceValue, EnumOption } from '../model/types'
 
 /** The hub's definition of a kind of device. A device carries the id of its class as `deviceType`. */
@@ -74,8 +74,9 @@ export const deviceClassesApi = {
       }),
     ),
   validateSettings: (classId: string, settings: Settings) =>
-    apiJson<{ valid: boolean; errors: string[] }>(
+    apiSend<{ valid: boolean; errors: string[] }>(
+      'POST',
       apiPath`/device-classes/${classId}/validate-settings`,
-      { method: 'POST', body: JSON.stringify(settings) },
+      settings,
     ),
 }

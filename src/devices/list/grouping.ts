@@ -115,7 +115,7 @@ export interface TypeGroup {
 export const typeOf = (control: string | undefined) =>
   !control || ['other', 'none'].includes(control) ? NO_TYPE : control
 
-/** By kind; within a kind the devices follow their areas and rooms. */
+/** Groups by kind; within a kind the devices follow their areas and rooms. */
 export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
   const roomOf = ({ roomId }: Device) => places.rooms.get(roomId ?? '')
   const areaIdOf = (device: Device) => roomOf(device)?.areaId

@@ -1,10 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import { useQuickToggle } from './quickToggle'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => null) }))
+vi.mock('@/core/transport', () => ({ apiSend: vi.fn(async () => null) }))
 
 test.each([
   [true, false],
@@ -20,8 +20,6 @@ test.each([
     { id: 'linked', valueKey: 'Relay_State', value, references: [{ propertyId: '1/2/3' }] },
   ]
   await useQuickToggle()(normalizeDevice({ id: 'plug', deviceName: 'Plug', values }))
-  expect(apiJson).toHaveBeenLastCalledWith('/devices/plug/values/Relay_State/control', {
-    method: 'POST',
-    body: JSON.stringify({ value: next }),
-  })
+  const path = '/devices/plug/values/Relay_State/control'
+  expect(apiSend).toHaveBeenLastCalledWith('POST', path, { value: next })
 })

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
 import type { DeviceValue } from './types'
@@ -94,10 +94,7 @@ export function useDeviceControl() {
     running.value++
     useEntitiesStore().awaitAnswer(device.id)
     try {
-      await apiJson(apiPath`/devices/${device.id}/values/${valueKey}/control`, {
-        method: 'POST',
-        body: JSON.stringify({ value }),
-      })
+      await apiSend('POST', apiPath`/devices/${device.id}/values/${valueKey}/control`, { value })
       return true
     } catch (error) {
       console.error(`[useDeviceControl] Error setting ${label}:`, error)

@@ -2,7 +2,7 @@ import { flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, vi } from 'vitest'
 import { dispatchHubEvent } from '@/core/hubEvents'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import DeviceWidget from './DeviceWidget.vue'
 import type { WidgetMode } from './widget'
@@ -24,6 +24,9 @@ beforeEach(() => {
   vi.mocked(apiJson)
     .mockReset()
     .mockImplementation(async (path) => stage.answer(path))
+  vi.mocked(apiSend)
+    .mockReset()
+    .mockImplementation(async (_, path) => stage.answer(path))
   Element.prototype.setPointerCapture = () => {}
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(BAR)
 })
@@ -35,9 +38,11 @@ afterEach(() => {
 /** What the hub was asked for: value key and value, in order. */
 export const sent = () =>
   vi
-    .mocked(apiJson)
-    .mock.calls.filter(([, options]) => options?.method === 'POST')
-    .map(([path, options]) => [path.split('/')[4], JSON.parse(options!.body as string).value])
+    .mocked(apiSend)
+    .mock.calls.map(([, path, record]) => [
+      path.split('/')[4],
+      (record as { value: unknown }).value,
+    ])
 
 export async function show(deviceType: string, values: Record<string, unknown>, mode: WidgetMode) {
   const device = normalizeDevice({

@@ -3,7 +3,11 @@ import { detectorKind } from './binarySensor/kinds'
 import { button, report, sent, show, stage } from './harness'
 import { levelOf, spacedName, unitOf } from './sensor/readings'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiClient: { get: vi.fn() } }))
+vi.mock('@/core/transport', () => ({
+  apiJson: vi.fn(),
+  apiSend: vi.fn(),
+  apiClient: { get: vi.fn() },
+}))
 
 test.each([
   ['Temperature', 7.5, '°C', 35, 'good'],

@@ -3,7 +3,11 @@ import { expect, test, vi } from 'vitest'
 import { blinkPeriod, dialTicks, valueAt } from './climate/dial'
 import { button, report, sent, show, stage, touchBar } from './harness'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiClient: { get: vi.fn() } }))
+vi.mock('@/core/transport', () => ({
+  apiJson: vi.fn(),
+  apiSend: vi.fn(),
+  apiClient: { get: vi.fn() },
+}))
 
 const dial = { left: 0, top: 0, width: 480, height: 480 }
 const range = { min: 7, max: 35, step: 0.5 }

@@ -4,7 +4,11 @@ import { button, report, sent, show, stage, touchBar } from './harness'
 
 /* The widgets as people touch them: what goes out, and what is shown when. */
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), apiClient: { get: vi.fn() } }))
+vi.mock('@/core/transport', () => ({
+  apiJson: vi.fn(),
+  apiSend: vi.fn(),
+  apiClient: { get: vi.fn() },
+}))
 
 test('a tile changes when the hub reports, not when it is pressed', async () => {
   const tile = await show('switch', { on_off: false }, 'button')

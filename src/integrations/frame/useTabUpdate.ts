@@ -44,7 +44,7 @@ export function useTabUpdate(emit: Emit) {
   })
 
   return {
-    /** For fields that keep what the hub refused. */
+    /** Holds the update back for fields that keep what the hub refused. */
     holdWhile: (isHeld: () => boolean) => holds.push(isHeld),
     /** Runs a request that the tab must live to see the end of. */
     async during<T>(request: Promise<T>): Promise<T> {

@@ -43,7 +43,7 @@ export interface ZigbeeNode {
 
 export interface ZigbeeGroup {
   id: string
-  /** By this the network knows it. */
+  /** The group's number on the network. */
   groupId: number
   groupName: string
   members?: unknown[]

@@ -9,7 +9,7 @@ const OCCASION_MS = 10_000
 
 interface Entry {
   url: string
-  /** Its own, in place of the one that holds for all. */
+  /** The sound's own volume, in place of the one that holds for all. */
   volume?: number
   asked: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
@@ -23,7 +23,7 @@ let volume = 1
 
 export const getAudioVolume = () => volume
 
-/** From 0 to 1. A sound that has begun keeps its volume. */
+/** The volume for all, from 0 to 1. A sound that has begun keeps its volume. */
 export function setAudioVolume(next: number): void {
   volume = Math.min(1, Math.max(0, next))
 }

@@ -10,7 +10,7 @@ export interface BlockCapture {
 /** Hands on what the microphone hears: 16-bit samples, in blocks as the hub takes them. */
 export function captureBlocks(
   onBlock: (block: ArrayBuffer) => void,
-  /** It was unplugged, or another program took it. */
+  /** The microphone was unplugged, or another program took it. */
   onLost?: () => void,
 ): BlockCapture {
   let closed = false

@@ -63,7 +63,7 @@ export async function openPcmMicrophone(
     processor = context.createScriptProcessor(BLOCK, 1, 1)
     processor.onaudioprocess = ({ inputBuffer }) => hear(inputBuffer.getChannelData(0))
     source.connect(processor)
-    // It writes nothing there, but without a way out it isn't asked to work.
+    // The processor writes nothing there, but without a way out it isn't asked to work.
     processor.connect(context.destination)
   } catch (error) {
     // Not every browser converts a microphone's rate.

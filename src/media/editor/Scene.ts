@@ -4,7 +4,7 @@ import { painted, type Bitmap } from './bitmap'
 import { fitted, limited, radians, wholePixels, zoomedIn, zoomedOut, type Size } from './geometry'
 import { createBase, createLayer, CropFrame, Picture, withHandles } from './sceneObjects'
 
-/** Of a press on an arrow key: pixels on the screen, parts of the size, degrees. */
+/** Steps of an arrow key: pixels on the screen, parts of the size, degrees. */
 const KEY_STEP = 8
 const KEY_GROWTH = 0.04
 const KEY_TURN = 5

@@ -10,7 +10,7 @@ export interface ImageEditorOptions {
   maxOutputSize?: { width: number; height: number }
   /** JPEG without one. */
   outputFormat?: ImageFormat
-  /** Of a JPEG, from 0 to 1; 0.9 without one. */
+  /** A JPEG's quality, from 0 to 1; 0.9 without one. */
   quality?: number
 }
 

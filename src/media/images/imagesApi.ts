@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { withoutExtension } from '@/media/editor/pickedPictures'
 import type { EntityImage } from './types'
 
@@ -30,7 +30,7 @@ export async function readImages({
   return hubList<EntityImage>(answer?.images, 'id', defaults)
 }
 
-export const deleteImage = (id: string) => apiJson(apiPath`/images/${id}`, { method: 'DELETE' })
+export const deleteImage = (id: string) => apiSend('DELETE', apiPath`/images/${id}`)
 
 type Sending = (entityId: string, image: File, imageType: string, name: string) => [string, object]
 

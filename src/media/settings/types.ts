@@ -3,7 +3,7 @@ export interface MediaIntegration {
   id: string
   integrationType: string
   connected?: boolean
-  /** Not told to those who may not change it. */
+  /** The settings, told only to those who may change them. */
   config?: (SpotifyConfig & Record<string, unknown>) | null
 }
 

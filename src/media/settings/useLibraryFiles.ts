@@ -1,6 +1,6 @@
 import { ref, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { readRecord, useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
@@ -37,7 +37,7 @@ export function useLibraryFiles() {
   }
 
   async function remove(itemId: string) {
-    await apiJson(apiPath`/media-library/${itemId}`, { method: 'DELETE' })
+    await apiSend('DELETE', apiPath`/media-library/${itemId}`)
     await readAnew()
   }
 

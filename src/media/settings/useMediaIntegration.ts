@@ -1,5 +1,5 @@
 import { hubList } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord, type HubRecord } from '@/core/useHubRecord'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import type { MediaIntegration } from './types'
@@ -27,12 +27,9 @@ export const useMediaIntegration = (): MediaIntegrationRecord =>
   })
 
 export const createMediaIntegration = () =>
-  apiJson('/integrations', {
-    method: 'POST',
-    body: JSON.stringify({
-      integrationType: 'media_player',
-      integrationName: 'Media',
-      enabled: true,
-      config: {},
-    }),
+  apiSend('POST', '/integrations', {
+    integrationType: 'media_player',
+    integrationName: 'Media',
+    enabled: true,
+    config: {},
   })

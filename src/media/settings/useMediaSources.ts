@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import { logAndRaise } from './logAndRaise'
 import type { DiscoveredMediaDevice, Discovery, PlexLibrary, SpotifyDevice } from './types'
@@ -55,10 +55,7 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
   }
 
   async function add(device: DiscoveredMediaDevice) {
-    await apiJson(apiPath`/integrations/${integrationId}/media-players`, {
-      method: 'POST',
-      body: JSON.stringify(playerFrom(device)),
-    })
+    await apiSend('POST', apiPath`/integrations/${integrationId}/media-players`, playerFrom(device))
     await store.refresh()
     sources.found = sources.found.filter((other) => identityOf(other) !== identityOf(device))
   }

@@ -6,7 +6,7 @@ export interface Membership {
   zoneName: string
 }
 
-/** By wall panel: the zone that it belongs to. Of several it is the first. */
+/** The zone of each wall panel; of several it is the first. */
 export function panelZones(zones: readonly AudioZone[]): Map<string, Membership> {
   const found = new Map<string, Membership>()
   for (const { id: zoneId, name: zoneName, members } of zones) {

@@ -16,7 +16,7 @@ import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue 
 export const useAudioZonesStore = defineStore('audioZones', () => {
   const zones = shallowRef<AudioZone[]>([])
   const playbackStates = shallowReactive(new Map<string, AudioZoneState>())
-  /** By zone: when the hub told where it is in its song. */
+  /** When the hub told of each zone where it is in its song. */
   const positionsToldAt = new Map<string, number>()
   const activeZoneId = ref<string | null>(null)
   const loading = ref(false)

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
 import { isRecord } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
 import type { AccountRecord, Profile } from './types'
@@ -14,7 +14,7 @@ export type Account = ReturnType<typeof useAccount>
 export function useAccount() {
   const { t } = useI18n()
   const auth = useAuthStore()
-  /** As the hub has it, not as it is being typed. */
+  /** The profile as the hub has it, not as it is being typed. */
   const stored = shallowRef<Profile>(
     profileOf({ id: auth.user?.id ?? '', name: auth.user?.name, email: auth.user?.email }),
   )
@@ -32,7 +32,7 @@ export function useAccount() {
       email: email ?? stored.value.email,
       ...others,
     }
-    await apiJson(apiPath`/users/${id}`, { method: 'PUT', body: JSON.stringify(body) })
+    await apiSend('PUT', apiPath`/users/${id}`, body)
     stored.value = { ...stored.value, ...changes }
     // The frame shows the new name at once.
     if (auth.user?.id === id) auth.user = { ...auth.user, name: body.full_name, email: body.email }

@@ -34,7 +34,7 @@ export function publicHolidays() {
     }
   }
 
-  /** Of this year and the next: nobody plans further by them. */
+  /** Holidays of this year and the next: nobody plans further by them. */
   async function loadHolidays(): Promise<void> {
     const year = new Date().getFullYear()
     await Promise.all([year, year + 1].map((each) => fetchHolidays(holidayCountry.value, each)))

@@ -135,7 +135,7 @@ export const useMapStore = defineStore('map', () => {
 
   async function deleteZone(id: string): Promise<boolean> {
     const isDone = await ask('deleting zone', async () => {
-      await apiJson(apiPath`/presence/zones/${id}`, { method: 'DELETE' })
+      await apiSend('DELETE', apiPath`/presence/zones/${id}`)
       return true
     })
     if (!isDone) return false
@@ -146,8 +146,7 @@ export const useMapStore = defineStore('map', () => {
 
   async function findDevice(deviceId: string): Promise<boolean> {
     const isSent = await ask('sending find-device', async () => {
-      const body = JSON.stringify({ deviceId })
-      await apiJson('/presence/find-device', { method: 'POST', body })
+      await apiSend('POST', '/presence/find-device', { deviceId })
       return true
     })
     return isSent ?? false

@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type { Note, NoteForm, NoteImage } from './types'
 
 const defaults = { title: '', content: '', shared: false, updatedAt: '' }
@@ -12,15 +12,15 @@ export async function readNotes(search = ''): Promise<Note[]> {
 }
 
 export async function createNote(form: NoteForm): Promise<Note> {
-  const answer = await apiJson<Note>('/notes', { method: 'POST', body: JSON.stringify(form) })
+  const answer = await apiSend<Note>('POST', '/notes', form)
   if (!answer?.id) throw new TypeError('The hub did not answer with the note')
   return withDefaults(answer, defaults)
 }
 
 export const updateNote = (id: string, form: NoteForm) =>
-  apiJson(apiPath`/notes/${id}`, { method: 'PUT', body: JSON.stringify(form) })
+  apiSend('PUT', apiPath`/notes/${id}`, form)
 
-export const deleteNote = (id: string) => apiJson(apiPath`/notes/${id}`, { method: 'DELETE' })
+export const deleteNote = (id: string) => apiSend('DELETE', apiPath`/notes/${id}`)
 
 /** One cover a note. */
 export async function readFirstCovers(noteIds: string[]): Promise<Record<string, NoteImage[]>> {
@@ -38,7 +38,7 @@ export async function readCovers(noteId: string): Promise<NoteImage[]> {
 export const addCover = (noteId: string, file: File) => upload(noteId, file, 'cover')
 
 export const removeCover = (noteId: string, imageId: string) =>
-  apiJson(apiPath`/notes/${noteId}/images/${imageId}`, { method: 'DELETE' })
+  apiSend('DELETE', apiPath`/notes/${noteId}/images/${imageId}`)
 
 /** Stores a picture of the note's text. Answers its address, if the hub gives one. */
 export async function addPicture(noteId: string, file: File): Promise<string | null> {

@@ -16,7 +16,7 @@ export interface NoteDraft {
   id: string | null
   form: NoteForm
   isSaving: boolean
-  /** It is saved as soon as the hub can be reached. */
+  /** The note is saved as soon as the hub can be reached. */
   isWaiting: boolean
   /** Why the hub refused it. */
   refusal: string | null

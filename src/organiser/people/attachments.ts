@@ -8,7 +8,7 @@ import type { ChatMessage } from './types'
 export const hasFile = ({ type, metadata, deletedAt }: ChatMessage): boolean =>
   type !== 'text' && Boolean(metadata?.storageKey) && !deletedAt
 
-/** By message: where its file is. Each is asked for once; one that failed, when the messages change. */
+/** Where each message's file is. Each is asked for once; one that failed, when the messages change. */
 export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, string> {
   const links = reactive(new Map<string, string>())
   const asked = new Set<string>()

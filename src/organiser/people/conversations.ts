@@ -26,7 +26,7 @@ export const isWithSelf = (conversation: Conversation, myId: string | undefined)
 export const partnerIn = (conversation: Conversation, myId: string | undefined) =>
   othersIn(conversation, myId)[0] ?? conversation.participants[0]
 
-/** By person: the conversation that one has with them alone. */
+/** Conversations that one has with one person alone, by that person. */
 export function directConversations(
   conversations: Conversation[],
   myId: string | undefined,

@@ -5,7 +5,7 @@ import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { household } from './household'
@@ -15,7 +15,7 @@ import type { ChatMessage, Conversation } from './types'
 import { typing } from './typing'
 
 const PAGE = 50
-/** Of a chat that goes on for months, so much stays in memory. */
+/** Messages that stay in memory of a chat that goes on for months. */
 const MESSAGES_KEPT = 500
 
 /**
@@ -89,9 +89,9 @@ export const usePeopleStore = defineStore('people', () => {
   ): Promise<Conversation | null> {
     const mine = session
     try {
-      const answer = await apiJson<Conversation>('/people/conversations', {
-        method: 'POST',
-        body: JSON.stringify({ type, ...fields }),
+      const answer = await apiSend<Conversation>('POST', '/people/conversations', {
+        type,
+        ...fields,
       })
       if (mine !== session) return null
       const conversation = withReadParticipants(withDefaults(answer, conversationDefaults))
@@ -133,7 +133,7 @@ export const usePeopleStore = defineStore('people', () => {
   async function clearMessages(conversationId: string): Promise<boolean> {
     const mine = session
     try {
-      await apiJson(apiPath`/people/conversations/${conversationId}/messages`, { method: 'DELETE' })
+      await apiSend('DELETE', apiPath`/people/conversations/${conversationId}/messages`)
       if (mine === session) forgetMessages(conversationId)
       return true
     } catch (reason) {

@@ -11,7 +11,7 @@ import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStor
  * they are read again after most changes, while what is on the screen stays.
  */
 export const useShoppingListsStore = defineStore('shoppingLists', () => {
-  /** As the hub last sent them; null until it has. */
+  /** Lists as the hub last sent them; null until it has. */
   const sent = ref<ShoppingList[] | null>(null)
   const stores = ref<ShoppingStore[]>([])
   const error = ref('')

@@ -4,7 +4,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord } from '@/core/hubList'
 import { sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { withNumbers } from './amounts'
 import { listReading, reading } from './reading'
 import type {
@@ -42,8 +42,7 @@ export const useEnergyStore = defineStore('energy', () => {
 
   async function saveConfig(changed: EnergyConfig): Promise<void> {
     const isSame = sameSession()
-    const body = JSON.stringify(changed)
-    const answer = readConfig(await apiJson('/energy/config', { method: 'PUT', body }))
+    const answer = readConfig(await apiSend('PUT', '/energy/config', changed))
     if (isSame()) config.take(answer ?? changed)
   }
 

@@ -4,7 +4,7 @@ export type ArmedMode = Exclude<ArmMode, 'DISARMED'>
 export interface SecurityZone {
   id: string
   zoneName: string
-  /** Of the Material Symbols. */
+  /** A name of the Material Symbols. */
   icon: string
   alarmZoneDeviceId: string | null
   mode: ArmMode
@@ -94,9 +94,9 @@ export interface EmergencyContact {
   zoneId: string
   contactType: EmergencyContactType
   contactName: string
-  /** Of an e-mail contact the address. */
+  /** The number, or the address of an e-mail contact. */
   phoneNumber: string | null
-  /** Of a webhook the address that is called. */
+  /** The address that a webhook contact calls. */
   apiEndpoint: string | null
   autoCall: boolean
   callDelaySeconds: number

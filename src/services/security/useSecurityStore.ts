@@ -206,7 +206,7 @@ export const useSecurityStore = defineStore('security', () => {
   async function setUserSecurityPin(userId: string, pin: string): Promise<void> {
     await send('PUT', apiPath`/security/users/${userId}/security-pin`, { pin })
   }
-  /** It disarms like the other one, and calls for help without a sign of it. */
+  /** A duress PIN disarms like the other one, and calls for help without a sign of it. */
   async function setUserDuressPin(userId: string, pin: string): Promise<void> {
     await send('PUT', apiPath`/security/users/${userId}/duress-pin`, { pin })
   }

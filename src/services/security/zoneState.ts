@@ -1,12 +1,12 @@
 import type { ArmedMode, ArmMode, SecuritySensor, SecurityZone } from './types'
 
 interface ModeLook {
-  /** On the button that arms, in the editor's lists. */
+  /** The mode's name on the button that arms, and in the editor's lists. */
   label: string
-  /** Of a zone that is in this mode. */
+  /** The status of a zone that is in this mode. */
   status: string
   icon: string
-  /** Its colour, as text and as a surface. */
+  /** The mode's colour, as text and as a surface. */
   text: string
   fill: string
 }

@@ -15,7 +15,7 @@ export const accentStyle = (tone: Tone) => ({
 
 /** What a device does for a zone. */
 export interface RoleOption {
-  /** As the hub knows it. */
+  /** The role's name at the hub. */
   value: string
   label: string
   icon: string
@@ -43,10 +43,10 @@ export function roleOf({ roles, otherwise, icon }: ZoneDevices, code: string): R
 
 /** What irrigation and pool differ in, for the screens that they share. */
 export interface WaterService {
-  /** Its texts, and its pages. */
+  /** The name of its texts and its pages. */
   name: 'irrigation' | 'pool'
   icon: string
-  /** Of its zones, where they stand beside their log. */
+  /** The icon of its zones, where they stand beside their log. */
   zonesIcon: string
   /** Stands for whatever is switched, where it is only counted. */
   outputIcon: string

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { ApiError, apiJson, apiRequest } from '@/core/transport'
+import { ApiError, apiJson, apiRequest, apiSend } from '@/core/transport'
 
 export interface BackupFile {
   /** The hub's name for it, and the name under which it is saved here. */
@@ -26,10 +26,10 @@ export const listBackups = async () =>
   })
 
 export const createBackup = () =>
-  apiJson<{ filename: string }>('/system/backup', { method: 'POST', slow: true })
+  apiSend<{ filename: string }>('POST', '/system/backup', null, { slow: true })
 
 export const deleteBackup = (filename: string) =>
-  apiJson(apiPath`/system/backup/${filename}`, { method: 'DELETE' })
+  apiSend('DELETE', apiPath`/system/backup/${filename}`)
 
 /** The whole file, or an error: nothing half is ever handed on. */
 export async function readBackup(filename: string): Promise<Blob> {

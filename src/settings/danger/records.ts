@@ -1,12 +1,12 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
 import { sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type { MessageKey } from '@/locales'
 import { reasonOf } from '@/ui/useActions'
 
 export interface RecordKind {
-  /** As in the hub's paths. */
+  /** The kind's name in the hub's paths. */
   kind: 'rooms' | 'devices' | 'integrations' | 'scenes'
   title: MessageKey
   description: MessageKey
@@ -76,7 +76,7 @@ export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refu
   const refusals = await Promise.all(
     records.map(async (record): Promise<Refusal[]> => {
       try {
-        await apiJson(apiPath`/${kind}/${record.id}`, { method: 'DELETE' })
+        await apiSend('DELETE', apiPath`/${kind}/${record.id}`)
         return []
       } catch (error) {
         return [{ name: String(record[nameKey] ?? record.id), reason: reasonOf(error) }]

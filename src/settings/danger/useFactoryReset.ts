@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 
@@ -44,10 +44,7 @@ async function begin(typed: string) {
 async function send() {
   reset.resetting = true
   try {
-    await apiJson('/system/reset/factory', {
-      method: 'POST',
-      body: JSON.stringify({ confirmation: CONFIRMATION }),
-    })
+    await apiSend('POST', '/system/reset/factory', { confirmation: CONFIRMATION })
     void noticeDialog('Factory reset initiated.')
   } catch (error) {
     reset.resetting = false

@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { readRecord } from '@/core/useHubRecord'
 import { useSettingsForm, type SettingsForm } from '../frame/useSettingsForm'
 
@@ -18,10 +18,7 @@ export function useThresholds(): SettingsForm<MonitorThresholds> {
     initial,
     load: () => readRecord(path, initial),
     save: ({ diskWarningPercent, diskCriticalPercent }) =>
-      apiJson(path, {
-        method: 'POST',
-        body: JSON.stringify({ diskWarningPercent, diskCriticalPercent }),
-      }),
+      apiSend('POST', path, { diskWarningPercent, diskCriticalPercent }),
     saved: () => t('views.settingsSystem.monitoringSettingsSaved'),
   })
 }

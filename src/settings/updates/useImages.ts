@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, ref } from 'vue'
 import { hubList } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -55,11 +55,12 @@ export function useImages() {
     pulling.add(image)
     results.delete(image)
     try {
-      const answer = await apiJson<{ updated?: boolean } | null>('/system/images/pull', {
-        method: 'POST',
-        body: JSON.stringify({ image }),
-        slow: true,
-      })
+      const answer = await apiSend<{ updated?: boolean } | null>(
+        'POST',
+        '/system/images/pull',
+        { image },
+        { slow: true },
+      )
       results.set(image, answer?.updated ? 'updated' : 'latest')
       await images.reload()
     } catch (error) {
@@ -82,11 +83,7 @@ export function useImages() {
     if (!(await confirmDialog({ title, confirmLabel: 'Restart' }))) return
     restarting.add(container)
     try {
-      await apiJson('/system/images/restart', {
-        method: 'POST',
-        body: JSON.stringify({ container }),
-        slow: true,
-      })
+      await apiSend('POST', '/system/images/restart', { container }, { slow: true })
       clearTimeout(reload)
       reload = setTimeout(() => void images.reload(), RESTART_MS)
     } catch (error) {

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { useSystemInfo } from '../system/hub/useSystemInfo'
@@ -57,7 +57,7 @@ export function useSoftware() {
     if (software[flag] || !(await confirmDialog({ title: question, confirmLabel }))) return
     software[flag] = true
     try {
-      await apiJson(path, { method: 'POST', slow: true })
+      await apiSend('POST', path, null, { slow: true })
       void noticeDialog(done)
     } catch (error) {
       software[flag] = false

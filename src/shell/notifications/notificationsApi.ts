@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import type {
   Notification,
   NotificationFilters,
@@ -14,11 +14,11 @@ export const notificationsApi = {
     ),
   getUnreadCount: () => apiJson<{ count?: number }>('/notifications/unread-count'),
   getById: (id: string) => apiJson<Notification>(apiPath`/notifications/${id}`),
-  markAsRead: (id: string) => apiJson(apiPath`/notifications/${id}/read`, { method: 'PUT' }),
-  markAllAsRead: () => apiJson('/notifications/read-all', { method: 'PUT' }),
-  delete: (id: string) => apiJson(apiPath`/notifications/${id}`, { method: 'DELETE' }),
-  deleteAll: () => apiJson('/notifications', { method: 'DELETE' }),
+  markAsRead: (id: string) => apiSend('PUT', apiPath`/notifications/${id}/read`),
+  markAllAsRead: () => apiSend('PUT', '/notifications/read-all'),
+  delete: (id: string) => apiSend('DELETE', apiPath`/notifications/${id}`),
+  deleteAll: () => apiSend('DELETE', '/notifications'),
   getPreferences: () => apiJson<NotificationPreference[] | null>('/notifications/preferences'),
   updatePreferences: (update: NotificationPreferenceUpdate) =>
-    apiJson('/notifications/preferences', { method: 'PUT', body: JSON.stringify(update) }),
+    apiSend('PUT', '/notifications/preferences', update),
 }

@@ -1,4 +1,4 @@
-/** As the hub sends it; one that arrives live may lack any of its fields. */
+/** A notification as the hub sends it; one that arrives live may lack any of its fields. */
 export interface Notification {
   notification_id: string
   user_id: string
@@ -9,7 +9,7 @@ export interface Notification {
   is_read: boolean
   read_at?: string | null
   created_at: string
-  /** To be read aloud. */
+  /** The text to be read aloud. */
   tts_message?: string | null
   /** How urgent it is: `critical`, `warning` or another. */
   level?: string | null

@@ -6,7 +6,7 @@ export interface EntryKind<T> {
   typeField: string & keyof T
   /** What an entry begins as. */
   create(): T
-  /** By type. */
+  /** Icons by the entry's type. */
   icons: Record<string, string>
   otherIcon: string
   emptyIcon: string

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 
 /** Where other services start routines: beside the API, without a credential. */
 export const getWebhookBaseUrl = () =>
@@ -8,6 +8,4 @@ export const getWebhookBaseUrl = () =>
 
 /** Gives the trigger a new address; the old one is dead from then on. */
 export const regenerateWebhook = (triggerId: string) =>
-  apiJson<{ hookId: string }>(apiPath`/routines/triggers/${triggerId}/regenerate-hook`, {
-    method: 'POST',
-  })
+  apiSend<{ hookId: string }>('POST', apiPath`/routines/triggers/${triggerId}/regenerate-hook`)

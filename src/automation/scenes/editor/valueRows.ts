@@ -12,7 +12,7 @@ export interface ValueRow {
   trait: ValueTrait
   included: boolean
   targetValue: unknown
-  /** As it was when the table was made. */
+  /** The value as it was when the table was made. */
   currentValue: unknown
 }
 

@@ -11,7 +11,7 @@ export interface CameraForm {
   port: number | null
   use_https: boolean
   username: string
-  /** Of a known camera: empty leaves it as it is. */
+  /** An empty password leaves that of a known camera as it is. */
   password: string
   motion_event_merge_window_seconds: number
   motionDetectionEnabled: boolean

@@ -1,6 +1,5 @@
 import { onScopeDispose, shallowReactive } from 'vue'
-import { apiPath } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
+import { runScene } from '@/automation/scenes/runScene'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 
@@ -17,7 +16,7 @@ export function useSceneRuns() {
     if (running.has(id)) return
     running.add(id)
     try {
-      await apiJson(apiPath`/scenes/${id}/execute`, { method: 'POST' })
+      await runScene(id)
       const timer = setTimeout(() => {
         timers.delete(timer)
         running.delete(id)

@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowRef } from 'vue'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
+import { followHand } from '../../plan/followHand'
 import type { WidgetConfig } from '../../types'
 import { pinSizeOf } from '../placement'
 
@@ -26,8 +27,6 @@ export function usePinDrag({ pointUnder, factorOf, save }: Options) {
     follow: (event: PointerEvent) => WidgetConfig | undefined,
   ) {
     release?.()
-    const listening = new AbortController()
-    const { signal } = listening
     let latest: PointerEvent | undefined
     let frame = 0
 
@@ -37,38 +36,19 @@ export function usePinDrag({ pointUnder, factorOf, save }: Options) {
       latest = undefined
       if (changes) draft.value = { ...widget, widgetConfig: { ...widget.widgetConfig, ...changes } }
     }
-    const isOther = ({ pointerId }: PointerEvent) => pointerId !== event.pointerId
-    const options = { signal }
-    document.addEventListener(
-      'pointermove',
-      (move) => {
-        if (isOther(move)) return
-        latest = move
+    release = followHand(event, {
+      begin() {},
+      move(at) {
+        latest = at
         frame ||= requestAnimationFrame(step)
       },
-      options,
-    )
-    document.addEventListener(
-      'pointerup',
-      (up) => {
-        if (isOther(up)) return
+      end(isKept) {
+        cancelAnimationFrame(frame)
+        if (!isKept) return void (draft.value = null)
         if (latest) step()
-        release?.()
         void keep(draft.value)
       },
-      options,
-    )
-    document.addEventListener('pointercancel', (end) => isOther(end) || cancel(), options)
-
-    function cancel() {
-      release?.()
-      draft.value = null
-    }
-    release = () => {
-      release = undefined
-      cancelAnimationFrame(frame)
-      listening.abort()
-    }
+    })
   }
 
   async function keep(moved: DashboardWidgetRecord | null) {

@@ -8,10 +8,10 @@ export interface PinSpot {
   y: number
   distance: number
   factor: number
-  /** On the screen, in pixels. */
+  /** The pin's size on the screen, in pixels. */
   width: number
   height: number
-  /** Its surface has been cut away. */
+  /** The surface that the pin lies on has been cut away. */
   isCut: boolean
 }
 

@@ -75,7 +75,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     }
   }
 
-  /** For what changes the shadows, too. */
+  /** Draws the shadows anew, too. */
   function redrawAll() {
     if (!state.value) return
     state.value.renderer.shadowMap.needsUpdate = true

@@ -1,4 +1,5 @@
 import { Box3 } from 'three'
+import { httpFetch } from '@/core/transport'
 import { readIfc } from './ifcReader'
 import { ModelParts } from './modelParts'
 import type { BimSceneState } from './sceneState'
@@ -69,7 +70,7 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
 
 /** The file is open to the home's network: no credential goes with the request. */
 async function fetchModel(url: string): Promise<Uint8Array> {
-  const response = await fetch(url)
+  const response = await httpFetch(url, {})
   if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`)
   return new Uint8Array(await response.arrayBuffer())
 }

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiJson, httpFetch } from '@/core/transport'
+import { apiJson, apiSend, httpFetch } from '@/core/transport'
 import type { Device } from '@/devices/model/types'
 import { editChosen, editSquare } from '@/media/squarePicture'
 import { hubPictureUrl } from '@/shell/pictures'
@@ -25,20 +25,16 @@ export function useStatusPictures(device: Device) {
   const begin = useAsker()
   const path = apiPath`/devices/${device.id}/status-thumbnail`
 
-  async function ask(address: string, options: RequestInit) {
-    const { statusThumbnailUrls } = await apiJson<{ statusThumbnailUrls?: string[] | null }>(
-      address,
-      options,
-    )
-    urls.value = statusThumbnailUrls ?? []
+  async function hear(request: Promise<{ statusThumbnailUrls?: string[] | null }>) {
+    urls.value = (await request).statusThumbnailUrls ?? []
   }
 
   function add(picture: Blob) {
     const body = new FormData()
     body.set('image', picture, 'status-thumb.jpg')
-    return ask(path, { method: 'POST', body })
+    return hear(apiJson(path, { method: 'POST', body }))
   }
-  const take = (index: number) => ask(`${path}/${index}`, { method: 'DELETE' })
+  const take = (index: number) => hear(apiSend('DELETE', `${path}/${index}`))
 
   /** The hub can't exchange pictures: when it refuses the new one, it gets the old one back. */
   async function exchange({ url, index }: StatusPicture, picture: Blob) {

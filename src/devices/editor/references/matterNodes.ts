@@ -1,54 +1,21 @@
 import { markRaw } from 'vue'
-import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
 import { sharedRead } from '@/core/sharedRead'
-import { apiJson } from '@/core/transport'
+import { readMatterNodes, type MatterAttribute } from '@/integrations/matter/nodes/matterNodes'
 
 /** A property of a Matter node with what names its place. */
-export interface MatterProperty {
-  propertyId: string
-  clusterId: number
-  attributeId: number
-  propertyName?: string
-  dataType?: string
-  isWritable: boolean
-  clusterName?: string
-  attributeName?: string
+export interface MatterProperty extends MatterAttribute {
   nodeLabel?: string
-  endpointId?: string
-  endpointNumber?: number
-}
-
-type Raw = Record<string, unknown>
-
-const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
-
-/** Hubs name these fields in either way. */
-function field<T>(record: Raw, name: string): T {
-  const snake = name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
-  return (record[name] ?? record[snake]) as T
+  endpointId: string
+  endpointNumber: number
 }
 
 /** All properties of all nodes, read once for all inputs of a dialog. */
 export const useMatterProperties = sharedRead<MatterProperty[]>(async (integrationId) => {
-  const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)
-  const nodes = Array.isArray(answer) ? hubList<Raw>(answer, null) : []
+  const nodes = await readMatterNodes(integrationId)
   return markRaw(
-    nodes.flatMap((node) =>
-      listOf(node.endpoints).flatMap((endpoint) =>
-        listOf(endpoint.properties).map((property) => ({
-          propertyId: String(field(property, 'propertyId') ?? ''),
-          clusterId: Number(field(property, 'clusterId')),
-          attributeId: Number(field(property, 'attributeId')),
-          propertyName: field<string>(property, 'propertyName'),
-          dataType: field<string>(property, 'dataType'),
-          isWritable: field(property, 'isWritable') === true,
-          clusterName: field<string>(property, 'clusterName'),
-          attributeName: field<string>(property, 'attributeName'),
-          nodeLabel: field<string>(node, 'nodeLabel'),
-          endpointId: field<string>(endpoint, 'endpointId'),
-          endpointNumber: field<number>(endpoint, 'endpointNumber'),
-        })),
+    nodes.flatMap(({ nodeLabel, endpoints }) =>
+      endpoints.flatMap(({ endpointId, endpointNumber, properties }) =>
+        properties.map((property) => ({ ...property, nodeLabel, endpointId, endpointNumber })),
       ),
     ),
   )

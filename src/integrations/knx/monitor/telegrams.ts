@@ -2,11 +2,11 @@
 export interface GroupValueEvent {
   timestamp: string | number
   destination: string
-  /** As it came over the wire. */
+  /** The value as it came over the wire. */
   value: unknown
   protocolData?: {
     addressName?: string
-    /** As its datapoint type reads it. */
+    /** The value as its datapoint type reads it. */
     decodedValue?: unknown
     dptType?: number | string
     dptSubtype?: number | string

@@ -1,6 +1,6 @@
 import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubList, withDefaults } from '@/core/hubList'
+import { isRecord, withDefaults } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 
 /** A device on the hub's Matter network, as the hub tells of it. */
@@ -38,27 +38,65 @@ export interface MatterAttribute {
   propertyId: string
   clusterId: number
   attributeId: number
+  propertyName?: string
   attributeName?: string
+  clusterName?: string
   dataType?: string
   currentValue?: unknown
   lastUpdated?: string
-  isWritable?: boolean
+  isWritable: boolean
 }
 
-const blankEndpoint = { endpointId: '', clusterIds: [], properties: [] }
-
+/** All nodes of a network with all that they tell. Hubs write the fields' names in either way. */
 export async function readMatterNodes(integrationId: string): Promise<MatterNode[]> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)
-  const nodes = Array.isArray(answer)
-    ? hubList<MatterNode>(answer, 'node_id', { node_id: '', endpoints: [] })
-    : []
+  const nodes = recordsOf(answer).map(nodeOf)
   // All that a network knows of itself: far too much to watch.
-  return markRaw(
-    nodes.map((node) => ({
-      ...node,
-      endpoints: node.endpoints.map((endpoint) => withDefaults(endpoint, blankEndpoint)),
-    })),
+  return markRaw(nodes.filter(({ node_id }) => node_id))
+}
+
+type Raw = Record<string, unknown>
+
+const recordsOf = (list: unknown): Raw[] => (Array.isArray(list) ? list.filter(isRecord) : [])
+
+const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
+const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+
+const renamed = (record: unknown, spell: typeof camel): Raw =>
+  Object.fromEntries(
+    Object.entries(isRecord(record) ? record : {})
+      .filter(([, value]) => value !== null)
+      .map(([name, value]) => [spell(name), value]),
   )
+
+function nodeOf(record: Raw): MatterNode {
+  const { nodeId, metadata, endpoints, ...about } = renamed(record, camel)
+  return {
+    ...about,
+    node_id: String(nodeId ?? ''),
+    metadata: renamed(metadata, snake),
+    endpoints: recordsOf(endpoints).map(endpointOf),
+  }
+}
+
+function endpointOf(record: Raw): MatterEndpoint {
+  const { metadata, properties, ...about } = renamed(record, camel)
+  return {
+    ...withDefaults(about as unknown as MatterEndpoint, { endpointId: '', clusterIds: [] }),
+    metadata: renamed(metadata, snake),
+    properties: recordsOf(properties).map(attributeOf),
+  }
+}
+
+function attributeOf(record: Raw): MatterAttribute {
+  const { propertyId, clusterId, attributeId, isWritable, ...about } = renamed(record, camel)
+  return {
+    ...about,
+    propertyId: String(propertyId ?? ''),
+    clusterId: Number(clusterId),
+    attributeId: Number(attributeId),
+    isWritable: isWritable === true,
+  }
 }
 
 /** What came of reading a node: devices, some of a kind that the hub doesn't know. */

@@ -27,7 +27,7 @@ export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvas
   const finder = await prepare()
   let mask: HTMLCanvasElement | undefined
   finder.onResults(({ segmentationMask }) => {
-    // It belongs to the finder, which draws the next one into it.
+    // The mask belongs to the finder, which draws the next one into it.
     mask = resized(segmentationMask as Bitmap, sizeOf(picture))
   })
   finder.reset()

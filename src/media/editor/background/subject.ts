@@ -3,7 +3,7 @@ import { singleFlight } from '@/core/async'
 import { painted, resized } from '../bitmap'
 import { maskOf, planesOf } from './planes'
 
-/** Of models that take any. */
+/** The picture's side for models that take any. */
 const USUAL_SIDE = 1024
 
 /** In a file of its own, which it also runs beside the page: such a model thinks for seconds. */

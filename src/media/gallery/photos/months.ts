@@ -34,7 +34,7 @@ export function byMonth(items: readonly GalleryItem[]): Month[] {
 
 export interface Row {
   key: string
-  /** Of the month that begins here; such a row has no photos. */
+  /** The name of the month that begins here; such a row has no photos. */
   label?: string
   items: GalleryItem[]
 }

@@ -1,11 +1,11 @@
 import { isRecord, withDefaults } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
 import type { AgentConfig, AgentLocalConfig } from '../types'
 import { useAgentStore } from '../useAgentStore'
 
 export interface AgentForm extends AgentLocalConfig {
-  /** Of the provider's service. It is never kept on this device. */
+  /** The key for the provider's service. It is never kept on this device. */
   geminiApiKey: string
 }
 
@@ -48,7 +48,7 @@ export function useAgentSettings() {
     async save({ geminiApiKey, ...local }) {
       const { enabled: voiceEnabled, voice: ttsVoice, ...same } = local
       const record: AgentConfig = { geminiApiKey, voiceEnabled, ttsVoice, ...same }
-      await apiJson('/agent/config', { method: 'POST', body: JSON.stringify(record) })
+      await apiSend('POST', '/agent/config', record)
       agent.updateConfig(local)
     },
     saved: () => 'Agent settings saved successfully',

@@ -8,7 +8,7 @@ import {
 import { Emitter } from './Emitter'
 
 interface StreamerEvents {
-  /** From 0 to 1. */
+  /** Loudness from 0 to 1. */
   'level-change': number
   started: void
   stopped: void

@@ -23,7 +23,7 @@ export interface Selection {
   allDay: boolean
 }
 
-/** For whole days that become a part of one. */
+/** Hours for whole days that become a part of one. */
 const workingHour = { startTime: '09:00', endTime: '10:00' }
 
 const timed = (start: Date, end: Date | null) => ({

@@ -75,7 +75,7 @@ export function useEnergyPage() {
 
   return {
     range,
-    /** Of the chosen range only: what another one left is no answer to this one. */
+    /** Summaries of the chosen range only: what another one left is no answer to this one. */
     summaries: computed(() => {
       if (range.value === 'day') return energy.todaySummary ? [energy.todaySummary] : []
       return energy.summaryPeriod === range.value ? energy.periodSummaries : []

@@ -42,7 +42,7 @@ export function useConfigForm(): ConfigForm {
   })
 }
 
-/** As it is typed: a price can be missing. */
+/** A bracket as it is typed: a price can be missing. */
 export type BracketDraft = Omit<TariffBracket, 'pricePerKwh'> & { pricePerKwh: number | null }
 export type TariffForm = SettingsForm<{ brackets: BracketDraft[] }>
 

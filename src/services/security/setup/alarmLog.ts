@@ -4,7 +4,7 @@ type Tone = 'neutral' | 'accent' | 'good' | 'bad' | 'info'
 
 interface EventLook {
   icon: string
-  /** Of the icon. */
+  /** The icon's colour. */
   text: string
   badge: Tone
 }

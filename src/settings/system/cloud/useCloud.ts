@@ -2,7 +2,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { reactive, ref } from 'vue'
 import { withDefaults } from '@/core/hubList'
 import { isCloudMode } from '@/core/runtimeConfig'
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { readRecord, useHubRecord } from '@/core/useHubRecord'
 import { useStatusLine } from '@/ui/useStatusLine'
 import { useActions } from '@/ui/useActions'
@@ -50,9 +50,9 @@ export function useCloud() {
 
   async function register(email: string, cloudApiUrl: string) {
     const isDone = await registering.run(async () => {
-      const answer = await apiJson<CloudStatus | null>('/cloud/register', {
-        method: 'POST',
-        body: JSON.stringify({ email, cloudApiUrl: cloudApiUrl || undefined }),
+      const answer = await apiSend<CloudStatus | null>('POST', '/cloud/register', {
+        email,
+        cloudApiUrl: cloudApiUrl || undefined,
       })
       read.take({
         ...withDefaults({ ...initial, ...answer }, initial),
@@ -67,7 +67,7 @@ export function useCloud() {
   }
 
   async function unregister() {
-    const isDone = await unregistering.run(() => apiJson('/cloud/register', { method: 'DELETE' }))
+    const isDone = await unregistering.run(() => apiSend('DELETE', '/cloud/register'))
     if (!isDone) return
     nextRead.stop()
     read.take({ ...initial })
@@ -75,7 +75,7 @@ export function useCloud() {
   }
 
   async function reconnect() {
-    const isDone = await reconnecting.run(() => apiJson('/cloud/reconnect', { method: 'POST' }))
+    const isDone = await reconnecting.run(() => apiSend('POST', '/cloud/reconnect'))
     if (!isDone) return
     status.show('Reconnecting...', 'info', 5000)
     readAgainIn(3000)

@@ -1,7 +1,7 @@
 import { reactive, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import type { Cloud } from './useCloud'
@@ -31,7 +31,7 @@ export function useCloudShares({ status }: Cloud) {
 
   async function add(email: string, role: ShareRole) {
     const isDone = await adding.run(
-      () => apiJson('/cloud/shares', { method: 'POST', body: JSON.stringify({ email, role }) }),
+      () => apiSend('POST', '/cloud/shares', { email, role }),
       'Share added',
     )
     if (isDone) void read.reload()
@@ -39,10 +39,7 @@ export function useCloudShares({ status }: Cloud) {
   }
 
   async function remove({ userId }: CloudShare) {
-    if (
-      !(await removing.run(() => apiJson(apiPath`/cloud/shares/${userId}`, { method: 'DELETE' })))
-    )
-      return
+    if (!(await removing.run(() => apiSend('DELETE', apiPath`/cloud/shares/${userId}`)))) return
     status.show('Share removed', 'good', Infinity)
     void read.reload()
   }

@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { readRecord } from '@/core/useHubRecord'
 import { pictureRefusal } from '../../frame/pictureRefusal'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
@@ -22,8 +22,7 @@ export function useHubIdentity() {
       const identity = await readRecord('/system/settings', initial)
       return { ...identity, name: identity.name || DEFAULT_NAME }
     },
-    save: ({ name }) =>
-      apiJson('/system/settings', { method: 'POST', body: JSON.stringify({ name }) }),
+    save: ({ name }) => apiSend('POST', '/system/settings', { name }),
     saved: () => t('views.settingsSystem.settingsSaved'),
   })
 
@@ -43,7 +42,7 @@ export function useHubIdentity() {
 
   const removeImage = () =>
     form.run(async () => {
-      await apiJson('/system/settings/image', { method: 'DELETE' })
+      await apiSend('DELETE', '/system/settings/image')
       form.record.imageUrl = ''
     }, t('views.settingsSystem.imageRemoved'))
 

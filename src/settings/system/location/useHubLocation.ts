@@ -1,4 +1,4 @@
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { readRecord } from '@/core/useHubRecord'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
 import type { PartialPlace } from './usePlacePicker'
@@ -25,11 +25,10 @@ export function useHubLocation(): SettingsForm<HubLocation> {
   return useSettingsForm({
     initial,
     load: () => readRecord(path, initial),
-    save: (location) =>
-      apiJson(path, { method: 'POST', body: JSON.stringify(location, withoutGaps) }),
+    save: (location) => apiSend('POST', path, withoutGaps(location)),
     saved: () => 'Hub location saved successfully',
   })
 }
 
-const withoutGaps = (_: string, value: unknown) =>
-  value === null || value === '' ? undefined : value
+const withoutGaps = (location: HubLocation) =>
+  Object.fromEntries(Object.entries(location).filter(([, value]) => value !== null && value !== ''))

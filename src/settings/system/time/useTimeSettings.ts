@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { readRecord, useHubRecord, type HubRecord } from '@/core/useHubRecord'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
@@ -20,7 +20,7 @@ export function useTimeSettings(): SettingsForm<TimeSettings> {
   return useSettingsForm({
     initial,
     load: () => readRecord(path, initial),
-    save: (time) => apiJson(path, { method: 'POST', body: JSON.stringify(time) }),
+    save: (time) => apiSend('POST', path, time),
     saved: () => t('views.settingsSystem.timeSettingsSaved'),
     status: { text: '', tone: 'neutral', clear() {}, show: (text) => void noticeDialog(text) },
   })

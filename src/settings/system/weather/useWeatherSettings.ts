@@ -1,4 +1,4 @@
-import { apiJson } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { readRecord } from '@/core/useHubRecord'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
 
@@ -21,10 +21,7 @@ export function useWeatherSettings(): SettingsForm<WeatherSettings> {
     load: () => readRecord(path, initial),
     async save({ city, country, lat, lon, units }) {
       if (!city) throw new Error('City is required')
-      await apiJson(path, {
-        method: 'POST',
-        body: JSON.stringify({ city, country, lat, lon, units }),
-      })
+      await apiSend('POST', path, { city, country, lat, lon, units })
     },
     saved: () => 'Weather settings saved successfully',
   })

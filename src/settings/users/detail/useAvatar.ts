@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { userPictureUrl } from '@/shell/pictures'
@@ -47,7 +47,7 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
   async function remove(): Promise<boolean> {
     const title = 'Are you sure you want to remove your profile picture?'
     if (!(await confirmDialog({ title, confirmLabel: 'Remove', danger: true }))) return false
-    return run(() => apiJson(path, { method: 'DELETE' }), 'Profile picture removed successfully')
+    return run(() => apiSend('DELETE', path), 'Profile picture removed successfully')
   }
 
   return { upload, remove }

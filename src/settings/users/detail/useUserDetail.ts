@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { isRecord, withDefaults } from '@/core/hubList'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '../../frame/useSettingsForm'
 import { userDefaults, type HubUser } from '../types'
@@ -54,8 +54,13 @@ export function useUserDetail(id: string) {
       const sent = JSON.stringify(record)
       const { fullName, email, preferences, role, password } = record
       const { isAdmin } = useAuthStore()
-      await put(path, { full_name: fullName, email, preferences, ...(isAdmin ? { role } : {}) })
-      if (password) await put(`${path}/password`, { password })
+      await apiSend('PUT', path, {
+        full_name: fullName,
+        email,
+        preferences,
+        ...(isAdmin ? { role } : {}),
+      })
+      if (password) await apiSend('PUT', `${path}/password`, { password })
       // What was typed meanwhile is still to be saved.
       if (JSON.stringify(form.record) === sent) await form.reload()
     },
@@ -63,6 +68,3 @@ export function useUserDetail(id: string) {
   })
   return { form, stored }
 }
-
-const put = (path: string, body: object) =>
-  apiJson(path, { method: 'PUT', body: JSON.stringify(body) })

@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import { apiJson } from '@/core/transport'
+import { readMatterNodes } from './matterNodes'
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+
+test('nodes read the same in either spelling of their fields', async () => {
+  vi.mocked(apiJson)
+    .mockResolvedValueOnce([
+      {
+        nodeId: '68619',
+        nodeLabel: 'Lamp',
+        metadata: { vendorName: 'Fernhall' },
+        endpoints: [
+          {
+            endpointId: 'e1',
+            endpointNumber: 1,
+            clusterIds: [6],
+            metadata: { deviceTypeId: 256 },
+            properties: [{ propertyId: 'p1', clusterId: 6, attributeId: 0, clusterName: 'On/Off' }],
+          },
+        ],
+      },
+    ])
+    .mockResolvedValueOnce([
+      {
+        node_id: '68619',
+        node_label: 'Lamp',
+        nodeLabel: null,
+        metadata: { vendor_name: 'Fernhall' },
+        endpoints: [
+          {
+            endpoint_id: 'e1',
+            endpoint_number: 1,
+            cluster_ids: [6],
+            metadata: { device_type_id: 256 },
+            properties: [
+              { property_id: 'p1', cluster_id: 6, attribute_id: 0, cluster_name: 'On/Off' },
+            ],
+          },
+        ],
+      },
+    ])
+  const [one, other] = [await readMatterNodes('matter'), await readMatterNodes('matter')]
+  expect(one).toEqual(other)
+  expect(one).toMatchObject([
+    {
+      node_id: '68619',
+      nodeLabel: 'Lamp',
+      metadata: { vendor_name: 'Fernhall' },
+      endpoints: [{ endpointNumber: 1, metadata: { device_type_id: 256 }, clusterIds: [6] }],
+    },
+  ])
+})
