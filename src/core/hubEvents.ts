@@ -12,7 +12,7 @@ const handlers = new Map<string, Set<Handler>>()
 const connectHandlers = new Set<() => void>()
 const links = shallowReactive(new Set<string>())
 
-/** What is older is no longer of interest to anybody. */
+/** An event that has waited longer is no longer of interest to anybody. */
 const KEPT_MS = 60_000
 const toldOnce = new Set<string>()
 let early: { name: string; args: unknown[]; at: number }[] = []

@@ -5,7 +5,7 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { blankIntegration, type IntegrationRecord } from '../frame/integrations'
 
-/** These have settings pages of their own. */
+/** Types of integration that have settings pages of their own. */
 const elsewhere = new Set(['cameras', 'media_player', 'matter_bridge'])
 
 /** What the home is connected to. */

@@ -2,7 +2,7 @@ import type { PanelPage } from '../types'
 
 type Kind = Pick<PanelPage, 'pageType' | 'icon'>
 
-/** What a page of one's own can bear. */
+/** The icons that a page of one's own can bear. */
 export const pageIconChoices = [
   { value: 'home', label: 'Home', icon: 'home' },
   { value: 'bed', label: 'Bedroom', icon: 'bed' },
@@ -24,10 +24,10 @@ const systemSymbols: Partial<Record<string, string>> = {
   PLAYER: 'play_circle',
 }
 
-/** Stands behind the others in the row of tabs, and can't be renamed there. */
+/** Whether a page's tab stands behind the others in their row, and can't be renamed there. */
 export const hasSystemTab = ({ pageType = 'CUSTOM' }: Kind) => pageType in systemSymbols
 
-/** Draws itself: there is no grid to arrange. */
+/** Whether a page draws itself: then there is no grid to arrange. */
 export const isSystemPage = ({ pageType = 'CUSTOM' }: Kind) =>
   ['SECURITY', 'PLAYER', 'INTERCOM'].includes(pageType)
 
