@@ -5,10 +5,12 @@ export default defineConfig({
   testDir: 'tests',
   globalSetup: './tests/built.ts',
   fullyParallel: true,
+  // A test keeps about two thirds of a core busy: the rest of its time it waits.
+  workers: '100%',
   forbidOnly: Boolean(process.env.CI),
   // Where nobody looks on, a machine that stalls is no fault of the client. The summary tells of it.
   retries: process.env.CI ? 1 : 0,
-  timeout: 120_000,
+  timeout: 240_000,
   expect: { timeout: 30_000 },
   outputDir: 'test-results',
   use: {

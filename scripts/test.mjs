@@ -13,17 +13,18 @@ const unitReport = join(reports, 'unit.json')
 const browserReport = join(reports, 'browser.json')
 const total = { passed: 0, failed: 0 }
 
-// The tests have the machine to themselves: pages and hubs wait for each other.
 const [built] = await Promise.all([
   step('build', 'npm run --silent build', one),
   step('types', 'npm run --silent typecheck', one),
-  step('lint', 'npm run --silent lint', one),
+  step('lint', 'npm run --silent lint:code', one),
+  step('format', 'npm run --silent lint:format', one),
+  step(
+    'unit tests',
+    `npx vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`,
+    unitResult,
+  ),
 ])
-await step(
-  'unit tests',
-  `npx vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`,
-  unitResult,
-)
+// They have the machine to themselves: pages and hubs wait for each other.
 if (built) await step('browser tests', 'npx playwright test --reporter=list,json', browserResult)
 
 rmSync(reports, { recursive: true, force: true })

@@ -6,6 +6,9 @@ const FILE = 'GET /building-models/house'
 const pin = (page: Page, number: number) => page.locator(`[data-widget=building-${number}]`)
 const WORKTOP = 5
 
+// Without a graphics card every pixel of the model takes its time.
+test.use({ deviceScaleFactor: 0.5 })
+
 async function open(page: Page) {
   await page.goto('/dashboards/building')
   await shown(page)

@@ -44,9 +44,12 @@ test('a lamp is dragged into another room: one request for the room, and the cha
   const left = orderIn(hub, 'living-room')
   const entered = orderIn(hub, 'kitchen')
   const { x, y } = await pointOn(page, 'Kitchen', 'Worktop Lights')
-  await tileIn(page, 'Living Room', 'Speaker').hover()
+  const from = await pointOn(page, 'Living Room', 'Speaker')
+  await page.mouse.move(from.x, from.y)
   await page.mouse.down()
-  await page.mouse.move(x, y, { steps: 12 })
+  await page.mouse.move(from.x + 10, from.y)
+  // The list looks for the pointer now and then: what lies on its way would count by chance.
+  await page.mouse.move(x, y)
   await expect(tileIn(page, 'Kitchen', 'Speaker')).toBeVisible()
   await page.mouse.up()
 

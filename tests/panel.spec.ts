@@ -32,6 +32,7 @@ test('a panel shows its pages, switches a light and follows what is arranged for
 
   await swipe(page, -200)
   await expect(page).toHaveURL(/hall-panel-2$/)
+  await expect(page.getByRole('heading', { name: 'Living Room Blinds' })).toBeVisible()
   await swipe(page, 200)
   await expect(page).toHaveURL(/hall-panel-1$/)
   await bar(page).click()
