@@ -28,6 +28,10 @@ export function firstDayOf(startAt: string): string {
   return dayOf(addHours(momentOf(startAt), 12))
 }
 
+/** When an event begins where we are. */
+export const beginOf = ({ allDay, startAt }: { allDay: boolean; startAt: string }) =>
+  momentOf(allDay ? firstDayOf(startAt) : startAt)
+
 /** The last day that a whole-day entry covers. An end without a time is the day after. */
 export function lastDayOf(startAt: string, endAt: string | null | undefined): string {
   const first = firstDayOf(startAt)
