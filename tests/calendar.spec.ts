@@ -30,12 +30,13 @@ test('an appointment outlives refusals, is dragged to another day, found and del
   const title = '<b>Cinema</b> & <img src=x onerror=alert(1)>'
   const dialog = page.getByRole('dialog')
   await openMonth(page, hub)
-  const drag = async () => {
+  const drag = async (meanwhile = async () => {}) => {
     const [from, to] = [entry(dayCell(page, saturday(0)), title), dayCell(page, saturday(2))]
     const [start, end] = [await middleOf(from), await middleOf(to)]
     await page.mouse.move(start.x, start.y)
     await page.mouse.down()
     await page.mouse.move(end.x, end.y, { steps: 8 })
+    await meanwhile()
     await page.mouse.up()
   }
 
@@ -54,8 +55,23 @@ test('an appointment outlives refusals, is dragged to another day, found and del
   await drag()
   await expect(page.getByText('No', { exact: true })).toBeVisible()
   await expect(entry(dayCell(page, saturday(0)), title)).toBeVisible()
-  await drag()
+  // What somebody else writes at that moment waits for the hand.
+  await drag(async () => {
+    const [startAt, endAt] = [`${saturday(1)}T10:00:00Z`, `${saturday(1)}T11:00:00Z`]
+    await ask(page, 'POST', '/calendar', {
+      title: 'Opera',
+      calendarId: 'family',
+      startAt,
+      endAt,
+      allDay: false,
+    })
+    const reads = hub.journal.of('GET /calendar').length
+    hub.dropSockets()
+    await expect.poll(() => hub.journal.of('GET /calendar').length).toBeGreaterThan(reads)
+    await expect(entry(dayCell(page, saturday(0)), title)).toBeHidden()
+  })
   await expect(entry(dayCell(page, saturday(2)), title)).toBeVisible()
+  await expect(entry(dayCell(page, saturday(1)), 'Opera')).toBeVisible()
 
   await page.getByPlaceholder('Search events…').fill('cinema')
   await page.getByRole('list', { name: 'Search results' }).getByRole('button').click()
@@ -110,7 +126,9 @@ test('what was typed is asked for before it goes', async ({ page, hub }) => {
   // The hub knows when it comes again.
   await entry(dayCell(page, saturday(2)), 'Rowing').click()
   await expect(dialog.getByPlaceholder('Location')).toHaveValue('Bled')
+  await expect(dialog).toContainText('Saving changes all repetitions')
   await dialog.getByRole('button', { name: 'Delete event' }).click()
+  await expect(question).toContainText('all repetitions are deleted, past ones included')
   await question.getByRole('button', { name: 'Delete' }).click()
   await expect(entry(page, 'Rowing')).toHaveCount(0)
 })
@@ -173,5 +191,15 @@ test.describe('on a phone', () => {
     await dayCell(page, saturday(0)).getByText(/^\+\d/).tap()
     await expect(entry(page, 'Entry').nth(8)).toBeVisible()
     await ask(page, 'DELETE', `/calendars/${id}`)
+  })
+  test('a tap on a day begins an event there, and so does the button', async ({ page, hub }) => {
+    const dialog = page.getByRole('dialog', { name: 'New Event' })
+    await openMonth(page, hub)
+    await dayCell(page, saturday(1)).tap()
+    await expect(dialog.getByLabel('Date', { exact: true })).toHaveValue(saturday(1))
+    await dialog.getByRole('button', { name: 'Cancel' }).tap()
+    await expect(dialog).toHaveCount(0)
+    await page.getByRole('button', { name: 'New Event' }).tap()
+    await expect(dialog).toHaveCount(1)
   })
 })

@@ -25,3 +25,36 @@ for (const { path, call, shown } of pages) {
     await expect(main.getByText('Just starting')).toBeHidden()
   })
 }
+
+const lists = [
+  { path: '/calendar', call: 'GET /calendar', shown: 'Long run' },
+  { path: '/shopping', call: 'GET /shopping', shown: 'Groceries' },
+  { path: '/notes', call: 'GET /notes', shown: 'Closing the summer house' },
+  { path: '/alarms', call: 'GET /alarms', shown: 'Good morning, Anna' },
+  { path: '/timers', call: 'GET /timers', shown: 'Tea' },
+  { path: '/reminders', call: 'GET /reminders', shown: 'Fold the bread dough' },
+]
+
+for (const { path, call, shown } of lists) {
+  test(`${path} shows what others did to whoever comes back to it`, async ({ page, hub }) => {
+    await signIn(page, hub)
+    hub.faults.fail(call, 200, [], 99)
+    await page.goto(path)
+    const entry = page.getByRole('main').getByText(shown).first()
+    await expect.poll(() => hub.journal.of(call).length).toBeGreaterThan(0)
+    await expect(page.getByRole('main')).toBeVisible()
+    await expect(entry).toBeHidden()
+    hub.faults.clear()
+    for (const state of ['hidden', 'visible']) {
+      await page.evaluate((value) => {
+        Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+        document.dispatchEvent(new Event('visibilitychange'))
+      }, state)
+    }
+    await expect(entry).toBeVisible()
+
+    hub.faults.fail(call, 200, [], 99)
+    hub.dropSockets()
+    await expect(entry).toBeHidden()
+  })
+}

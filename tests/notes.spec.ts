@@ -147,3 +147,61 @@ test('a note that is saved while the connection goes is kept, and saved once', a
   await expect(cardOf(page, 'Written on the train')).toHaveCount(1)
   await removeNote(page, 'Written on the train')
 })
+
+test('what another device has written is not overwritten unseen', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  const write = (content: string, path = '', method = 'PUT') =>
+    page.evaluate(
+      async ([content, path, method]) => {
+        const headers = {
+          Authorization: `Bearer ${localStorage.getItem('accessToken')}`,
+          'Content-Type': 'application/json',
+        }
+        const body = JSON.stringify({ title: 'Paint', content, shared: false })
+        const answer = await fetch(`/api/notes${path}`, { method, headers, body })
+        return ((await answer.json()) as { id: string }).id
+      },
+      [content, path, method] as const,
+    )
+  const path = `/${await write('<p>White</p>', '', 'POST')}`
+  await page.reload()
+  const dialog = page.getByRole('dialog', { name: 'Edit Note' })
+  const text = dialog.getByRole('textbox', { name: 'Content' })
+  const versions = page.getByRole('dialog', { name: 'Two versions' })
+  const save = dialog.getByRole('button', { name: 'Save' })
+  const saved = () => hub.journal.of(`PUT /notes${path}`).map(({ body }) => body)
+
+  // The card is older than the note: whoever opens it writes upon the newest.
+  await write('<p>White, green</p>', path)
+  await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
+  await expect(text).toHaveText('White, green')
+
+  await text.fill('Blue')
+  await write('<p>White, green, red</p>', path)
+  await save.click()
+  await expect(versions.getByRole('region', { name: 'Written here' })).toContainText('Blue')
+  await expect(versions.getByRole('region', { name: 'On the hub' })).toContainText('green, red')
+  expect(saved()).toHaveLength(2)
+  await versions.getByRole('button', { name: 'Save this one' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(cardOf(page, 'Paint')).toContainText('Blue')
+
+  // What waited for the hub waits for its author, too.
+  await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
+  await text.fill('Yellow')
+  hub.faults.fail('GET /notes', 503)
+  await save.click()
+  await expect(dialog).toContainText('No connection. Your note is kept')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await write('<p>Black</p>', path)
+  const main = page.getByRole('main')
+  await expect(main).toContainText('It has changed on the hub meanwhile')
+  await main.getByRole('button', { name: 'Open' }).click()
+  await versions.getByRole('button', { name: 'Keep this one' }).click()
+  await expect(text).toHaveText('Black')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(main).not.toContainText('is not saved yet')
+  await expect(cardOf(page, 'Paint')).toContainText('Black')
+  expect(saved()).toHaveLength(4)
+})

@@ -46,13 +46,14 @@ test('two people share a list, one at home and one in the shop', async ({ page, 
   await expect(tick(other, 'Grapes')).toBeChecked()
   await expect(tick(other, 'Walnuts')).toBeVisible()
 
-  // Both tick the same: for the hub the second one takes it back, and the screen says so.
+  // Both tick the same: it stays ticked.
   await there.getByText('Juice').click()
   await expect(there).toContainText('1 remaining')
   await expect(tick(page, 'Juice')).not.toBeChecked()
   await here.getByText('Juice').tap()
   await expect(tick(page, 'Grapes')).toBeChecked()
-  await expect(tick(page, 'Juice')).not.toBeChecked()
+  await expect(tick(page, 'Juice')).toBeChecked()
+  await expect(here).toContainText('1 remaining')
 
   await here.getByRole('button', { name: 'Clear checked items' }).click()
   await confirm(page, 'Remove')
@@ -61,6 +62,25 @@ test('two people share a list, one at home and one in the shop', async ({ page, 
   await confirm(page, 'Delete')
   await expect(here).toBeHidden()
   await context.close()
+})
+
+test('what is entered while the hub still adds the one before is added, too', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  const groceries = card(page, 'Groceries')
+  const field = groceries.getByPlaceholder('Add item...')
+  const answer = hub.faults.hold('POST /shopping/groceries/items')
+  for (const name of ['Rice', 'Salt', 'Mint']) {
+    await field.fill(name)
+    await field.press('Enter')
+  }
+  await field.fill('Lem')
+  answer()
+  for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
+  await expect(field).toHaveValue('Lem')
 })
 
 test('without reception the list stays, and so does what was typed', async ({ page, hub }) => {

@@ -2,7 +2,7 @@ import { ref, type Ref } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 
 type Method = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
@@ -12,26 +12,43 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
   const loading = ref(false)
   const error = ref<string | null>(null)
   let session = 0
-  /** Repeats what the hub had no answer to. */
-  let again: (() => Promise<void>) | null = null
+  let changes = 0
+  /** Somebody has asked for the list: from then on it follows the hub. */
+  let isWanted = false
 
   /** Never fails: `error` tells, and the list stays as it was. */
   async function load(path = `/${kind}`, take = (answer: T[]) => answer): Promise<void> {
     const mine = session
     loading.value = true
     error.value = null
-    again = null
+    isWanted = true
     try {
       const answer = hubList((await apiJson(path)) ?? [], 'id', defaults)
       if (mine === session) records.value = take(answer)
     } catch (reason) {
       if (mine !== session) return
       error.value = (reason as Error).message || `Failed to load ${kind}`
-      if (isUnanswered(reason)) again = () => load(path, take)
     } finally {
       if (mine === session) loading.value = false
     }
   }
+
+  /** Takes over what others have changed, without a word when that fails. */
+  async function reread(): Promise<void> {
+    if (!isWanted) return
+    const [mine, before] = [session, changes]
+    try {
+      const answer = hubList((await apiJson(`/${kind}`)) ?? [], 'id', defaults)
+      // What was changed here meanwhile is newer.
+      if (mine !== session || before !== changes) return
+      records.value = answer
+      error.value = null
+    } catch (reason) {
+      console.error(`Failed to load ${kind}:`, reason)
+    }
+  }
+  // What changed while no events came is only known to the hub.
+  onHubConnect(() => void reread())
 
   /** Raises what the hub refuses; the list then stays as it was. */
   async function send(
@@ -42,6 +59,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
   ): Promise<T> {
     const mine = session
     const answer = await apiSend<T>(method, path, fields)
+    changes++
     if (mine === session) apply(answer)
     return answer
   }
@@ -55,7 +73,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
 
   onSessionEnd(() => {
     session++
-    again = null
+    isWanted = false
     records.value = []
     loading.value = false
     error.value = null
@@ -66,19 +84,13 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     loading,
     error,
     load,
+    reread,
     find: (id: string) => records.value.find((item) => item.id === id),
     create: (fields: Partial<T>, add: (record: T) => void) => send('POST', `/${kind}`, add, fields),
     change: (method: 'PUT' | 'PATCH', id: string, path: string, fields?: Partial<T>) =>
       send(method, path, (record) => replace(id, record), fields),
     async delete(id: string, path: string): Promise<void> {
       await send('DELETE', path, () => remove(id))
-    },
-    /** What changed while no events came is only known to the hub. */
-    rereadOnConnect(read: () => Promise<void>) {
-      onHubConnect(() => {
-        if (records.value.length > 0) void read()
-        else void again?.()
-      })
     },
   }
 }

@@ -66,7 +66,6 @@ export const useAlarmsStore = defineStore('alarms', () => {
   }
 
   onHubEvent<AlarmRing>('alarm:ring', ring)
-  list.rereadOnConnect(fetchAlarms)
 
   return {
     alarms,
@@ -74,6 +73,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
     error,
     ringingAlarm,
     fetchAlarms,
+    reread: list.reread,
     createAlarm,
     updateAlarm,
     toggleAlarm,

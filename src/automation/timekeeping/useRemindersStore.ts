@@ -68,7 +68,6 @@ export const useRemindersStore = defineStore('reminders', () => {
       if (recentlyDue.value === due) dismissDue()
     }, SHOWN_MS)
   })
-  list.rereadOnConnect(() => fetchReminders())
   onSessionEnd(dismissDue)
 
   return {
@@ -77,6 +76,7 @@ export const useRemindersStore = defineStore('reminders', () => {
     error,
     recentlyDue,
     fetchReminders,
+    reread: list.reread,
     createReminder,
     updateReminder,
     completeReminder,

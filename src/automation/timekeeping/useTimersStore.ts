@@ -66,13 +66,13 @@ export const useTimersStore = defineStore('timers', () => {
       console.error('[TimersStore] Failed to sound the timer:', reason),
     )
   })
-  list.rereadOnConnect(fetchTimers)
 
   return {
     timers,
     loading,
     error,
     fetchTimers,
+    reread: list.reread,
     createTimer,
     startTimer,
     pauseTimer,

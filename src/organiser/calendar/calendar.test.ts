@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { contrastTextColor } from './colors'
-import { lastDayOf, firstDayOf } from './days'
+import { beginOf, lastDayOf, firstDayOf } from './days'
 import { eventEntry } from './entries'
 import { bodyOfForm, endAfterMove, formOfEvent, formOfSelection } from './event/eventForm'
 import { useEventForm } from './event/useEventForm'
@@ -97,6 +97,33 @@ test('whole days are those that were chosen, whoever wrote them', () => {
   expect(
     eventEntry({ ...event, startAt: '2025-06-04', endAt: '2025-06-07' }, undefined),
   ).toMatchObject({ start: '2025-06-04', end: '2025-06-07', color: '#4285F4' })
+})
+
+test('a day is the same in every time zone, also after its title was changed there', () => {
+  const spans: [string, string | null, string][] = [
+    // Midnight to the last second, in Ljubljana, Tokyo and Los Angeles.
+    ['2025-12-11T23:00:00.000Z', '2025-12-12T22:59:59.000Z', '2025-12-12'],
+    ['2025-12-11T15:00:00.000Z', '2025-12-13T14:59:59.000Z', '2025-12-13'],
+    ['2025-12-12T08:00:00.000Z', '2025-12-13T07:59:59.000Z', '2025-12-12'],
+    ['2025-12-12', '2025-12-14', '2025-12-13'],
+    ['2025-12-12T00:00:00.000Z', null, '2025-12-12'],
+  ]
+  for (const zone of ['Europe/Ljubljana', 'America/Sao_Paulo', 'Europe/London']) {
+    vi.stubEnv('TZ', zone)
+    for (const [startAt, endAt, last] of spans) {
+      expect([firstDayOf(startAt), lastDayOf(startAt, endAt)], zone).toEqual(['2025-12-12', last])
+      const event = { id: 'a', calendarId: 'b', title: 'Trip', allDay: true, startAt, endAt }
+      expect(beginOf(event)).toEqual(new Date('2025-12-12T00:00'))
+      const scope = effectScope()
+      const { form, body } = scope.run(() => useEventForm(event, {}, () => ''))!
+      form.value.title = 'Bled'
+      expect(body()).toMatchObject({ title: 'Bled', startAt, endAt: endAt ?? undefined })
+      form.value.startDate = '2025-12-20'
+      expect(body().startAt).toBe(local('2025-12-20T00:00'))
+      scope.stop()
+    }
+  }
+  vi.unstubAllEnvs()
 })
 
 test('a text can be read on its colour', () => {

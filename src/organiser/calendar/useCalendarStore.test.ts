@@ -56,6 +56,11 @@ test('a calendar that is shown again has its events, also of a range loaded mean
   store.toggleCalendarVisibility('family')
   await vi.waitFor(() => expect(titles()).toContain('Mia: piano lesson'))
 
+  store.toggleCalendarVisibility('family')
+  await store.reread()
+  expect(titles()).not.toContain('Mia: piano lesson')
+  store.toggleCalendarVisibility('family')
+
   // A new load of the list shows every calendar, whatever was hidden.
   store.toggleCalendarVisibility('family')
   await store.fetchEvents(...range)

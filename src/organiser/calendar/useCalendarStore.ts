@@ -25,6 +25,10 @@ const eventDefaults: Partial<CalendarEvent> = {
 const readEvents = (answer: unknown) =>
   hubList<CalendarEvent>(answer, 'id', eventDefaults).filter(({ startAt }) => isMoment(startAt))
 
+/** A list that says the same isn't drawn anew: somebody may have a finger on it. */
+const kept = <T>(before: T, now: T) =>
+  JSON.stringify(before) === JSON.stringify(now) ? before : now
+
 type CalendarFields = Pick<UserCalendar, 'name' | 'color'>
 
 /**
@@ -83,13 +87,16 @@ export const useCalendarStore = defineStore('calendar', () => {
     loading.value = false
   }
 
-  async function fetchCalendars(): Promise<void> {
+  async function fetchCalendars({ keepsHidden = false } = {}): Promise<void> {
     const isLatest = latestCalendars()
     try {
       const answer = hubList<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
       if (!isLatest()) return
-      calendars.value = answer
-      answer.forEach(({ id }) => visibleCalendarIds.value.add(id))
+      const known = new Set(keepsHidden ? calendars.value.map(({ id }) => id) : [])
+      calendars.value = kept(calendars.value, answer)
+      answer
+        .filter(({ id }) => !known.has(id))
+        .forEach(({ id }) => visibleCalendarIds.value.add(id))
       missing.delete('calendars')
       completeRange()
     } catch (reason) {
@@ -111,7 +118,7 @@ export const useCalendarStore = defineStore('calendar', () => {
       })
       const answer = readEvents(await apiJson(path))
       if (!isLatest()) return
-      events.value = answer
+      events.value = kept(events.value, answer)
       loadedIds = ids.length > 0 ? new Set(ids) : null
       missing.delete('events')
       completeRange()
@@ -124,6 +131,12 @@ export const useCalendarStore = defineStore('calendar', () => {
 
   async function reloadEvents(): Promise<void> {
     if (range) await fetchEvents(...range)
+  }
+
+  /** Takes over what others have changed. What is hidden stays hidden. */
+  async function reread(): Promise<void> {
+    await fetchCalendars({ keepsHidden: true })
+    await reloadEvents()
   }
 
   /** A calendar that was hidden while the range was loaded has no events in it yet. */
@@ -267,6 +280,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     fetchCalendars,
     fetchEvents,
     reloadEvents,
+    reread,
     toggleCalendarVisibility,
     createCalendar,
     updateCalendar,

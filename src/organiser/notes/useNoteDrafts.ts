@@ -20,8 +20,12 @@ export interface NoteDraft {
   isWaiting: boolean
   /** Why the hub refused it. */
   refusal: string | null
-  /** What was sent as a new note and never answered: the hub may have it or not. */
+  /** What was sent and never answered: the hub may have it or not. */
   unanswered: NoteForm | null
+  /** The hub's version that this one is written upon. */
+  seen: NoteForm | null
+  /** Another one that came to the hub since: its author has to choose. */
+  newer: NoteForm | null
 }
 
 const formOf = ({ title, content, shared }: NoteForm): NoteForm => ({ title, content, shared })
@@ -29,13 +33,16 @@ const formOf = ({ title, content, shared }: NoteForm): NoteForm => ({ title, con
 export const isSameForm = (one: NoteForm, other: NoteForm) =>
   one.title === other.title && one.content === other.content && one.shared === other.shared
 
+const isSameText = (one: NoteForm, other: NoteForm | null) =>
+  one.title === other?.title && one.content === other.content
+
 /**
  * Notes that are being written. What was to be saved and couldn't be stays here, also when its
  * dialog and its page are closed, until the hub has it or its author gives it up.
  */
 export const useNoteDrafts = defineStore('noteDrafts', () => {
   const unsaved = ref<NoteDraft[]>([])
-  /** Grows with every note that the hub took. */
+  /** Grows when the hub has another version of a note than before, or than was known. */
   const saves = ref(0)
   const toast = useToast()
 
@@ -50,8 +57,40 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
         isWaiting: false,
         refusal: null,
         unanswered: null,
+        seen: note ? formOf(note) : null,
+        newer: null,
       })
     )
+  }
+
+  /** Asked when somebody begins to write: another device may have changed the note since it was read. */
+  async function renew(draft: NoteDraft) {
+    draft.newer = null
+    if (!draft.id || draft.isSaving) return
+    const before = formOf(draft.form)
+    try {
+      const notes = await readNotes()
+      // What has just been typed isn't interrupted: saving looks again.
+      if (!draft.isSaving && isSameForm(before, draft.form)) compare(draft, notes)
+    } catch (error) {
+      console.error('Error looking up note:', error)
+    }
+  }
+
+  /** Both versions stay, until it is saved again. */
+  function postpone(draft: NoteDraft) {
+    draft.newer = null
+  }
+
+  /** Ends the choice: what `draft.newer` held is given up, or what was written here. */
+  function choose(draft: NoteDraft, isOwn: boolean) {
+    draft.seen = draft.newer
+    draft.newer = null
+    if (isOwn || !draft.seen) return
+    Object.assign(draft.form, draft.seen)
+    draft.isWaiting = false
+    discard(draft)
+    saves.value++
   }
 
   function discard(draft: NoteDraft) {
@@ -72,7 +111,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     } catch (error) {
       console.error('Error saving note:', error)
       if (!isSame()) return false
-      draft.isWaiting = isOutOfReach(error)
+      draft.isWaiting = !draft.newer && isOutOfReach(error)
       draft.refusal = draft.isWaiting ? null : (error as Error).message || 'Failed to save note'
       if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
       if (!draft.isWaiting) throw error
@@ -84,21 +123,27 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
   }
 
   async function send(draft: NoteDraft) {
-    if (draft.unanswered) {
-      draft.id = await findOwn(draft.unanswered)
-      draft.unanswered = null
+    if (draft.id || draft.unanswered) {
+      const notes = await readNotes()
+      draft.id ??= ownLike(notes, draft.unanswered!)
+      compare(draft, notes)
+      if (draft.newer) throw new Error('It has changed on the hub meanwhile. Open it to choose.')
     }
     const sent = formOf(draft.form)
-    if (draft.id) return updateNote(draft.id, sent)
     draft.unanswered = sent
     try {
-      const note = await createNote(sent)
-      draft.id = note.id
-      takeAnswer(draft.form, sent, note)
+      if (draft.id) await updateNote(draft.id, sent)
+      else {
+        const note = await createNote(sent)
+        draft.id = note.id
+        takeAnswer(draft.form, sent, note)
+        Object.assign(sent, formOf(note))
+      }
     } catch (error) {
       if (!isOutOfReach(error)) draft.unanswered = null
       throw error
     }
+    draft.seen = sent
     draft.unanswered = null
   }
 
@@ -121,7 +166,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     unsaved.value = []
   })
 
-  return { unsaved, saves, draftOf, discard, save }
+  return { unsaved, saves, draftOf, renew, postpone, choose, discard, save }
 })
 
 /** No answer, or one that isn't the hub's: a proxy's, or the sign-in page of a train's network. */
@@ -130,10 +175,21 @@ function isOutOfReach(error: unknown): boolean {
   return error.status < 400 || [502, 503, 504].includes(error.status)
 }
 
-async function findOwn(form: NoteForm): Promise<string | null> {
+function ownLike(notes: Note[], form: NoteForm): string | null {
   const me = useAuthStore().user?.id
-  const notes = await readNotes()
   return notes.find((note) => note.userId === me && isSameForm(note, form))?.id ?? null
+}
+
+/** Where nothing was written, the hub's version is taken over; else `draft.newer` tells of it. */
+function compare(draft: NoteDraft, notes: Note[]) {
+  const { form, seen, unanswered } = draft
+  const now = notes.find(({ id }) => id === draft.id)
+  draft.newer = null
+  if (!now) return
+  if (seen && isSameText(form, seen)) takeAnswer(form, seen, now)
+  const isKnown = [form, seen, unanswered].some((known) => isSameText(now, known))
+  if (isKnown) draft.seen = formOf(now)
+  else draft.newer = formOf(now)
 }
 
 /** What was typed while the request was under way stays. */

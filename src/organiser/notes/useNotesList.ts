@@ -2,6 +2,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { ref, shallowRef, watch } from 'vue'
 import { latestWins, within } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { onReturn } from '@/core/onReturn'
 import { readFirstCovers, readNotes } from './notesApi'
 import type { Note, NoteImage } from './types'
 
@@ -67,9 +68,13 @@ export function useNotesList() {
     if (text.trim()) typing.start()
     else void load()
   })
-  onHubConnect(() => {
+  /** What others have written since appears without a word; a search stays a search. */
+  function reread() {
     if (error.value) void load()
-  })
+    else if (!isLoading.value && !typing.isPending.value) void find()
+  }
+  onHubConnect(reread)
+  onReturn(reread)
   void load()
 
   return { notes, covers, search, isLoading, error, load }

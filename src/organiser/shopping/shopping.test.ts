@@ -2,7 +2,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { fillCart, searchProducts } from './shoppingRequests'
+import { fillCart, searchProducts, toggleItem } from './shoppingRequests'
 import { useShoppingListsStore } from './useShoppingListsStore'
 
 let store: ReturnType<typeof useShoppingListsStore>
@@ -41,13 +41,25 @@ test('a tick shows at once, and quick taps end in what the last one said', async
   expect(item('Pasta').checked).toBe(true)
 })
 
+test('what somebody else has ticked meanwhile is not taken back', async () => {
+  const { id } = item('Pasta')
+  const isChecked = item('Pasta').checked
+  await toggleItem(id)
+  await store.tick(item('Pasta'), !isChecked)
+  await store.loadLists()
+  expect(item('Pasta').checked).toBe(!isChecked)
+  expect(toggles(id)).toHaveLength(1)
+})
+
 test('a tick that the hub refuses goes back, and the lists stay', async () => {
   const { id } = item('Butter')
   hub.faults.fail(`POST /shopping/items/${id}/toggle`, 503, { error: 'The hub is busy' })
-  hub.faults.fail('GET /shopping', 503)
   await expect(store.tick(item('Butter'), true)).rejects.toThrow('The hub is busy')
   expect(item('Butter').checked).toBe(false)
+  hub.faults.fail('GET /shopping', 503, { error: 'No list today' }, 2)
+  await expect(store.tick(item('Butter'), true)).rejects.toThrow('No list today')
   await vi.waitFor(() => expect(hub.journal.of('GET /shopping').at(-1)!.status).toBe(503))
+  expect(toggles(id)).toHaveLength(1)
   expect(store.lists).toHaveLength(3)
   expect(store.error).toBe('')
 })

@@ -18,7 +18,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const latestLists = latestWins()
   const latestStores = latestWins()
 
-  const ticks = choices<boolean>((id) => requests.toggleItem(id))
+  const ticks = choices(sendTick)
   const counts = choices(requests.countItem)
 
   const lists = computed(() =>
@@ -32,6 +32,12 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
       checked: ticks.chosen.get(id) ?? checked,
       count: counts.chosen.get(id) ?? count,
     }
+  }
+
+  /** The hub only flips: what somebody else has ticked meanwhile would be taken back. */
+  async function sendTick(id: string, checked: boolean) {
+    const items = (await requests.readLists()).flatMap((list) => list.items)
+    if (items.find((item) => item.id === id)?.checked !== checked) await requests.toggleItem(id)
   }
 
   /**
@@ -68,7 +74,6 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     Object.assign(find(id) ?? {}, change)
   }
 
-  /** The hub flips: when two people tick the same thing, only it knows what came of that. */
   const tick = ({ id }: ShoppingItem, checked: boolean) =>
     ticks
       .choose(id, checked, !checked, (value) => keep(id, { checked: value }))

@@ -1,7 +1,14 @@
 import { computed, ref, watch } from 'vue'
 import { buildRecurrenceRule, noRepeat, shownRepeat } from '../recurrence'
-import type { CalendarEvent } from '../types'
-import { bodyOfForm, endAfterMove, formOfEvent, formOfSelection, type Selection } from './eventForm'
+import type { CalendarEvent, EventBody } from '../types'
+import {
+  bodyOfForm,
+  endAfterMove,
+  formOfEvent,
+  formOfSelection,
+  type EventForm,
+  type Selection,
+} from './eventForm'
 
 /** The dialog's fields: filled from an event or a selection, and turned into what the hub is told. */
 export function useEventForm(
@@ -48,5 +55,16 @@ export function useEventForm(
     return buildRecurrenceRule(repeat.value, form.value.startDate)
   }
 
-  return { form, repeat, isChanged, body: () => bodyOfForm(form.value, recurrence()) }
+  const timesOf = ({ allDay, startDate, startTime, endDate, endTime }: EventForm) =>
+    [allDay, startDate, startTime, endDate, endTime].join('|')
+  const initialTimes = timesOf(form.value)
+  /** Whoever changes a title moves nothing, whatever the hub's texts say that the fields can't. */
+  function body(): EventBody {
+    const changed = bodyOfForm(form.value, recurrence())
+    if (!event || timesOf(form.value) !== initialTimes) return changed
+    const { startAt, endAt } = event
+    return { ...changed, startAt, endAt: endAt ?? undefined }
+  }
+
+  return { form, repeat, isChanged, body }
 }
