@@ -43,6 +43,48 @@ test('music goes on while people do other things', async ({ page, hub }) => {
   await expect.poll(heard).not.toBe(before)
 })
 
+test('a stream that broke off goes on where it stopped, with a token that still holds', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  const tokens: string[] = []
+  let isReachable = true
+  await page.route('**/media-library/*/stream*', async (route) => {
+    tokens.push(new URL(route.request().url()).searchParams.get('token')!)
+    const isFirst = tokens.length === 1
+    const hasRunOut = !isFirst && tokens.at(-1) === tokens[0]
+    if (!isReachable || hasRunOut) return route.fulfill({ status: 401 })
+    if (!isFirst) return route.continue()
+    // Only the first seconds arrive.
+    const response = await route.fetch({ headers: { range: 'bytes=0-300000' } })
+    await route.fulfill({ response })
+  })
+  await page.goto('/media')
+  await openTab(page, 'Library')
+  const song = page.getByRole('listitem').filter({ hasText: 'Late Ferry' })
+  await song.hover()
+  await song.getByRole('button', { name: 'Play in browser' }).click()
+  const bar = page.getByRole('region', { name: 'Player' })
+  const heard = () => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime)
+  const broken = () =>
+    page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.error !== null)
+  await expect.poll(broken).toBe(true)
+  const stoppedAt = await heard()
+  expect(stoppedAt).toBeGreaterThan(0)
+
+  isReachable = false
+  await bar.getByRole('button', { name: 'Play', exact: true }).click()
+  await expect(page.getByText('"Late Ferry" can\'t be played now')).toBeVisible()
+
+  isReachable = true
+  hub.faults.fail('GET /users/me', 401)
+  await bar.getByRole('button', { name: 'Play', exact: true }).click()
+  await expect(bar.getByRole('button', { name: 'Pause' })).toBeVisible()
+  await expect.poll(heard).toBeGreaterThan(stoppedAt)
+  expect(tokens.at(-1)).not.toBe(tokens[0])
+})
+
 test('a song plays in a zone, and the next one waits for its end', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/media')
