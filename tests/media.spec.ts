@@ -203,9 +203,16 @@ test('an account is linked in a window of its own, and saving keeps it', async (
   hub.faults.fail('GET /integrations/media/spotify/auth-url', 200, { url: 'javascript:alert(1)' })
   await page.getByRole('button', { name: 'Connect Spotify' }).click()
   await expect(page.getByText('did not name a web page')).toBeVisible()
-  const opened = page.waitForEvent('popup')
-  await page.getByRole('button', { name: 'Connect Spotify' }).click()
-  const account = await opened
+  const connect = async () => {
+    const opened = page.waitForEvent('popup')
+    await page.getByRole('button', { name: 'Connect Spotify' }).click()
+    return opened
+  }
+  const refused = await connect()
+  await refused.getByRole('link', { name: 'Refuse' }).click()
+  await expect(page.getByText('The Spotify account was not connected.')).toBeVisible()
+  await expect.poll(() => refused.isClosed()).toBe(true)
+  const account = await connect()
 
   // Anybody on this origin can send the message; only that window is believed.
   await page.evaluate(() => window.postMessage({ type: 'spotify_auth_complete' }))
