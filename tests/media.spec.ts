@@ -186,6 +186,23 @@ test('players are found in the network, and files come into the library', async 
   await expect(page.getByText('letter.txt is neither music nor a film')).toBeVisible()
   await send('Lullaby.mp3', 'audio/mpeg')
   await expect(page.getByText('9 audio, 2 video')).toBeVisible()
+
+  // People look at other pages meanwhile, and come back.
+  const release = hub.faults.hold('POST /media-library/upload')
+  await send('Waltz.txt', 'text/plain')
+  await expect(page.getByText('Uploading...')).toBeVisible()
+  const elsewhere = () => page.getByRole('link', { name: 'Updates' }).click()
+  await elsewhere()
+  await expect(page.getByText('Uploading...')).toBeHidden()
+  await page.getByRole('link', { name: 'Media' }).last().click()
+  await openTab(page, 'Library')
+  await expect(page.getByText('Uploading...')).toBeVisible()
+  await elsewhere()
+  release()
+  await expect(page.getByText('Waltz.txt is neither music nor a film')).toBeVisible()
+  await page.getByRole('link', { name: 'Media' }).last().click()
+  await openTab(page, 'Library')
+
   await page.getByRole('button', { name: 'Delete Lullaby' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByText('8 audio, 2 video')).toBeVisible()
