@@ -99,6 +99,13 @@ test('a key opens the small chat for writing, and Escape leads back to its butto
   await button.press('Enter')
   const field = page.getByPlaceholder('Type a message...')
   await expect(field).toBeFocused()
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('No', 'NotAllowedError')
+    }
+  })
+  await page.getByRole('button', { name: 'Speak', exact: true }).click()
+  await expect(page.getByRole('alert')).toContainText('Microphone permission denied')
   await field.press('Escape')
   await expect(field).toBeHidden()
   await expect(button).toBeFocused()
