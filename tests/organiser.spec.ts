@@ -135,9 +135,10 @@ test('pictures, files and notes to oneself have their place among the people', a
   })
   const field = chat.getByPlaceholder('Add a caption (optional)...')
   await field.fill('Can it be glued?')
-  hub.faults.fail('POST /people/conversations/anna-with-milena/attachments', 507)
+  const attachments = 'POST /people/conversations/anna-with-milena/attachments'
+  hub.faults.fail(attachments, 413, { error: 'The file is too large' })
   await field.press('Enter')
-  await expect(chat.getByRole('alert')).toContainText('Not sent')
+  await expect(chat.getByRole('alert')).toHaveText('Not sent: The file is too large')
   await expect(chat).toContainText('vase.png')
   await chat.getByRole('button', { name: 'Send' }).click()
   await expect(chat.getByRole('img', { name: 'vase.png' })).toBeVisible()
