@@ -223,3 +223,19 @@ test('a value is linked only to what its integration reaches, and only by an ins
   expect((await installer('DELETE', `${values}/${added.id}`)).status).toBe(200)
   expect(await stored()).toBeUndefined()
 })
+
+test('an emptied home goes on living', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  const living = await startHub({ drift: true })
+  try {
+    const call = await signIn('anna', living)
+    expect((await call('POST', '/system/reset/factory', { confirmation: 'DELETE' })).status).toBe(
+      200,
+    )
+    expect(living.home.cameras).toEqual([])
+    vi.advanceTimersByTime(60_000)
+  } finally {
+    vi.useRealTimers()
+    await living.stop()
+  }
+})

@@ -136,6 +136,28 @@ test('photos are sent, put into a new album, and deleted', async ({ page, hub })
   await expect(page.getByText('Drawings')).toHaveCount(0)
 })
 
+test('of many large photos one answer is for all, and what failed is sent again', async ({
+  page,
+  hub,
+}) => {
+  await openGallery(page, hub)
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, 'Upload')
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="3000"/>'
+  const file = { mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) }
+  await (
+    await chooser
+  ).setFiles(['sky', 'sea', 'shore'].map((name) => ({ name: `${name}.svg`, ...file })))
+  hub.faults.fail('POST /gallery/upload', 507, { error: 'The disk is full' })
+  await press(page, 'Upload all as they are')
+  const panel = page.getByRole('region', { name: 'Failed to upload photos' })
+  await expect(panel).toContainText('✗ sea.svg')
+  await expect(panel.getByRole('alert')).toHaveText('The disk is full')
+  await panel.getByRole('button', { name: 'Try again' }).click()
+  await expect(photo(page, 'shore.svg')).toBeVisible()
+  expect(hub.journal.of('POST /gallery/upload')).toHaveLength(2)
+})
+
 test.describe('under a finger', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 

@@ -146,7 +146,9 @@ test('the assistant’s settings are saved only once they were read', async ({ p
 
   await choose(page, 'Language', 'German')
   await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
+  // Croatian has no voice of its own.
   await choose(page, 'Language', 'Croatian')
+  await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
   await page.getByRole('textbox', { name: 'Gemini API Key' }).fill('a-secret')
   await save.click()
   await expect(page.getByText('Agent settings saved successfully')).toBeVisible()

@@ -43,6 +43,48 @@ test('music goes on while people do other things', async ({ page, hub }) => {
   await expect.poll(heard).not.toBe(before)
 })
 
+test('a stream that broke off goes on where it stopped, with a token that still holds', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  const tokens: string[] = []
+  let isReachable = true
+  await page.route('**/media-library/*/stream*', async (route) => {
+    tokens.push(new URL(route.request().url()).searchParams.get('token')!)
+    const isFirst = tokens.length === 1
+    const hasRunOut = !isFirst && tokens.at(-1) === tokens[0]
+    if (!isReachable || hasRunOut) return route.fulfill({ status: 401 })
+    if (!isFirst) return route.continue()
+    // Only the first seconds arrive.
+    const response = await route.fetch({ headers: { range: 'bytes=0-300000' } })
+    await route.fulfill({ response })
+  })
+  await page.goto('/media')
+  await openTab(page, 'Library')
+  const song = page.getByRole('listitem').filter({ hasText: 'Late Ferry' })
+  await song.hover()
+  await song.getByRole('button', { name: 'Play in browser' }).click()
+  const bar = page.getByRole('region', { name: 'Player' })
+  const heard = () => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime)
+  const broken = () =>
+    page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.error !== null)
+  await expect.poll(broken).toBe(true)
+  const stoppedAt = await heard()
+  expect(stoppedAt).toBeGreaterThan(0)
+
+  isReachable = false
+  await bar.getByRole('button', { name: 'Play', exact: true }).click()
+  await expect(page.getByText('"Late Ferry" can\'t be played now')).toBeVisible()
+
+  isReachable = true
+  hub.faults.fail('GET /users/me', 401)
+  await bar.getByRole('button', { name: 'Play', exact: true }).click()
+  await expect(bar.getByRole('button', { name: 'Pause' })).toBeVisible()
+  await expect.poll(heard).toBeGreaterThan(stoppedAt)
+  expect(tokens.at(-1)).not.toBe(tokens[0])
+})
+
 test('a song plays in a zone, and the next one waits for its end', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/media')
@@ -144,6 +186,23 @@ test('players are found in the network, and files come into the library', async 
   await expect(page.getByText('letter.txt is neither music nor a film')).toBeVisible()
   await send('Lullaby.mp3', 'audio/mpeg')
   await expect(page.getByText('9 audio, 2 video')).toBeVisible()
+
+  // People look at other pages meanwhile, and come back.
+  const release = hub.faults.hold('POST /media-library/upload')
+  await send('Waltz.txt', 'text/plain')
+  await expect(page.getByText('Uploading...')).toBeVisible()
+  const elsewhere = () => page.getByRole('link', { name: 'Updates' }).click()
+  await elsewhere()
+  await expect(page.getByText('Uploading...')).toBeHidden()
+  await page.getByRole('link', { name: 'Media' }).last().click()
+  await openTab(page, 'Library')
+  await expect(page.getByText('Uploading...')).toBeVisible()
+  await elsewhere()
+  release()
+  await expect(page.getByText('Waltz.txt is neither music nor a film')).toBeVisible()
+  await page.getByRole('link', { name: 'Media' }).last().click()
+  await openTab(page, 'Library')
+
   await page.getByRole('button', { name: 'Delete Lullaby' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByText('8 audio, 2 video')).toBeVisible()
@@ -161,9 +220,16 @@ test('an account is linked in a window of its own, and saving keeps it', async (
   hub.faults.fail('GET /integrations/media/spotify/auth-url', 200, { url: 'javascript:alert(1)' })
   await page.getByRole('button', { name: 'Connect Spotify' }).click()
   await expect(page.getByText('did not name a web page')).toBeVisible()
-  const opened = page.waitForEvent('popup')
-  await page.getByRole('button', { name: 'Connect Spotify' }).click()
-  const account = await opened
+  const connect = async () => {
+    const opened = page.waitForEvent('popup')
+    await page.getByRole('button', { name: 'Connect Spotify' }).click()
+    return opened
+  }
+  const refused = await connect()
+  await refused.getByRole('link', { name: 'Refuse' }).click()
+  await expect(page.getByText('The Spotify account was not connected.')).toBeVisible()
+  await expect.poll(() => refused.isClosed()).toBe(true)
+  const account = await connect()
 
   // Anybody on this origin can send the message; only that window is believed.
   await page.evaluate(() => window.postMessage({ type: 'spotify_auth_complete' }))

@@ -43,6 +43,23 @@ test('a chat beside any page outlives a lost connection, and nothing typed is lo
   await expect(field).toHaveValue('')
 })
 
+test('a picture that came without words is no empty bubble', async ({ page, hub }) => {
+  const picture = {
+    id: 'p',
+    senderId: 'jonas',
+    type: 'image',
+    metadata: { storageKey: 'key' },
+  }
+  hub.faults.fail('GET /people/conversations/anna-with-jonas/messages', 200, [picture], 9)
+  await signIn(page, hub)
+  await page.goto('/devices')
+  await account(page).click()
+  await page.getByRole('tab', { name: 'Chats' }).click()
+  await page.getByRole('button', { name: 'Jonas Weber' }).click()
+  const chat = page.getByRole('region', { name: 'Jonas Weber' }).getByRole('log')
+  await expect(chat.locator('[data-icon=image]')).toBeVisible()
+})
+
 test('the assistant is at hand on every page, with one chat everywhere', async ({ page, hub }) => {
   const lamp = () =>
     hub.home.devices
@@ -99,6 +116,13 @@ test('a key opens the small chat for writing, and Escape leads back to its butto
   await button.press('Enter')
   const field = page.getByPlaceholder('Type a message...')
   await expect(field).toBeFocused()
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      throw new DOMException('No', 'NotAllowedError')
+    }
+  })
+  await page.getByRole('button', { name: 'Speak', exact: true }).click()
+  await expect(page.getByRole('alert')).toContainText('Microphone permission denied')
   await field.press('Escape')
   await expect(field).toBeHidden()
   await expect(button).toBeFocused()
@@ -128,9 +152,10 @@ test('pictures, files and notes to oneself have their place among the people', a
   })
   const field = chat.getByPlaceholder('Add a caption (optional)...')
   await field.fill('Can it be glued?')
-  hub.faults.fail('POST /people/conversations/anna-with-milena/attachments', 507)
+  const attachments = 'POST /people/conversations/anna-with-milena/attachments'
+  hub.faults.fail(attachments, 413, { error: 'The file is too large' })
   await field.press('Enter')
-  await expect(chat.getByRole('alert')).toContainText('Not sent')
+  await expect(chat.getByRole('alert')).toHaveText('Not sent: The file is too large')
   await expect(chat).toContainText('vase.png')
   await chat.getByRole('button', { name: 'Send' }).click()
   await expect(chat.getByRole('img', { name: 'vase.png' })).toBeVisible()
@@ -140,6 +165,18 @@ test('pictures, files and notes to oneself have their place among the people', a
   await page.getByRole('menuitem', { name: 'Delete all messages' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete all' }).click()
   await expect(chat.getByText('Can it be glued?')).toBeHidden()
+})
+
+test('what is written in a group can be read', async ({ page, hub }) => {
+  await signIn(page, hub, 'milena@home.example')
+  await page.goto('/people')
+  const main = page.getByRole('main')
+  const group = main.getByRole('listitem').last()
+  await expect(group).toContainText('3 participants')
+  await group.getByRole('button', { name: 'House' }).click()
+  await expect(main.getByRole('region', { name: 'House' })).toContainText(
+    'The bins go out tonight.',
+  )
 })
 
 test('an answer that was read as it came is not unread the next day', async ({ page, hub }) => {

@@ -146,6 +146,10 @@ test('a person gets a picture', async ({ page, hub }, testInfo) => {
   )
   expect(hub.journal.of(`POST /users/${id}/image`)).toHaveLength(0)
 
+  await send(10)
+  await expect(field.getByRole('status').first()).toContainText('could not be read as a picture')
+  expect(hub.journal.of(`POST /users/${id}/image`)).toHaveLength(0)
+
   await send(dot.length)
   // Closing the editor leaves the picture as it was chosen.
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()

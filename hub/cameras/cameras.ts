@@ -113,8 +113,9 @@ export function cameras(hub: Hub) {
   if (!hub.drift) return
   let seen = 0
   hub.every(MOTION_EVERY_MS, () => {
-    const { connected, deviceId } = home.cameras[seen++ % home.cameras.length]!
-    if (!connected || !deviceId) return
+    const camera = home.cameras[seen++ % home.cameras.length]
+    if (!camera?.connected || !camera.deviceId) return
+    const { deviceId } = camera
     home.setValue(deviceId, 'motion_detected', true)
     hub.after(MOTION_MS, () => home.setValue(deviceId, 'motion_detected', false))
   })

@@ -155,4 +155,5 @@ const accountPage = (back: string) =>
       <h1>Music account</h1>
       <p>Linden House would like to play from your account.</p>
       <a href="${back}">Allow</a>
+      <a href="${back.replace(/code=.*/, 'error=access_denied')}">Refuse</a>
     </html>`

@@ -14,7 +14,12 @@ const INTEGRATION_KEY = 'spotify_integration_id'
 const tab = () => sessionStorage
 
 export const isMusicCallback = (query: URLSearchParams): boolean =>
-  query.get('state') === MUSIC_STATE && Boolean(query.get('code'))
+  query.get('state') === MUSIC_STATE && ['code', 'error'].some((key) => query.get(key))
+
+/** What the window of the music service reports to the one that opened it. */
+export type MusicReport = 'spotify_auth_complete' | 'spotify_auth_refused'
+
+export const MUSIC_REFUSED = 'The Spotify account was not connected.'
 
 /** Names what the authorisation is for, for this tab and the windows that it opens; null ends it. */
 export const expectMusicAccount = (integrationId: string | null) =>

@@ -1,4 +1,5 @@
 import { pictureRefusal } from '@/settings/frame/pictureRefusal'
+import { unreadable } from './editor/pickedPictures'
 import { useImageEditor, type ImageSource } from './editor/useImageEditor'
 
 const SIDE = 512
@@ -13,9 +14,9 @@ export async function editSquare(source: ImageSource, title: string): Promise<Bl
   return edited?.blob
 }
 
-/** The same for a file that was just chosen: one that can't be sent is refused before the work. */
+/** The same for a file that was just chosen: one that can't be cut or sent is refused before the work. */
 export async function editChosen(file: File, title: string): Promise<Blob | undefined> {
-  const refusal = pictureRefusal(file)
+  const refusal = pictureRefusal(file) ?? (await unreadable(file))
   if (refusal) throw new Error(refusal)
   return editSquare(file, title)
 }

@@ -5,6 +5,8 @@ export interface ConfirmOptions {
   message?: string
   confirmLabel?: string
   cancelLabel?: string
+  /** A third answer: a no that says more than no. */
+  furtherNo?: { label: string; onSelect(): void }
   danger?: boolean
   /** A tap beside the question is no answer. */
   persistent?: boolean

@@ -16,6 +16,13 @@ export async function isLarge(picture: File): Promise<boolean> {
   }
 }
 
+/** Why a picked file can't be cut to size. To others the hub may still show it. */
+export const unreadable = (picture: File): Promise<string | null> =>
+  readBitmap(picture).then(
+    () => null,
+    () => 'This file could not be read as a picture',
+  )
+
 export const withoutExtension = (name: string) => name.replace(/\.[^.]*$/, '')
 
 /** What the editor made, as a file. */

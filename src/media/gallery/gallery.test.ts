@@ -101,7 +101,8 @@ test('photos leave an album together, or the album is read anew', async () => {
   const { albums, close } = await openGallery()
   const album = albums.own.find(({ itemCount }) => itemCount > 5)!
   await albums.show(album)
-  const ids = albums.items.map(({ id }) => id)
+  const before = albums.items
+  const ids = before.map(({ id }) => id)
   expect(await albums.takeOut(new Set(ids.slice(0, 3)))).toBe(true)
   expect(albums.open?.itemCount).toBe(album.itemCount - 3)
 
@@ -113,5 +114,7 @@ test('photos leave an album together, or the album is read anew', async () => {
     expect(albums.items.map(({ id }) => id)).toEqual([ids[3], ...ids.slice(5)])
     expect(albums.open?.itemCount).toBe(album.itemCount - 4)
   })
+  const out = [...ids.slice(0, 3), ids[4]]
+  for (const { id, albumId } of before) expect(albumId).toBe(out.includes(id) ? null : album.id)
   close()
 })

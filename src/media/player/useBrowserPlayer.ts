@@ -1,7 +1,10 @@
 import { computed, nextTick, ref, shallowRef, watch } from 'vue'
+import { singleFlight } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
+import { useAuthStore } from '@/core/useAuthStore'
 import { formatDuration } from '@/shell/formatDuration'
+import { useToast } from '@/shell/useToast'
 import { libraryStreamUrl } from '../libraryFiles'
 import type { MediaLibraryItem } from '../types'
 
@@ -66,10 +69,34 @@ async function playInBrowser(
   }
 }
 
-function toggleBrowserPlay() {
-  if (browserPlaying.value) element.value?.pause()
-  else element.value?.play().catch(() => {})
+async function toggleBrowserPlay(): Promise<void> {
+  const active = element.value
+  if (browserPlaying.value) active?.pause()
+  else if (active?.error) await playAnew(active)
+  else await active?.play().catch(() => {})
 }
+
+/**
+ * A stream that broke off goes on where it stopped. Its token has often run out meanwhile, so it gets
+ * a fresh address.
+ */
+const playAnew = singleFlight(async (broken: HTMLMediaElement) => {
+  const item = currentItem.value!
+  const auth = useAuthStore()
+  await auth.confirmToken(auth.token ?? '')
+  if (currentItem.value !== item || element.value !== broken) return
+  browserSrc.value = libraryStreamUrl(item.id)
+  await nextTick()
+  // The address may be the same as before.
+  broken.load()
+  try {
+    await broken.play()
+  } catch (error) {
+    if (!broken.error || currentItem.value !== item) return
+    console.warn('[BrowserPlayer] The stream is gone:', error)
+    useToast().error(`"${item.title}" can't be played now`)
+  }
+})
 
 function seekTo(seconds: number) {
   if (!element.value) return
@@ -113,9 +140,17 @@ function onPlayingChange() {
   browserPlaying.value = element.value ? !element.value.paused : false
 }
 
-/** A window that fades out still tells the time: the place where it was closed is kept. */
+/** One whose stream broke off doesn't say that it stopped. */
+function onError() {
+  browserPlaying.value = false
+}
+
+/**
+ * A window that fades out still tells the time, and so does an element that reads its stream anew:
+ * the place where it was closed or broke off is kept.
+ */
 const onTimeUpdate = () => {
-  if (element.value) browserCurrentTime.value = element.value.currentTime
+  if (element.value?.readyState) browserCurrentTime.value = element.value.currentTime
 }
 
 function onMetadata() {
@@ -156,5 +191,6 @@ export const useBrowserPlayer = () => ({
   onTimeUpdate,
   onMetadata,
   onEnded,
+  onError,
   formatPlayerTime: formatDuration,
 })

@@ -1,10 +1,16 @@
 import { ref, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { readRecord, useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import { logAndRaise } from './logAndRaise'
+
+/** An upload outlives its page: whoever comes back finds it again. */
+let underWay: Promise<void> | null = null
+const progress = ref(0)
+onSessionEnd(() => (underWay = null))
 
 /** Brings files into the hub's library and takes them out of it. */
 export function useLibraryFiles() {
@@ -13,7 +19,6 @@ export function useLibraryFiles() {
     initial: { audioCount: 0, videoCount: 0 },
     load: () => readRecord('/media-library/stats', { audioCount: 0, videoCount: 0 }),
   })
-  const progress = ref(0)
   const actions = useActions()
 
   async function readAnew() {
@@ -21,8 +26,17 @@ export function useLibraryFiles() {
     await store.loadLibrary()
   }
 
-  const upload = (files: File[]) =>
-    actions.run(() => send(files).catch(logAndRaise('Upload failed')))
+  function upload(files: File[]) {
+    return actions.run(async () => {
+      const mine = send(files)
+      underWay = mine
+      await mine.catch(logAndRaise('Upload failed')).finally(() => {
+        if (underWay === mine) underWay = null
+      })
+    })
+  }
+  // A failure is told by a toast, in the name of the page that was left.
+  if (underWay) void actions.run(() => underWay!.then(stats.reload, () => {}))
 
   async function send(files: File[]) {
     const form = new FormData()

@@ -1,9 +1,12 @@
 import { computed, ref } from 'vue'
+import { hubReason } from '@/core/transport'
 import { usePeopleStore } from './usePeopleStore'
+
+const UNANSWERED = 'Not sent. Your message is still here: try again once you are connected.'
 
 /**
  * What is being written to somebody, the same in the drawer and on the page. It stays in its field
- * until `deliver` answers that it has arrived.
+ * until `deliver` answers that it has arrived; what it throws is why the hub refused it.
  */
 export function useDraft(recipientId: string, deliver: (text: string) => Promise<boolean>) {
   const store = usePeopleStore()
@@ -18,10 +21,15 @@ export function useDraft(recipientId: string, deliver: (text: string) => Promise
     failure.value = null
     isSending.value = true
     const sent = draft.value
-    if (await deliver(text)) {
-      // The drawer and the page may both be open: what was typed meanwhile in the other stays.
-      if (draft.value === sent) draft.value = ''
-    } else failure.value = 'Not sent. Your message is still here: try again once you are connected.'
+    try {
+      if (await deliver(text)) {
+        // The drawer and the page may both be open: what was typed meanwhile in the other stays.
+        if (draft.value === sent) draft.value = ''
+      } else failure.value = UNANSWERED
+    } catch (error) {
+      const reason = hubReason(error)
+      failure.value = reason ? `Not sent: ${reason}` : UNANSWERED
+    }
     isSending.value = false
   }
 

@@ -2,6 +2,7 @@ import { useDocumentVisibility } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
 import { useAuthStore } from '@/core/useAuthStore'
+import { hasFile } from './attachments'
 import { textOf } from './conversations'
 import type { Conversation } from './types'
 import { usePeopleStore } from './usePeopleStore'
@@ -14,7 +15,9 @@ export function useMessages(id: () => string | undefined) {
   const store = usePeopleStore()
   const isReading = ref(false)
   const held = computed(() => store.messages.get(id() ?? ''))
-  const messages = computed(() => held.value?.filter((message) => textOf(message)) ?? [])
+  const messages = computed(
+    () => held.value?.filter((message) => textOf(message) || hasFile(message)) ?? [],
+  )
 
   async function load() {
     const conversationId = id()

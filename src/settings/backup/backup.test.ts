@@ -6,8 +6,7 @@ const t = (key: string) => key.split('.').at(-1)!
 const sound: BackupCheck = { warnings: [], metadata: null, compatible: true }
 const timestamp = '2026-12-23T10:00:00.000Z'
 
-it.each<[string, BackupCheck | null, string]>([
-  ['a check that failed', null, ''],
+it.each<[string, BackupCheck, string]>([
   ['a check without a remark', sound, ''],
   ['warnings', { ...sound, warnings: ['A', 'B'] }, '⚠️ validationWarnings:\n• A\n• B'],
   [

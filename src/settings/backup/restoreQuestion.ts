@@ -2,8 +2,7 @@ import type { Translate } from '@/locales/vue-i18n'
 import { localTime, type BackupCheck } from './backups'
 
 /** What somebody should know before everything is replaced by a backup. */
-export function restoreNotes(t: Translate, check: BackupCheck | null): string {
-  if (!check) return ''
+export function restoreNotes(t: Translate, check: BackupCheck): string {
   const { warnings, metadata, compatible } = check
   const blocks: string[][] = []
   if (warnings.length > 0) {

@@ -1,4 +1,4 @@
-import { reactive, ref, toRef } from 'vue'
+import { reactive, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { saveFile } from '@/core/saveFile'
 import { onHubConnect } from '@/core/hubEvents'
@@ -89,10 +89,10 @@ export function useBackups() {
     if (isCloudMode()) return noticeDialog(HOME_ONLY)
     const isSame = sameSession()
     restore.value = 'checking'
-    const check = await checkBackup(file).catch(() => null)
+    const notes = await checkBackup(file).then((check) => restoreNotes(t, check), reasonOf)
     const isSure = await confirmDialog({
       title: t('views.settingsBackup.confirmRestore'),
-      message: restoreNotes(t, check),
+      message: notes,
       danger: true,
     })
     if (!isSure || !isSame()) {
@@ -112,7 +112,7 @@ export function useBackups() {
   }
 
   return {
-    backups: toRef(backups, 'record'),
+    backups,
     creating,
     fetching,
     restore,

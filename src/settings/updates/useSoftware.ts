@@ -1,5 +1,6 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { apiJson, apiSend } from '@/core/transport'
+import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { useSystemInfo } from '../system/hub/useSystemInfo'
@@ -13,9 +14,13 @@ export interface UpdateCheck {
 /** The hub's own version: whether there is a newer one, and the ways there and back. */
 export function useSoftware() {
   const info = useSystemInfo()
+  const version = useHubRecord<UpdateCheck | null>({ initial: null, load: readVersion })
+  const isAsked = ref(false)
   const software = reactive({
-    version: null as UpdateCheck | null,
-    checking: false,
+    version: computed(() => version.record),
+    checking: computed(() => isAsked.value || version.loading),
+    /** Of the check that nobody pressed for. */
+    refusal: computed(() => version.loadError),
     installing: false,
     rollingBack: false,
     /** Only a hub that manages its containers can go back. */
@@ -23,13 +28,13 @@ export function useSoftware() {
 
     async check() {
       if (software.checking) return
-      software.checking = true
+      isAsked.value = true
       try {
-        software.version = await apiJson<UpdateCheck>('/system/updates/check')
+        version.take(await readVersion())
       } catch (error) {
         void noticeDialog(`Error: ${reasonOf(error)}`)
       } finally {
-        software.checking = false
+        isAsked.value = false
       }
     },
     install: () =>
@@ -65,6 +70,7 @@ export function useSoftware() {
     }
   }
 
-  void software.check()
   return software
 }
+
+const readVersion = () => apiJson<UpdateCheck>('/system/updates/check')

@@ -1,11 +1,17 @@
 // @vitest-environment node
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { hub, runHub, signIn } from '../../../../tests/storeHub'
 import { pictureStates } from './pictureStates'
 import { useStatusPictures } from './useStatusPictures'
+
+// Only browsers read pictures.
+vi.mock('@/media/editor/pickedPictures', async (original) => ({
+  ...(await original<object>()),
+  unreadable: async () => null,
+}))
 
 runHub()
 

@@ -80,8 +80,13 @@ export function useAlbums(adopt: AdoptItems) {
   async function takeOut(ids: ReadonlySet<string>): Promise<boolean> {
     const album = open.value
     if (!album) return false
+    const inAlbum = items.value
+    const isOut = (id: string) => {
+      const item = inAlbum.find((other) => other.id === id)
+      if (item?.albumId === album.id) item.albumId = null
+    }
     const done = await attempted(
-      () => takeEachOut(album.id, [...ids]),
+      () => takeEachOut(album.id, [...ids], isOut),
       'Failed to remove from album',
     )
     if (!done) {
@@ -131,11 +136,11 @@ export function useAlbums(adopt: AdoptItems) {
   })
 }
 
-async function takeEachOut(albumId: string, ids: string[]) {
+async function takeEachOut(albumId: string, ids: string[], isOut: (id: string) => void) {
   const refusals: unknown[] = []
   await eachLimited(ids, AT_ONCE, (id) =>
     removeFromAlbum(albumId, id).then(
-      () => {},
+      () => isOut(id),
       (reason) => void refusals.push(reason),
     ),
   )

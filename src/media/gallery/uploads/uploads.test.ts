@@ -29,9 +29,9 @@ beforeEach(() => {
 
 const file = (name: string, bytes = 10, type = 'image/png') =>
   new File([new Uint8Array(bytes)], name, { type })
-const told = () => uploads.list.map(({ name, status }) => `${name} ${status}`)
+const told = () => uploads.list.map(({ file: { name }, status }) => `${name} ${status}`)
 
-test('files go five a request, and the failed ones stay named', async () => {
+test('files go five a request, and the failed ones can be sent again', async () => {
   send.mockResolvedValueOnce().mockRejectedValueOnce(new Error('The disk is full'))
   await uploads.upload(Array.from({ length: 12 }, (_, index) => file(`${index}`)))
   expect(send.mock.calls.map(([files]) => files.length)).toEqual([5, 5, 2])
@@ -46,6 +46,10 @@ test('files go five a request, and the failed ones stay named', async () => {
   await uploads.upload([file('later')])
   expect(told()).toHaveLength(6)
   expect(told().at(-1)).toBe('later done')
+  await uploads.retry()
+  expect(send.mock.lastCall?.[0].map(({ name }) => name)).toEqual(['5', '6', '7', '8', '9'])
+  expect(told()).toHaveLength(6)
+  expect([told()[0], uploads.reason]).toEqual(['5 done', ''])
   uploads.close()
   expect(told()).toEqual([])
 })
@@ -59,10 +63,12 @@ test('one run follows the other, and the bar tells of the files on their way', a
   const first = uploads.upload([file('first'), file('second')])
   await vi.waitFor(() => expect(uploads.percent).toBe(50))
   const next = uploads.upload([file('third')])
-  expect(told()).toEqual(['first pending', 'second pending'])
+  expect(told()).toEqual(['first pending', 'second pending', 'third pending'])
+  expect(uploads.percent).toBe(33)
+  expect(send).toHaveBeenCalledOnce()
   arrive()
   await Promise.all([first, next])
-  expect(told()).toEqual(['third done'])
+  expect(told()).toEqual(['first done', 'second done', 'third done'])
   uploads.close()
 })
 
@@ -72,10 +78,25 @@ test('a large photo is asked about, a film is not', async () => {
     file('IMG_1.HEIC.jpg', 3_000_000, 'image/jpeg'),
   ])
   const title = '"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?'
+  expect(told()).toEqual(['film.mp4 pending', 'IMG_1.HEIC.jpg pending'])
   await vi.waitFor(() => expect(question.value?.title).toBe(title))
+  expect(question.value!.furtherNo).toBeUndefined()
   question.value!.answer(false)
   await sent
   expect(told()).toEqual(['film.mp4 done', 'IMG_1.HEIC.jpg done'])
+  uploads.close()
+})
+
+test('of many large photos one answer can be for all', async () => {
+  const large = (name: string) => file(name, 3_000_000)
+  const sent = uploads.upload(['one', 'two', 'three'].map(large))
+  await vi.waitFor(() => expect(question.value?.title).toMatch('"one"'))
+  question.value!.answer(false)
+  await vi.waitFor(() => expect(question.value?.title).toMatch('"two"'))
+  question.value!.furtherNo!.onSelect()
+  question.value!.answer(false)
+  await sent
+  expect(told()).toEqual(['one done', 'two done', 'three done'])
   uploads.close()
 })
 

@@ -1,28 +1,33 @@
 import { defineStore } from 'pinia'
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { inTurn } from '@/core/async'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { sendingRefusal } from '@/media/editor/pickedPictures'
 import { useToast } from '@/shell/useToast'
 import { uploadMedia } from '../galleryApi'
-import { readyToSend } from './largePhotos'
+import { makeSmaller } from './largePhotos'
 
 const BATCH = 5
 const SHOWN_MS = 3000
 
 export interface Upload {
-  name: string
+  file: File
   status: 'pending' | 'done' | 'error'
 }
 
 /**
  * Photos and films on their way to the hub, five at a time. They go on while people look at other
- * pages; what failed stays named until the list is closed.
+ * pages; what failed stays named until it is sent again or the list is closed.
  */
 export const useUploadsStore = defineStore('galleryUploads', () => {
   const list = shallowRef<Upload[]>([])
-  const percent = ref(0)
-  const running = ref(false)
+  /** How many were picked since the list last came to rest, and how many of them were handled. */
+  const picked = ref(0)
+  const handled = ref(0)
+  const percent = computed(() => Math.round((handled.value / (picked.value || 1)) * 100))
+  /** Runs that are under way or wait for their turn. */
+  const open = ref(0)
+  const running = computed(() => open.value > 0)
   /** Why the last of the failed ones did. */
   const reason = ref('')
   /** How many runs have ended: there are new photos then. */
@@ -33,51 +38,70 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
   function close() {
     clearTimeout(clearing)
     list.value = []
-    percent.value = 0
+    reason.value = ''
+    picked.value = handled.value = 0
   }
 
-  async function upload(picked: File[]) {
-    if (picked.length === 0) return
+  async function upload(files: File[]) {
+    if (files.length === 0) return
     const refusal = sendingRefusal()
     if (refusal) return void useToast().error(refusal)
-    const isSame = sameSession()
-    const files: File[] = []
-    for (const file of picked) files.push(await readyToSend(file))
-    await oneRun(async () => {
-      if (isSame()) await send(files, isSame)
-    })
+    const uploads = files.map((file) => reactive<Upload>({ file, status: 'pending' }))
+    const shown = running.value ? list.value : failed()
+    list.value = [...shown, ...uploads]
+    await run(uploads, () => makeSmaller(uploads))
   }
 
-  async function send(files: File[], isSame: () => boolean) {
-    clearTimeout(clearing)
-    const uploads = files.map(({ name }) => reactive<Upload>({ name, status: 'pending' }))
-    list.value = [...list.value.filter(({ status }) => status === 'error'), ...uploads]
+  const failed = () => list.value.filter(({ status }) => status === 'error')
+  async function retry() {
+    const uploads = failed()
+    for (const upload of uploads) upload.status = 'pending'
     reason.value = ''
-    running.value = true
-    const tell = (handled: number) => {
-      percent.value = Math.round((handled / files.length) * 100)
-    }
-    tell(0)
-    for (let at = 0; at < files.length && isSame(); at += BATCH) {
-      const batch = files.slice(at, at + BATCH)
+    await run(uploads)
+  }
+
+  async function run(uploads: Upload[], prepare?: () => Promise<void>) {
+    clearTimeout(clearing)
+    const isSame = sameSession()
+    if (!running.value) picked.value = handled.value = 0
+    picked.value += uploads.length
+    open.value++
+    await prepare?.()
+    await oneRun(async () => {
+      if (isSame()) await send(uploads, isSame)
+    })
+    if (!isSame()) return
+    open.value--
+    runs.value++
+    if (!running.value && failed().length === 0) clearing = setTimeout(close, SHOWN_MS)
+  }
+
+  async function send(uploads: Upload[], isSame: () => boolean) {
+    for (let at = 0; at < uploads.length && isSame(); at += BATCH) {
+      const batch = uploads.slice(at, at + BATCH)
+      const before = handled.value
+      const tell = (fraction: number) => {
+        if (isSame()) handled.value = before + fraction * batch.length
+      }
       let status: Upload['status'] = 'done'
       try {
-        await uploadMedia(batch, (fraction) => tell(at + fraction * batch.length))
+        await uploadMedia(
+          batch.map(({ file }) => file),
+          tell,
+        )
       } catch (error) {
         status = 'error'
-        reason.value = (error as Error).message
+        if (isSame()) reason.value = (error as Error).message
       }
-      for (const upload of uploads.slice(at, at + BATCH)) upload.status = status
-      tell(at + batch.length)
-    }
-    running.value = false
-    runs.value++
-    if (list.value.every((upload) => upload.status === 'done')) {
-      clearing = setTimeout(close, SHOWN_MS)
+      for (const upload of batch) upload.status = status
+      tell(1)
     }
   }
 
-  onSessionEnd(close)
+  onSessionEnd(() => {
+    close()
+    open.value = 0
+  })
 
-  return { list, percent, running, reason, runs, upload, close }
+  return { list, percent, running, reason, runs, upload, retry, close }
 })

@@ -1,13 +1,13 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
-import { expectMusicAccount } from '@/core/oauthCallback'
+import { expectMusicAccount, type MusicReport } from '@/core/oauthCallback'
 import { useMediaPlayersStore } from '../../useMediaPlayersStore'
 
 /**
  * Links an account of the music service. People allow it in a window of its own, which reports back
- * here when the hub has got its permission.
+ * here when the hub has got its permission, or won't get it.
  */
-export function useSpotifyLink(integrationId: string, linked: () => void) {
+export function useSpotifyLink(integrationId: string, linked: () => void, refused: () => void) {
   let opened: Window | null = null
 
   async function connect() {
@@ -21,10 +21,12 @@ export function useSpotifyLink(integrationId: string, linked: () => void) {
 
   useEventListener(window, 'message', ({ origin, source, data }: MessageEvent) => {
     if (!opened || source !== opened || origin !== window.location.origin) return
-    if ((data as { type?: unknown } | null)?.type !== 'spotify_auth_complete') return
+    const reports = { spotify_auth_complete: linked, spotify_auth_refused: refused }
+    const report = reports[(data as { type?: MusicReport } | null)?.type as MusicReport]
+    if (!report) return
     opened = null
     expectMusicAccount(null)
-    linked()
+    report()
   })
   // The window has a copy of its own.
   onScopeDispose(() => expectMusicAccount(null))

@@ -102,8 +102,13 @@ const voices: AgentVoiceOption[] = [
 export const firstVoiceOf = (language: string): string | undefined =>
   voices.find((voice) => voice.language === language)?.id
 
-/** To choose from: the voices of a language, or the English ones where it has none. */
-export function voicesFor(language: string): AgentVoiceOption[] {
+/**
+ * To choose from: the voices of a language, or the English ones where it has none. The one that is
+ * kept stands among them, whatever it speaks.
+ */
+export function voicesFor(language: string, kept: string): AgentVoiceOption[] {
   const spoken = firstVoiceOf(language) ? language : 'en'
-  return voices.filter((voice) => voice.language === spoken)
+  const fitting = voices.filter((voice) => voice.language === spoken)
+  if (!kept || fitting.some(({ id }) => id === kept)) return fitting
+  return [voices.find(({ id }) => id === kept) ?? { id: kept, language, label: kept }, ...fitting]
 }

@@ -1,6 +1,7 @@
 import type { Ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
+import { unreadable } from '@/media/editor/pickedPictures'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { userPictureUrl } from '@/shell/pictures'
@@ -24,7 +25,7 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
 
   /** Answers the new picture's address, or null when there is none. */
   async function upload(picture: File): Promise<string | null> {
-    const refusal = pictureRefusal(picture, texts.value.tooLarge)
+    const refusal = pictureRefusal(picture, texts.value.tooLarge) ?? (await unreadable(picture))
     if (refusal) {
       status.show(refusal, 'bad', Infinity)
       return null
