@@ -123,9 +123,13 @@ test('rooms and areas are numbered as they are put; a row chooses its room', asy
   await openPage(page, hub)
   await page.getByRole('button', { name: 'Move Hall with the arrow keys' }).press('Home')
   const ground = ['hall', 'living-room', 'kitchen', 'dining-room', 'utility-room', 'garage']
-  await expect
-    .poll(() => changes(hub))
-    .toEqual(ground.map((id, sortOrder) => [`rooms/${id}/sort-order`, { sortOrder }]))
+  await expect.poll(() => changes(hub)).toHaveLength(ground.length)
+  // They are sent at once, and arrive in any order.
+  expect(changes(hub)).toEqual(
+    expect.arrayContaining(
+      ground.map((id, sortOrder) => [`rooms/${id}/sort-order`, { sortOrder }]),
+    ),
+  )
   hub.journal.clear()
   await page.getByRole('button', { name: 'Move Garden with the arrow keys' }).press('ArrowUp')
   await expect.poll(() => changes(hub)).toHaveLength(5)
@@ -135,5 +139,5 @@ test('rooms and areas are numbered as they are put; a row chooses its room', asy
   await page.getByRole('combobox', { name: 'Room of Terrace Door' }).click()
   await page.getByRole('option', { name: 'No Room' }).click()
   await expect(tileIn(page, 'No Room', 'Terrace Door')).toBeVisible()
-  expect(changes(hub).at(-1)).toEqual(['devices/terrace-door', { roomId: null }])
+  await expect.poll(() => changes(hub).at(-1)).toEqual(['devices/terrace-door', { roomId: null }])
 })
