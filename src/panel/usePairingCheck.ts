@@ -21,10 +21,11 @@ export function usePairingCheck() {
   async function isKnown(): Promise<boolean | undefined> {
     if (isWelcome() && !panel.isDoubtful) return true
     try {
-      const known = recordsIn(await apiJson('/touch-panels'))
+      // Of a registered panel only the token is in doubt: what every panel shows settles that.
+      const answer = await apiJson(isWelcome() ? '/rooms' : '/touch-panels')
       panel.isDoubtful = false
       // Some hubs count their panels, and what is stored here is text.
-      return isWelcome() || known.some(({ id }) => String(id) === String(panel.panelId))
+      return isWelcome() || recordsIn(answer).some(({ id }) => String(id) === String(panel.panelId))
     } catch (error) {
       return error instanceof ApiError && error.status === 401 ? false : undefined
     }
