@@ -135,18 +135,37 @@ test('a panel that its hub has forgotten says so, and leads to a new pairing', a
   page,
   hub,
 }) => {
+  await page.clock.install()
+  // A blocked one breaks the clock after a minute.
+  await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
+  const { panels } = hub.home
+  const own = panels.find(({ id }) => id === 'hall-panel')!
+  own.config = { screensaverTimeout: 0 }
+  const notice = page.getByRole('alert').filter({ hasText: 'has to be paired again' })
+  async function forget() {
+    panels.splice(panels.indexOf(own), 1)
+    hub.journal.clear()
+    hub.dropSockets()
+    await expect.poll(() => hub.journal.of('GET /touch-panels')).toHaveLength(1)
+    // A hub that is just starting may say the same.
+    await expect(notice).toBeHidden()
+    await page.clock.fastForward('00:30')
+    await notice.getByRole('link', { name: 'Pair again' }).click()
+    await expect(page).toHaveURL(/\/pair$/)
+  }
   await hang(page)
   await expect(bar(page)).toBeVisible()
-  const { panels } = hub.home
-  panels.splice(
-    panels.findIndex(({ id }) => id === 'hall-panel'),
-    1,
-  )
-  hub.dropSockets()
-  const notice = page.getByRole('alert').filter({ hasText: 'has to be paired again' })
-  await expect(notice).toBeVisible({ timeout: 15_000 })
-  await notice.getByRole('link', { name: 'Pair again' }).click()
-  await expect(page).toHaveURL(/\/pair$/)
+
+  // Nobody goes on with it, and the hub gets its records back.
+  await forget()
+  await page.clock.fastForward('05:00')
+  await expect(notice).toBeVisible()
+  panels.push(own)
+  await page.clock.fastForward('00:30')
+  await expect(notice).toBeHidden()
+  await expect(bar(page)).toBeVisible()
+
+  await forget()
   await page.getByRole('button', { name: 'Connect' }).click()
   await page.keyboard.type([...hub.home.panelPins.keys()][0]!)
   await page.getByRole('button', { name: 'Pair Device' }).click()

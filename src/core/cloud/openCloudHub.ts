@@ -15,7 +15,9 @@ let wayBack: (() => void) | null = null
  * was chosen meanwhile; raises when the hub can't be reached, without words when it is silent.
  */
 export async function openCloudHub(hubId: string): Promise<boolean> {
-  const isLatest = latest()
+  const isNewest = latest()
+  // Whoever signs in to a hub of the local network meanwhile has left cloud mode.
+  const isLatest = () => isNewest() && isCloudMode()
   if (!isCloudMode()) wayBack = leaveHub()
   try {
     if (!(await openRelay(hubId, isLatest))) return false

@@ -191,3 +191,15 @@ test('from a hub on the local network the way leads to the cloud, and back when 
   expect(getRuntimeConfig()).toMatchObject({ mode: 'cloud', apiUrl: cloudApiUrl })
   expect(await apiJson('/auth/me')).toMatchObject({ id: 'anna' })
 })
+
+test('whoever signs in to a hub while another one is being opened stays there', async () => {
+  const auth = useAuthStore()
+  const enter = (name: string) =>
+    auth.loginToHub('localhost', hub.port, `${name}@home.example`, 'sunflower')
+  await enter('jonas')
+  const opening = openCloudHub(hub.home.hubId)
+  await enter('anna')
+  expect(await opening).toBe(false)
+  expect(getRuntimeConfig()).toMatchObject({ mode: 'local', hub: `localhost:${hub.port}` })
+  expect(await apiJson('/auth/me')).toMatchObject({ id: 'anna' })
+})
