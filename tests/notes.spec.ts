@@ -15,6 +15,22 @@ async function removeNote(page: Page, title: string) {
   await expect(cardOf(page, title)).toHaveCount(0)
 }
 
+/** Another device of the same person: it makes the note "Paint", or changes that at a path. */
+const writeAsAnother = (page: Page, content: string, path = '') =>
+  page.evaluate(
+    async ([content, path]) => {
+      const headers = {
+        Authorization: `Bearer ${localStorage.getItem('accessToken')}`,
+        'Content-Type': 'application/json',
+      }
+      const body = JSON.stringify({ title: 'Paint', content, shared: false })
+      const method = path ? 'PUT' : 'POST'
+      const answer = await fetch(`/api/notes${path}`, { method, headers, body })
+      return ((await answer.json()) as { id: string }).id
+    },
+    [content, path] as const,
+  )
+
 test('markup in somebody’s note is text, or nothing', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
@@ -36,6 +52,26 @@ test('markup in somebody’s note is text, or nothing', async ({ page, hub }) =>
   await expect(link).toHaveText('there')
   await expect(link).toHaveAttribute('rel', 'noopener noreferrer')
   expect(await page.title()).not.toBe('owned')
+})
+
+test('a picture that another device inserted is read from the hub in use, and keeps its address', async ({
+  page,
+  hub,
+}) => {
+  const stored = '<img src="http://192.168.55.5:9/pictures/home.svg">'
+  await signIn(page, hub)
+  await page.goto('/notes')
+  const id = await writeAsAnother(page, `<p>Like this</p>${stored}`)
+  await page.reload()
+  await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
+  const text = page.getByRole('dialog').getByRole('textbox', { name: 'Content' })
+  await expect(text.locator('img')).toHaveAttribute('src', `${hub.url}/pictures/home.svg`)
+  await text.getByText('Like this').click()
+  await page.keyboard.type('!')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const sent = hub.journal.of(`PUT /notes/${id}`).at(-1)!.body as { content: string }
+  expect(sent.content).toContain(stored)
 })
 
 test('a new note takes its pictures and covers, and keeps what is typed while it is saved', async ({
@@ -151,20 +187,8 @@ test('a note that is saved while the connection goes is kept, and saved once', a
 test('what another device has written is not overwritten unseen', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
-  const write = (content: string, path = '', method = 'PUT') =>
-    page.evaluate(
-      async ([content, path, method]) => {
-        const headers = {
-          Authorization: `Bearer ${localStorage.getItem('accessToken')}`,
-          'Content-Type': 'application/json',
-        }
-        const body = JSON.stringify({ title: 'Paint', content, shared: false })
-        const answer = await fetch(`/api/notes${path}`, { method, headers, body })
-        return ((await answer.json()) as { id: string }).id
-      },
-      [content, path, method] as const,
-    )
-  const path = `/${await write('<p>White</p>', '', 'POST')}`
+  const write = (content: string, path?: string) => writeAsAnother(page, content, path)
+  const path = `/${await write('<p>White</p>')}`
   await page.reload()
   const dialog = page.getByRole('dialog', { name: 'Edit Note' })
   const text = dialog.getByRole('textbox', { name: 'Content' })

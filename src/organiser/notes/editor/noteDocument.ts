@@ -2,6 +2,7 @@ import { Extension, Node } from '@tiptap/core'
 import Link from '@tiptap/extension-link'
 import StarterKit from '@tiptap/starter-kit'
 import { hubPictureUrl } from '@/shell/pictures'
+import { homePictureUrl } from './homePicture'
 import { linkAddress } from './links'
 
 /*
@@ -34,7 +35,7 @@ const Picture = Node.create({
   group: 'block',
   draggable: true,
   addAttributes: () => ({
-    src: { default: null, parseHTML: (element) => hubPictureUrl(element.getAttribute('src')) },
+    src: { default: null },
     alt: { default: null },
   }),
   parseHTML: () => [
@@ -44,6 +45,15 @@ const Picture = Node.create({
     },
   ],
   renderHTML: ({ HTMLAttributes }) => ['img', HTMLAttributes],
+  // The text keeps the address as it is; only what is shown is read from where this device can.
+  addNodeView:
+    () =>
+    ({ node }) => {
+      const dom = document.createElement('img')
+      dom.alt = node.attrs.alt ?? ''
+      void homePictureUrl(node.attrs.src).then((url) => url && (dom.src = url))
+      return { dom }
+    },
 })
 
 const SafeLink = Link.extend({
