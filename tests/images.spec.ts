@@ -11,7 +11,10 @@ test('pictures are sent to whom they show, faces through the editor', async ({ p
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600"/>'
   await (
     await chooser
-  ).setFiles({ name: 'face.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) })
+  ).setFiles([
+    { name: 'broken.png', mimeType: 'image/png', buffer: Buffer.from('no picture') },
+    { name: 'face.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) },
+  ])
 
   const dialog = page.getByRole('dialog', { name: 'Upload Images' })
   const choose = async (field: string, option: string) => {
@@ -33,7 +36,8 @@ test('pictures are sent to whom they show, faces through the editor', async ({ p
   await upload.click()
   await expect(editor.getByText('800 × 600 px')).toBeVisible()
   await editor.getByRole('button', { name: 'Save' }).click()
-  await expect(page.getByText('Images uploaded successfully')).toBeVisible()
+  const outcome = 'Not readable as a picture: broken.png. The others were uploaded'
+  await expect(page.getByText(outcome)).toBeVisible()
   await expect(card('Jonas Weber')).toContainText('512×384')
 
   await card('Jonas Weber').getByRole('button', { name: 'Delete image' }).click()

@@ -10,6 +10,11 @@ import { actionsOf, rowsOf } from './editor/valueRows'
 import { groupScenes, searchScenes } from './grouping'
 import { isReached } from './sceneActions'
 
+// Nothing here can decode a picture.
+vi.mock('@/media/editor/bitmap', async (load) => ({
+  ...(await load<typeof import('@/media/editor/bitmap')>()),
+  readBitmap: async () => new Image(),
+}))
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
 
 it.each([

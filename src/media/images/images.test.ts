@@ -68,8 +68,11 @@ test('a file that is too large is left out and named, and a second try sends no 
   const target = { entityType: 'dashboard', entityId: hub.home.dashboards[0]!.id, imageType: 'x' }
   const path = `POST /dashboards/${target.entityId}/floor-plans`
   const sent: string[] = []
-  const tooLarge = await uploadImages(files, target, ({ name }) => sent.push(name))
-  expect([tooLarge, sent]).toEqual([['huge.png'], ['a.png', 'b.png']])
+  const leftOut = await uploadImages(files, target, ({ name }) => sent.push(name))
+  expect([[...leftOut], sent]).toEqual([
+    [['Too large (max 50MB)', ['huge.png']]],
+    ['a.png', 'b.png'],
+  ])
 
   hub.faults.fail(path, 503, { error: 'Busy' })
   const failed = uploadImages(files, target, ({ name }) => sent.push(name))

@@ -1,4 +1,4 @@
-import { editedFile, isLarge, withoutExtension } from '@/media/editor/pickedPictures'
+import { editedFile, isLarge, unreadable, withoutExtension } from '@/media/editor/pickedPictures'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { sendImage } from './imagesApi'
 import type { EntityImage } from './types'
@@ -12,21 +12,31 @@ const SQUARE = { aspectRatio: 1, maxOutputSize: { width: 512, height: 512 } }
 const isSquare = ({ entityType, imageType }: Target) =>
   entityType === 'user' || ['avatar', 'thumbnail'].includes(imageType)
 
+/** Why files are left out, with their names. */
+export type LeftOut = Map<string, string[]>
+
 /**
  * Sends one picture after another, through the editor where that helps, and tells of each that is
- * there. Answers which were left out because the hub takes none so large.
+ * there. Answers which were left out: the hub takes none so large, and what can't be read can't be
+ * cut to size either.
  */
 export async function uploadImages(files: File[], target: Target, sent: (file: File) => void) {
-  const tooLarge: string[] = []
+  const leftOut: LeftOut = new Map()
   for (const file of files) {
-    if (file.size > MAX_BYTES) {
-      tooLarge.push(file.name)
+    const refusal = await refusalOf(file, isSquare(target))
+    if (refusal) {
+      leftOut.set(refusal, [...(leftOut.get(refusal) ?? []), file.name])
       continue
     }
     await sendImage(target, await prepared(file, isSquare(target)))
     sent(file)
   }
-  return tooLarge
+  return leftOut
+}
+
+async function refusalOf(file: File, square: boolean) {
+  if (file.size > MAX_BYTES) return 'Too large (max 50MB)'
+  return square && (await unreadable(file)) ? 'Not readable as a picture' : null
 }
 
 async function prepared(file: File, square: boolean): Promise<File> {
