@@ -74,6 +74,8 @@ test('two people hear each other; whoever misses the end of the call lets go all
   for (const page of [anna, ana]) {
     await expect(page.getByRole('timer')).toHaveText(/^\d+:\d\d$/)
     await expect.poll(() => heard(page)).toBeGreaterThan(0)
+    // Without its screen nobody could end the call.
+    await page.goBack()
   }
 
   // Only Anna's line is cut, and she can't come back before the call is over.

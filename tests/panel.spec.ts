@@ -238,6 +238,7 @@ test('two panels talk to each other, and neither keeps its microphone', async ({
 
   await call.click()
   await expect(kitchen.getByText('Hall Panel')).toBeVisible()
+  await kitchen.goBack()
   await kitchen.getByRole('button', { name: 'Accept' }).click()
   for (const wall of [page, kitchen]) {
     await expect(wall.getByText('Connected')).toBeVisible()
