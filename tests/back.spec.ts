@@ -151,15 +151,22 @@ test('two presses on a device that is busy close two layers, a third leads back'
 
   const browser = await page.context().newCDPSession(page)
   const { currentIndex, entries } = await browser.send('Page.getNavigationHistory')
+  // The page can do nothing at all until the hub has answered.
+  const release = hub.faults.hold('GET /info')
+  const held = page.waitForRequest('**/api/info')
   await page.evaluate(() => {
     setTimeout(() => {
-      for (const end = performance.now() + 1500; performance.now() < end;);
+      const call = new XMLHttpRequest()
+      call.open('GET', '/api/info', false)
+      call.send()
     })
   })
+  await held
   for (const steps of [1, 2]) {
     const entryId = entries[currentIndex - steps]!.id
     await browser.send('Page.navigateToHistoryEntry', { entryId })
   }
+  release()
   await expect(viewer(page)).toBeHidden()
   await expect(page).toHaveURL(/\/gallery$/)
   await page.goBack()

@@ -238,9 +238,12 @@ test('a hub that is back is asked again, for the dashboard that was viewed last'
 }) => {
   await signIn(page, hub)
   await page.addInitScript(() => localStorage.setItem('lastViewedDashboard', 'garden'))
-  hub.faults.fail('GET /dashboards', 503, { error: 'Starting' }, 2)
+  // The page also asks by itself, whenever the connection comes about.
+  hub.faults.fail('GET /dashboards', 503, { error: 'Starting' }, Infinity)
   await page.goto('/')
   await expect(page.getByText('Failed to load dashboards')).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  hub.faults.clear()
   await page.getByRole('button', { name: 'Retry' }).click()
   await expect(page).toHaveURL(/\/dashboards\/garden$/)
   await expect(tile(page, 'Pool Pump')).toBeVisible()
@@ -256,7 +259,8 @@ test('whoever moves on while the hub is away stays in the app', async ({ page, h
   await page.getByRole('link', { name: 'Garden' }).click()
   await expect(page.getByText('Failed to load dashboard')).toBeVisible()
   await page.context().setOffline(false)
-  await page.getByRole('button', { name: 'Retry' }).click()
+  // The browser may have kept the old connection: only a new one tells the page that the hub is back.
+  hub.dropSockets()
   await expect(tile(page, 'Pool Pump')).toBeVisible()
 })
 

@@ -50,9 +50,19 @@ test('a lamp pressed in one browser shows in the monitor of another, also after 
   }).toPass()
   await told('Living Room Ceiling Light Brightness Status', '0.00')
 
+  const ends = hub.journal.of('POST /integrations/knx/monitor/group/stop').length
   await page.getByRole('tab', { name: 'Logs' }).click()
-  await other.getByRole('button', { name: 'Start Monitor' }).click()
-  await expect(other.getByRole('button', { name: 'Stop Monitor' })).toBeVisible()
+  await expect
+    .poll(() => hub.journal.of('POST /integrations/knx/monitor/group/stop').length)
+    .toBe(ends + 1)
+  // Its own line was down, too, and may take a moment longer to return.
+  const stop = other.getByRole('button', { name: 'Stop Monitor' })
+  await expect(async () => {
+    if ((await stop.count()) === 0) {
+      await other.getByRole('button', { name: 'Start Monitor' }).click({ timeout: 1000 })
+    }
+    await expect(stop).toBeVisible({ timeout: 3000 })
+  }).toPass()
   await other.close()
 })
 

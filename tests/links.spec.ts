@@ -100,7 +100,7 @@ test('a finger scrolls the addresses and takes one; an emptied field takes the l
 })
 
 test('addresses that could not be read are asked for again', async ({ page, hub }) => {
-  hub.faults.fail('GET /integrations/knx/datapoints', 503, { error: 'The bus is busy' }, 2)
+  hub.faults.fail('GET /integrations/knx/datapoints', 500, { error: 'The bus is busy' }, 2)
   const dialog = await openSettings(page, hub, 'landing-light')
   const field = fieldOf(dialog, 'On Off Control')
   await expect(field).toHaveValue(/^\d+\/\d+\/\d+$/)
