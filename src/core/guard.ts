@@ -14,7 +14,7 @@ import {
   isPanelDevice,
 } from './runtimeConfig'
 import { scopedPath } from './scopedRoutes'
-import { endedBy, onSessionEnd, onSessionStart } from './session'
+import { endedBy, onSessionEnd, onSessionReturn } from './session'
 import { readStored, writeStored } from './storage'
 import { isSignedIn, useAuthStore } from './useAuthStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
@@ -85,9 +85,9 @@ export function installGuard(router: Router): void {
     const { path, query, hash } = isOpen ? redirectedFrom : router.resolve(left)
     await router.replace({ path, query, hash, force: true })
   })
-  // A sign-in that goes on by itself goes on where it was; the form leads on whoever fills it in.
-  onSessionStart(() => {
-    if (endedBy.value && router.currentRoute.value.path === entrance()) void router.replace(left)
+  // A sign-in that goes on by itself goes on where it was.
+  onSessionReturn(() => {
+    if (router.currentRoute.value.path === entrance()) void router.replace(left)
   })
 }
 
