@@ -97,6 +97,18 @@ for (const [place, arrive] of Object.entries(arrivals)) {
   })
 }
 
+test('a section that opens where it was left keeps the page before it', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await lead(page, 'Timers')
+  await lead(page, 'Settings')
+  await expect(page).toHaveURL(/\/settings\/integrations$/)
+  await page.goBack()
+  await expect(page).toHaveURL(/\/timers$/)
+  await page.goBack()
+  await expect(page).toHaveURL(/\/notes$/)
+})
+
 test('Back asks before it drops what was typed, and leaves a dialog that waits for the hub', async ({
   page,
   hub,

@@ -74,6 +74,23 @@ test('another service signs a person in to the cloud account, until that has run
   await expect(page.getByRole('alert')).toHaveText(/Your session has expired/)
 })
 
+test('without reception the account waits until there is some', async ({ page, away }) => {
+  await page.clock.install()
+  await page.goto('/')
+  await page.getByPlaceholder('Email Address').fill('anna@home.example')
+  await page.getByPlaceholder('Enter your password').fill('sunflower')
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
+
+  await page.route(`${away.cloud.url}/**`, (route) => route.abort())
+  await page.reload()
+  await expect(page).toHaveURL(/\/login$/)
+  await expect(page.getByText("Your home can't be reached. Trying again…")).toBeVisible()
+  await page.unroute(`${away.cloud.url}/**`)
+  await page.clock.fastForward(10_000)
+  await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
+})
+
 test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {
   await openClientWithoutScreens(page)
   await page.evaluate(async () => {

@@ -29,10 +29,74 @@ test('a tablet that is there before its hub goes on with it', async ({ page, hub
   await signIn(page, hub)
   hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' })
   await page.goto('/devices')
-  await expect(page.getByText('Service is unavailable')).toBeVisible()
+  await expect(page.getByText("Your home can't be reached. Trying again…")).toBeVisible()
   await page.clock.fastForward(10_000)
   await expect(page).toHaveURL(/\/devices$/)
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
+})
+
+test.describe('a phone that is opened away from home', () => {
+  const notice = (page: Page) => page.getByText("Your home can't be reached. Trying again…")
+  let asked: { path: string; token: boolean }[]
+
+  test.beforeEach(async ({ page, hub }) => {
+    await page.clock.install()
+    await signIn(page, hub)
+    await page.addInitScript((port) => {
+      Object.assign(window, { Capacitor: { isNativePlatform: () => true } })
+      localStorage.setItem('yavo_active_hub_ip', 'localhost')
+      localStorage.setItem('yavo_active_hub_port', String(port))
+      const other = { id: 'other', name: 'Lake Cabin', ip: '10.0.0.9', port: 16161 }
+      localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
+    }, hub.port)
+    // The search for hubs finds none.
+    await page.route(/:16161\//, (route) => route.abort())
+    asked = []
+    // Somebody else has the hub's address here.
+    await page.route(`${hub.url}/api/**`, (route) => {
+      const path = new URL(route.request().url()).pathname
+      asked.push({ path, token: 'authorization' in route.request().headers() })
+      return route.fulfill({ status: 404, body: 'No such page' })
+    })
+    await page.goto('/#/devices')
+    await expect(notice(page)).toBeVisible()
+    await expect(page).toHaveURL(/#\/connect$/)
+    asked = []
+  })
+
+  test('goes on when it is back, and shows its sign-in to nobody else', async ({ page, hub }) => {
+    await page.clock.fastForward(10_000)
+    await expect.poll(() => asked).toEqual([{ path: '/api/info', token: false }])
+    await page.unroute(`${hub.url}/api/**`)
+    await page.clock.fastForward(10_000)
+    await expect(page).toHaveURL(/#\/devices$/)
+    await expect(page.getByPlaceholder('Search devices')).toBeVisible()
+  })
+
+  test('waits no longer once another home was chosen, but is still signed in', async ({
+    page,
+    hub,
+  }) => {
+    await page.getByText('Lake Cabin').click()
+    await page.keyboard.press('Escape')
+    await expect(notice(page)).toBeHidden()
+    await page.unroute(`${hub.url}/api/**`)
+    await page.clock.fastForward(10_000)
+    await page.clock.fastForward(10_000)
+    await expect(page).toHaveURL(/#\/connect$/)
+    expect(asked).toEqual([])
+    await page.goto('/')
+    await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
+  })
+})
+
+test('a page that waits for a slow hub says so', async ({ page, hub }) => {
+  await signIn(page, hub)
+  const answer = hub.faults.hold('GET /dashboards')
+  await page.goto('/')
+  await expect(page.getByRole('status').getByText('Loading...')).toBeVisible()
+  answer()
+  await expect(page.getByText('Worktop')).toBeVisible()
 })
 
 test('an account is made from a form that agrees with itself', async ({ page, hub }) => {

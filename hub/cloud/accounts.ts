@@ -33,7 +33,7 @@ export const accountsOf = (home: Home): CloudAccount[] =>
   }))
 
 /** The running home, and some that can't be reached just now. */
-export function hubsOf(home: Home, accounts: CloudAccount[]): CloudHub[] {
+export function hubsOf(home: Home, accounts: CloudAccount[], cabinRuns = false): CloudHub[] {
   const residents = accounts.filter(({ hubUserId }) => hubUserId)
   const [owner, ...others] = residents as [CloudAccount, ...CloudAccount[]]
   const neighbour = { name: 'Vera Kos', email: 'vera@kos.example' }
@@ -56,7 +56,7 @@ export function hubsOf(home: Home, accounts: CloudAccount[]): CloudHub[] {
     {
       hubId: 'hub-lake-cabin',
       name: 'Lake Cabin',
-      status: 'offline',
+      status: cabinRuns ? 'online' : 'offline',
       version: '4.1.3',
       lastSeen: ago(75),
       ownerId: owner.id,

@@ -34,11 +34,15 @@ export interface RunningCloud {
   stop: () => Promise<void>
 }
 
-/** Starts a stand-in for the cloud service, through which one running hub can be reached. */
-export async function startCloud(hub: RunningHub, port = 0): Promise<RunningCloud> {
+/** Starts a stand-in for the cloud service, through which a running hub can be reached, or two. */
+export async function startCloud(
+  hub: RunningHub,
+  port = 0,
+  cabin?: RunningHub,
+): Promise<RunningCloud> {
   const accounts = accountsOf(hub.home)
   const hubsFor = ({ id }: CloudAccount) =>
-    hubsOf(hub.home, accounts).filter((item) => mayUse(item, id))
+    hubsOf(hub.home, accounts, Boolean(cabin)).filter((item) => mayUse(item, id))
   const sessions = new Map<string, RelaySession>()
   const journal = new Journal()
   // Some callers know this service with its prefix, some without.
@@ -114,7 +118,7 @@ export async function startCloud(hub: RunningHub, port = 0): Promise<RunningClou
 
   const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
   const io = new Server(server, { cors: { origin: true } })
-  const relays = signalling(io, hub, sessions)
+  const relays = signalling(io, (hubId) => (hubId === hub.home.hubId ? hub : cabin!), sessions)
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, resolve)

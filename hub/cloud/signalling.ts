@@ -10,8 +10,12 @@ export interface RelaySession {
   hubUserId: string
 }
 
-/** Carries offers, answers and candidates between clients and the hub. */
-export function signalling(io: Server, hub: RunningHub, sessions: Map<string, RelaySession>) {
+/** Carries offers, answers and candidates between clients and their hubs. */
+export function signalling(
+  io: Server,
+  hubOf: (hubId: string) => RunningHub,
+  sessions: Map<string, RelaySession>,
+) {
   const open = new Set<Promise<RelayEnd>>()
 
   io.use((socket, next) => {
@@ -32,7 +36,7 @@ export function signalling(io: Server, hub: RunningHub, sessions: Map<string, Re
     })
     socket.on('webrtc:offer', async ({ hubId, offer }: { hubId: string; offer: Description }) => {
       if (!session || session.hubId !== hubId) return
-      const mine = openRelayEnd(hub, session.hubUserId, offer, () => open.delete(mine))
+      const mine = openRelayEnd(hubOf(hubId), session.hubUserId, offer, () => open.delete(mine))
       end = mine
       open.add(mine)
       const { answer } = await mine

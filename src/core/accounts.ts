@@ -95,6 +95,13 @@ export function failureText(error: unknown, fallback: string): string {
 export const endReason = (error: unknown): EndReason =>
   error instanceof ApiError && error.status === 401 ? 'auth.sessionExpired' : 'errors.unavailable'
 
+/** Whether a request with a token was answered, be it that the token has run out. */
+export const answersFor = (request: Promise<unknown>): Promise<boolean> =>
+  request.then(
+    () => true,
+    (error) => endReason(error) === 'auth.sessionExpired',
+  )
+
 /** Logs the words of a failure, never the failed request: it holds a password. */
 export function failed(what: string, error: unknown): { success: false; error: string } {
   const text = failureText(error, what)

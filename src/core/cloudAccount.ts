@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import {
+  answersFor,
   cloudPersonAt,
   endReason,
   failed,
@@ -10,7 +11,7 @@ import {
 } from './accounts'
 import { isPageLeaving } from './pageLeaving'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
-import { endedBy, endSession, type EndReason } from './session'
+import { endedBy, endSession, HOME_AWAY, returnWithHome, type EndReason } from './session'
 
 export type TokenKey = 'accessToken' | 'refreshToken' | 'cloudAccessToken' | 'cloudRefreshToken'
 
@@ -48,8 +49,22 @@ export function cloudAccount(
       const person = await cloudPersonAt(getRuntimeConfig().cloudApiUrl, access)
       if (access === cloudAccessToken.value) cloudUser.value = person
     } catch (error) {
-      if (access === cloudAccessToken.value && !isPageLeaving()) endCloudSession(endReason(error))
+      if (access !== cloudAccessToken.value || isPageLeaving()) return
+      const reason = endReason(error)
+      if (reason === 'auth.sessionExpired') endCloudSession(reason)
+      // On the way to the cloud from a home's hub the list of hubs tells.
+      else if (isCloudMode()) void returnWithCloud(access)
     }
+  }
+
+  function returnWithCloud(access: string) {
+    const { cloudApiUrl } = getRuntimeConfig()
+    leave(HOME_AWAY)
+    return returnWithHome(
+      () => !cloudAccessToken.value && stored('cloudAccessToken') === access,
+      () => answersFor(cloudPersonAt(cloudApiUrl, access)),
+      () => (cloudAccessToken.value = access),
+    )
   }
 
   function logoutFromCloud() {

@@ -10,6 +10,7 @@ import { useAuthStore } from './useAuthStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
 vi.mock('./cloud/openCloudHub', () => ({
+  unreached: {},
   openCloudHub: (id: string) => (id === 'gone' ? Promise.reject(new Error()) : Promise.resolve()),
 }))
 
@@ -161,6 +162,26 @@ test('the last pages are remembered, hub or no hub in the address', async () => 
   await router.push('/h/abc/rooms/attic')
   expect(localStorage.getItem('lastViewedSettingsPage')).toBe('matter-bridge')
   expect(localStorage.getItem('lastViewedRoomsPage')).toBe('attic')
+})
+
+test('Back leads to the page one came from, and on from what only leads elsewhere', async () => {
+  const router = await visit('/devices', {})
+  const { history } = router.options
+  const isAt = (path: string) => vi.waitFor(() => expect(router.currentRoute.value.path).toBe(path))
+  await router.push('/rooms')
+  await router.push('/settings')
+  router.back()
+  await isAt('/rooms/overview')
+  router.back()
+  await isAt('/devices')
+
+  // As the address bar of a shell has it, or a page that is left for good.
+  history.push('/')
+  history.push('/nowhere')
+  router.back()
+  await isAt('/dashboards/home')
+  router.back()
+  await isAt('/devices')
 })
 
 test('whoever is signed out is led to the door', async () => {

@@ -1,9 +1,10 @@
-import { nextTick } from 'vue'
-import type { RouteLocationNormalized, RouteLocationRaw, Router } from 'vue-router'
+import { nextTick, readonly, ref } from 'vue'
+import type { RouteLocationNormalized, Router } from 'vue-router'
 import { PATIENCE_MS } from './accounts'
 import { apiPath } from './apiPath'
-import { within } from './async'
-import { openCloudHub } from './cloud/openCloudHub'
+import { latestWins, within } from './async'
+import { openCloudHub, unreached } from './cloud/openCloudHub'
+import { leadOn } from './leadOn'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
 import { notFoundName } from './routes'
 import {
@@ -14,7 +15,7 @@ import {
   isPanelDevice,
 } from './runtimeConfig'
 import { scopedPath } from './scopedRoutes'
-import { endedBy, onSessionEnd, onSessionStart } from './session'
+import { endedBy, onSessionEnd, onSessionReturn } from './session'
 import { readStored, writeStored } from './storage'
 import { isSignedIn, useAuthStore } from './useAuthStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
@@ -36,7 +37,12 @@ declare module 'vue-router' {
 }
 
 type Target = RouteLocationNormalized
-type Verdict = RouteLocationRaw | null
+type Verdict = string | null
+
+const SLOW_MS = 500
+const isSlow = ref(false)
+/** Which page to show takes long to tell: a relay is being opened, or the hub is slow. */
+export const awaitsHome = readonly(isSlow)
 
 /** Whether this client has a screen at a path. */
 export const hasScreen = (router: Router, path: string): boolean =>
@@ -45,14 +51,29 @@ export const hasScreen = (router: Router, path: string): boolean =>
 /** Decides before each navigation who may go where: the first step that answers, in this order. */
 export function installGuard(router: Router): void {
   const answered = (path: string) => hasScreen(router, path)
+  const latest = latestWins()
 
   router.beforeEach(async (to) => {
+    const isLatest = latest()
+    const tell = (slow: boolean) => isLatest() && (isSlow.value = slow)
+    tell(false)
+    const timer = setTimeout(tell, SLOW_MS, true)
+    try {
+      const place = await placeFor(to)
+      return place === null || leadOn(router, to, place)
+    } finally {
+      clearTimeout(timer)
+      tell(false)
+    }
+  })
+
+  async function placeFor(to: Target): Promise<Verdict> {
     // A panel is one from its first screen on, whoever else is signed in.
     await useTouchPanelStore()
       .restoreState()
       .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
     if (isPanelDevice()) {
-      if (isDeviceScreen(to) || to.meta.panelPairing) return true
+      if (isDeviceScreen(to) || to.meta.panelPairing) return null
       const place = placeOfPanelDevice()
       if (place && !to.path.startsWith(place)) return place
     }
@@ -63,10 +84,9 @@ export function installGuard(router: Router): void {
       entranceStep(to) ??
       lastViewedStep(to, answered) ??
       (await dashboardStep(to)) ??
-      cloudStep(to) ??
-      true
+      cloudStep(to)
     )
-  })
+  }
 
   router.afterEach((to, _from, failure) => {
     if (!failure) rememberPage(to.path)
@@ -85,9 +105,9 @@ export function installGuard(router: Router): void {
     const { path, query, hash } = isOpen ? redirectedFrom : router.resolve(left)
     await router.replace({ path, query, hash, force: true })
   })
-  // A sign-in that goes on by itself goes on where it was; the form leads on whoever fills it in.
-  onSessionStart(() => {
-    if (endedBy.value && router.currentRoute.value.path === entrance()) void router.replace(left)
+  // A sign-in that goes on by itself goes on where it was.
+  onSessionReturn(() => {
+    if (router.currentRoute.value.path === entrance()) void router.replace(left)
   })
 }
 
@@ -116,7 +136,8 @@ async function relayStep({ params }: Target): Promise<Verdict> {
   try {
     await openCloudHub(params.hubId)
     return null
-  } catch {
+  } catch (reason) {
+    unreached.value = { hubId: params.hubId, reason: reason as Error }
     return '/cloud'
   }
 }
@@ -143,7 +164,7 @@ function lastViewedStep(to: Target, answered: (path: string) => boolean): Verdic
     if (!to.path.includes(`${section}/_redirect`)) continue
     const below = (page: string) => inHome(to, `${section}/${page}`)
     const wanted = [readStored(key) ?? '', ...pages].filter(Boolean).map(below)
-    return { path: wanted.find(answered) ?? below(pages[0]!), replace: true }
+    return wanted.find(answered) ?? below(pages[0]!)
   }
   return null
 }
@@ -172,7 +193,7 @@ async function dashboardStep(to: Target): Promise<Verdict> {
   if (store.dashboards.length === 0) await within(PATIENCE_MS, store.loadDashboards())
   const last = readStored('lastViewedDashboard')
   const { id } = store.dashboards.find((board) => board.id === last) ?? store.dashboards[0] ?? {}
-  return id ? { path: inHome(to, apiPath`/dashboards/${id}`), replace: true } : null
+  return id ? inHome(to, apiPath`/dashboards/${id}`) : null
 }
 
 /** In cloud mode each screen of a home stands below the hub that the relay leads to. */

@@ -1,4 +1,5 @@
 import type { RouteLocation, RouteLocationRaw, Router, RouteRecordRaw } from 'vue-router'
+import { leadOn } from './leadOn'
 
 /*
  * A hub that is reached through the cloud has its id in the address: every screen of a home
@@ -7,13 +8,13 @@ import type { RouteLocation, RouteLocationRaw, Router, RouteRecordRaw } from 'vu
 
 /** Most people never go there: the copies, which each start would feel, are made when somebody does. */
 export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
-  const stop = router.beforeEach(({ path, fullPath }) => {
-    if (!path.startsWith('/h/')) return true
+  const stop = router.beforeEach((to) => {
+    if (!to.path.startsWith('/h/')) return true
     stop()
     for (const route of routes.filter(belongsToHome)) {
       router.addRoute(scoped(route, `/h/:hubId${route.path}`))
     }
-    return fullPath
+    return leadOn(router, to, to.fullPath)
   })
 }
 

@@ -5,7 +5,7 @@ import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { startHub, type RunningHub } from '../../hub/server'
 import { onHubEvent } from './hubEvents'
 import { getRuntimeConfig, loadRuntimeConfig, setActiveHub, visitHub } from './runtimeConfig'
-import { endedBy } from './session'
+import { endedBy, HOME_AWAY } from './session'
 import { apiClient, apiJson } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
@@ -70,13 +70,13 @@ test('a sign-in is kept for the next start, and ends with signing out', async ()
   expect([...stored.keys()].filter((key) => key.endsWith('Token'))).toEqual([])
 })
 
-test('a start without an answer of the hub ends the sign-in, and says why', async () => {
+test('a start without an answer of the hub puts the sign-in off, and says why', async () => {
   await signIn()
   socket.disconnect()
   openClient()
   hub.faults.fail('GET /users/me', 502, '<!doctype html>')
   expect(await auth.checkAuth()).toBe(false)
-  expect(endedBy.value).toBe('errors.unavailable')
+  expect(endedBy.value).toBe(HOME_AWAY)
   await signIn()
   expect(endedBy.value).toBeNull()
 })
@@ -89,7 +89,7 @@ test('a hub that never answers does not keep anybody waiting', async () => {
   const { timeout } = AbortSignal
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 50))
   expect(await auth.checkAuth()).toBe(false)
-  expect(endedBy.value).toBe('errors.unavailable')
+  expect(endedBy.value).toBe(HOME_AWAY)
   vi.mocked(AbortSignal.timeout).mockRestore()
 })
 

@@ -9,12 +9,21 @@ import { register } from './hubEvents'
 
 const endHandlers = new Set<() => void>()
 const startHandlers = new Set<() => void>()
+const returnHandlers = new Set<() => void>()
+
+/** How often a page that lost its home at the start looks for it. */
+const RETURN_MS = 10_000
 
 export const onSessionEnd = (handler: () => void) => register(endHandlers, handler)
 export const onSessionStart = (handler: () => void) => register(startHandlers, handler)
+/** Hears when a sign-in goes on by itself, whose home was away. */
+export const onSessionReturn = (handler: () => void) => register(returnHandlers, handler)
+
+/** This sign-in is kept, and goes on when the home answers. */
+export const HOME_AWAY = 'connect.homeAway'
 
 /** The text that tells people why they are signed out. */
-export type EndReason = 'auth.sessionExpired' | 'errors.unavailable'
+export type EndReason = 'auth.sessionExpired' | 'errors.unavailable' | typeof HOME_AWAY
 
 /** Null for whoever signed out himself. */
 export const endedBy = ref<EndReason | null>(null)
@@ -36,6 +45,25 @@ export function endSession(reason: EndReason | null = null) {
   run(endHandlers)
 }
 export const startSession = () => run(startHandlers)
+
+/**
+ * After a power cut a tablet is there before its hub, a phone is opened where it reaches nothing, and
+ * nobody wants to sign in again for that: they go on when the home answers. Whoever has signed in or
+ * out meanwhile, or turned to another home, waits no longer.
+ */
+export async function returnWithHome(
+  isMine: () => boolean,
+  hasAnswered: () => Promise<boolean>,
+  goOn: () => void,
+) {
+  const isWaiting = () => endedBy.value === HOME_AWAY && isMine()
+  do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
+  while (isWaiting() && !(await hasAnswered()))
+  if (!isWaiting()) return
+  goOn()
+  run(returnHandlers)
+  endedBy.value = null
+}
 
 function run(handlers: Set<() => void>) {
   for (const handler of [...handlers]) {

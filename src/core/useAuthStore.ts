@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import {
+  answersFor,
   endReason,
   failed,
   failureText,
@@ -25,7 +26,7 @@ import {
   isNativeApp,
   setActiveHub,
 } from './runtimeConfig'
-import { endSession, startSession, type EndReason } from './session'
+import { endSession, HOME_AWAY, returnWithHome, startSession, type EndReason } from './session'
 import { readStored, writeStored } from './storage'
 import { isPageLeaving } from './pageLeaving'
 import { ApiError } from './transport'
@@ -34,9 +35,6 @@ import type { User } from './user'
 
 /** Holds which hub the tokens are from, as `chosenHub` names it. */
 const GIVER_KEY = 'yavo_signed_in_at'
-
-/** How often a page that lost its hub at the start looks for it. */
-const RETURN_MS = 10_000
 
 /** Who is signed in: to a hub, and apart from that to the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
@@ -256,33 +254,23 @@ export const useAuthStore = defineStore('auth', () => {
       if (mine === session && !isPageLeaving()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
         const reason = endReason(error)
-        // A shell may choose another hub; a page has only the one that serves it.
-        const isAtHome = isLocalMode() && !isDesktopShell()
-        if (reason === 'errors.unavailable' && isAtHome)
-          void returnWithHub(access, leaveHub(reason))
+        if (reason === 'errors.unavailable') void returnWithHub(access, leaveHub(HOME_AWAY))
         else logout(reason)
       }
     }
     return isAuthenticated.value
   }
 
-  /**
-   * After a power cut a tablet is there before its hub, and on a wall nobody signs in again: it goes
-   * on when the hub answers, unless somebody has signed in or out meanwhile.
-   */
-  async function returnWithHub(access: string, goOn: () => void) {
+  function returnWithHub(access: string, goOn: () => void) {
     const mine = session
     const key = stored('refreshToken') ? 'refreshToken' : 'accessToken'
     const kept = stored(key)
-    const isWaiting = () => mine === session && kept !== null && stored(key) === kept
-    const hasAnswered = () =>
-      personAtHub(access).then(
-        () => true,
-        (error) => endReason(error) === 'auth.sessionExpired',
-      )
-    do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
-    while (isWaiting() && !(await hasAnswered()))
-    if (isWaiting()) goOn()
+    const { apiUrl, hub } = getRuntimeConfig()
+    return returnWithHome(
+      () => mine === session && kept !== null && stored(key) === kept,
+      async () => (!hub || (await isHubAt(hub))) && answersFor(personAt(userUrl(apiUrl), access)),
+      goOn,
+    )
   }
 
   async function confirmedPerson(access: string): Promise<User> {
@@ -365,7 +353,15 @@ export const useAuthStore = defineStore('auth', () => {
   }
 })
 
-const personAtHub = (token: string) => personAt(`${getRuntimeConfig().apiUrl}/users/me`, token)
+/** In another network the address of the home's hub is somebody else's, who is shown no token. */
+async function isHubAt(hub: string): Promise<boolean> {
+  const { hostname, port } = new URL(`http://${hub}`)
+  const discovery = await import('./connect/discovery').catch(() => null)
+  return Boolean(await discovery?.probeHub(hostname, Number(port) || 80))
+}
+
+const userUrl = (apiUrl: string) => `${apiUrl}/users/me`
+const personAtHub = (token: string) => personAt(userUrl(getRuntimeConfig().apiUrl), token)
 
 /** Whether somebody may see the screens. Away from home it is the cloud account that counts. */
 export const isSignedIn = (): boolean =>

@@ -69,7 +69,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
   )
   const listLoads = latestWins()
   const widgetLoads = latestWins()
-  let listRead = 0
+  /** When the list was read last; 0 before that: then nobody knows whether there are any. */
+  const listRead = ref(0)
   /** The dashboard whose widgets were read last. */
   let read: string | null = null
   let expected: { dashboardId: string; answer: Promise<WidgetsAnswer> } | null = null
@@ -108,7 +109,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
       const list = normalizeList(await apiJson('/dashboards'), normalizeDashboard)
       if (!isLatest()) return
       dashboards.value = list
-      listRead = Date.now()
+      listRead.value = Date.now()
       if (activeDashboardId.value === null) {
         const last = readStored(LAST_VIEWED_KEY)
         const first =
@@ -351,7 +352,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   onSessionEnd(() => {
     listLoads.drop()
     widgetLoads.drop()
-    listRead = 0
+    listRead.value = 0
     read = null
     expected = null
     dashboards.value = []
@@ -374,8 +375,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
     error,
     widgetsError,
     dashboardData: { datapoints: {} as Record<string, unknown[]> },
+    hasNone: computed(() => listRead.value > 0 && dashboards.value.length === 0),
     /** Dashboards may have been made or renamed by others since. */
-    isListStale: () => Date.now() - listRead > STALE_MS,
+    isListStale: () => Date.now() - listRead.value > STALE_MS,
     loadDashboards,
     expectWidgets,
     loadWidgets,

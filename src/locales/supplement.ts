@@ -6,6 +6,9 @@ const en = {
     language: 'Language',
     password: 'Password',
   },
+  connect: {
+    homeAway: "Your home can't be reached. Trying again…",
+  },
   settingsForm: {
     notLoaded: "The hub's settings could not be read ({reason}). Nothing is saved until they are.",
     retry: 'Try again',
@@ -89,6 +92,9 @@ const es: Translation = {
     language: 'Idioma',
     password: 'Contraseña',
   },
+  connect: {
+    homeAway: 'No se puede acceder a su hogar. Reintentando…',
+  },
   settingsForm: {
     notLoaded:
       'No se pudieron leer los ajustes del hub ({reason}). No se guarda nada hasta entonces.',
@@ -165,6 +171,9 @@ const fr: Translation = {
     all: 'tout',
     language: 'Langue',
     password: 'Mot de passe',
+  },
+  connect: {
+    homeAway: 'Votre maison est injoignable. Nouvelle tentative…',
   },
   settingsForm: {
     notLoaded:
@@ -243,6 +252,9 @@ const de: Translation = {
     language: 'Sprache',
     password: 'Passwort',
   },
+  connect: {
+    homeAway: 'Ihr Zuhause ist nicht erreichbar. Neuer Versuch läuft…',
+  },
   settingsForm: {
     notLoaded:
       'Die Einstellungen des Hubs konnten nicht gelesen werden ({reason}). Bis dahin wird nichts gespeichert.',
@@ -320,6 +332,9 @@ const it: Translation = {
     language: 'Lingua',
     password: 'Password',
   },
+  connect: {
+    homeAway: 'La tua casa non è raggiungibile. Nuovo tentativo in corso…',
+  },
   settingsForm: {
     notLoaded:
       "Impossibile leggere le impostazioni dell'hub ({reason}). Fino ad allora non viene salvato nulla.",
@@ -396,6 +411,9 @@ const sl: Translation = {
     all: 'vse',
     language: 'Jezik',
     password: 'Geslo',
+  },
+  connect: {
+    homeAway: 'Vaš dom ni dosegljiv. Poskušamo znova…',
   },
   settingsForm: {
     notLoaded: 'Nastavitev huba ni bilo mogoče prebrati ({reason}). Do takrat se nič ne shrani.',

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { latestWins } from '../async'
 import { enterCloudMode, isCloudMode } from '../runtimeConfig'
 import { useAuthStore } from '../useAuthStore'
@@ -10,12 +11,16 @@ const latest = latestWins()
 /** To the hub that this run was at before it turned to the cloud, until one there has answered. */
 let wayBack: (() => void) | null = null
 
+/** Why the home that an address names can't be shown: the list of hubs tells, where people end up. */
+export const unreached = shallowRef<{ hubId: string; reason: Error } | null>(null)
+
 /**
  * Leads this run to a hub of the cloud account and waits until it answers. False when another hub
  * was chosen meanwhile; raises when the hub can't be reached, without words when it is silent.
  */
 export async function openCloudHub(hubId: string): Promise<boolean> {
   const isNewest = latest()
+  unreached.value = null
   // Whoever signs in to a hub of the local network meanwhile has left cloud mode.
   const isLatest = () => isNewest() && isCloudMode()
   if (!isCloudMode()) wayBack = leaveHub()

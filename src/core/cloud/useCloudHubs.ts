@@ -1,10 +1,11 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import { scopedPath } from '../scopedRoutes'
-import { ApiError } from '../transport'
+import { ApiError, hubReason } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import { fetchCloudHubs, type CloudHub } from './cloudHubs'
-import { openCloudHub } from './openCloudHub'
+import { openCloudHub, unreached } from './openCloudHub'
 
 export type CloudHubs = ReturnType<typeof useCloudHubs>
 
@@ -12,12 +13,27 @@ export type CloudHubs = ReturnType<typeof useCloudHubs>
 export function useCloudHubs() {
   const router = useRouter()
   const auth = useAuthStore()
+  const { t } = useI18n()
 
   const hubs = shallowRef<CloudHub[]>([])
   const loading = ref(false)
   /** The id of the hub that is being opened. */
   const connecting = ref<string | null>(null)
   const failure = shallowRef<{ task: 'load' | 'open'; reason: Error } | null>(null)
+
+  /** Why somebody is here in place of the home that he asked for. */
+  const missed = computed(() => {
+    if (!unreached.value) return null
+    const { hubId, reason } = unreached.value
+    const home = hubs.value.find(({ id }) => id === hubId)?.name
+    const why = hubReason(reason) || reason.message || t('connect.connectFailed')
+    return home ? `${home}: ${why}` : why
+  })
+
+  function reload() {
+    unreached.value = null
+    return load()
+  }
 
   async function load() {
     if (!auth.cloudAccessToken) return
@@ -52,5 +68,5 @@ export function useCloudHubs() {
     failure.value = { task, reason: reason as Error }
   }
 
-  return { hubs, loading, connecting, failure, load, open }
+  return { hubs, loading, connecting, failure, missed, load, reload, open }
 }

@@ -232,9 +232,12 @@ async function createSession(hubId: string, token: string): Promise<RelaySession
     body: JSON.stringify({ hubId }),
     signal: AbortSignal.timeout(OPENING_LIMIT_MS),
   })
-  const session = response.ok ? ((await parseJsonResponse(response)) as RelaySession | null) : null
-  if (!session?.sessionToken) throw new ApiError('Failed to create WebRTC session', response.status)
-  return session
+  const answer = await parseJsonResponse(response).catch(() => null)
+  const session = answer as Partial<RelaySession> | null
+  if (!response.ok || !session?.sessionToken) {
+    throw new ApiError('Failed to create WebRTC session', response.status, answer)
+  }
+  return session as RelaySession
 }
 
 /** What the hub reports reaches this client's listeners as if it came over the socket. */

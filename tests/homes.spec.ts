@@ -1,0 +1,65 @@
+import { test as base, expect, type Page } from '@playwright/test'
+import { startCloud } from '../hub/cloud/cloud'
+import { startHub, type RunningHub } from '../hub/server'
+
+/** Two homes of one cloud account, and the client set to that. */
+const test = base.extend<{ house: RunningHub; cabin: RunningHub }>({
+  // eslint-disable-next-line no-empty-pattern
+  cabin: async ({}, use) => {
+    const cabin = await startHub({ drift: false })
+    cabin.home.dashboards[0]!.name = 'Jetty'
+    await use(cabin)
+    await cabin.stop()
+  },
+  house: async ({ cabin }, use) => {
+    const house = await startHub({ drift: false, config: () => cloud.config() })
+    const cloud = await startCloud(house, 0, cabin)
+    await use(house)
+    await cloud.stop()
+    await house.stop()
+  },
+  baseURL: ({ house }, use) => use(house.url),
+})
+
+const doors = (page: Page) => page.getByRole('button', { name: 'Connect', exact: true })
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/')
+  await page.getByPlaceholder('Email Address').fill('anna@home.example')
+  await page.getByPlaceholder('Enter your password').fill('sunflower')
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(doors(page)).toHaveCount(2)
+})
+
+test('Back from one home to another shows what is there', async ({ page }) => {
+  const board = (name: string) =>
+    page.getByRole('navigation', { name: 'Dashboards' }).getByRole('link', { name, exact: true })
+  await doors(page).first().click()
+  await expect(board('Home')).toBeVisible()
+  await page.getByRole('link', { name: 'Linden House' }).click()
+  await doors(page).last().click()
+  await expect(board('Jetty')).toBeVisible()
+
+  await page.evaluate(() => history.go(-2))
+  await expect(board('Home')).toBeVisible()
+  await page.goForward()
+  await expect(page).toHaveURL(/\/cloud$/)
+  await page.goForward()
+  await expect(board('Jetty')).toBeVisible()
+})
+
+test('while a home is being reached the window says so, then the list of hubs says why not', async ({
+  page,
+}) => {
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/webrtc/session', async (route) => {
+    await held
+    await route.continue()
+  })
+  await page.goto('/h/hub-vera-flat/rooms')
+  await expect(page.getByRole('status').getByText('Loading...')).toBeVisible()
+  answer()
+  await expect(page.getByRole('alert')).toHaveText(/Vera's Flat: This hub is offline/)
+  await expect(page.getByText('Lake Cabin')).toBeVisible()
+})
