@@ -28,9 +28,9 @@ test('a scene that was run knows by itself how long the home is as it says', asy
   await expect(reading).toContainText('Active')
   expect(hub.journal.entries.filter(({ path }) => path.includes('scene'))).toEqual([])
 
-  hub.faults.fail('POST /scenes/cooking/execute', 500)
+  hub.home.devices.find(({ deviceName }) => deviceName === 'Cooker Hood')!.enabled = false
   await tile(page, 'Cooking').click()
-  await expect(page.getByText('execution completed with errors')).toBeVisible()
+  await expect(page.getByText('Scene "Cooking" failed: Cooker Hood is disabled')).toBeVisible()
 })
 
 test('what a scene sets is changed only once it has been read', async ({ page, hub }) => {
