@@ -131,7 +131,7 @@ test('a webhook’s address is copied, and replaced for good', async ({ page, hu
   const description = page.getByLabel('Description')
   await description.fill('')
   await description.press('ControlOrMeta+v')
-  await expect(description).toHaveValue(copied)
+  await expect(description).toHaveValue(new URL(copied, hub.url).href)
   await page.getByRole('button', { name: 'Update Routine' }).click()
   await expect(page.getByRole('dialog', { name: 'Edit Routine' })).toBeHidden()
   expect(hub.journal.of('PUT /routines/parcel')[0]!.body).toMatchObject({

@@ -28,9 +28,9 @@ test('a scene that was run knows by itself how long the home is as it says', asy
   await expect(reading).toContainText('Active')
   expect(hub.journal.entries.filter(({ path }) => path.includes('scene'))).toEqual([])
 
-  hub.faults.fail('POST /scenes/cooking/execute', 500)
+  hub.home.devices.find(({ deviceName }) => deviceName === 'Cooker Hood')!.enabled = false
   await tile(page, 'Cooking').click()
-  await expect(page.getByText('execution completed with errors')).toBeVisible()
+  await expect(page.getByText('Scene "Cooking" failed: Cooker Hood is disabled')).toBeVisible()
 })
 
 test('what a scene sets is changed only once it has been read', async ({ page, hub }) => {
@@ -59,6 +59,38 @@ test('what a scene sets is changed only once it has been read', async ({ page, h
   await expect(tile(page, 'Cooking')).toContainText('3 actions')
   const kept = hub.home.sceneActions.get('cooking')!.map(({ config }) => config.targetValue)
   expect(kept).toEqual([true, 80, 2])
+})
+
+test('a scene of the whole home keeps what one room doesn’t show, unless told otherwise', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  const before = hub.home.sceneActions.get('good-night')!
+  before[0]!.delayMs = 4000
+  const dialog = await edit(page, 'Good Night')
+  await dialog.getByRole('combobox', { name: 'Room' }).click()
+  await page.getByRole('option', { name: 'Bedroom' }).click()
+  await dialog.getByRole('tab', { name: 'Actions' }).click()
+  const position = dialog.getByRole('listitem', { name: /Shutter, Position/ })
+  await position.getByRole('textbox').fill('90')
+  const save = dialog.getByRole('button', { name: 'Save Values' })
+  await save.click()
+  const question = page.getByRole('alertdialog', { name: 'Keep 13 other actions?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(dialog).toBeVisible()
+  expect(hub.home.sceneActions.get('good-night')).toBe(before)
+  await save.click()
+  await question.getByRole('button', { name: 'Keep them' }).click()
+  await expect(dialog).toBeHidden()
+  const isShutter = ({ config }: (typeof before)[number]) =>
+    config.valueId === 'bedroom-shutter.position'
+  expect(hub.home.sceneActions.get('good-night')).toEqual(
+    before.map((action) =>
+      isShutter(action) ? { ...action, config: { ...action.config, targetValue: 90 } } : action,
+    ),
+  )
 })
 
 test('a scene is made, found, moved to a room and deleted', async ({ page, hub }) => {

@@ -9,15 +9,22 @@ export interface SceneTarget {
   targetValue: unknown
 }
 
+/** In the order in which the hub does them. */
 export async function readSceneActions(sceneId: string): Promise<SceneAction[]> {
   const answer = await apiJson(apiPath`/scenes/${sceneId}/actions`)
-  return hubList<SceneAction>(answer, null, { config: {} })
+  const actions = hubList<SceneAction>(answer, null, { config: {} })
+  return actions.sort((a, b) => a.sortOrder - b.sortOrder)
 }
 
+/** The value that an action sets, if it sets one. */
+export const valueOf = ({ actionType, config }: SceneAction): string =>
+  actionType === 'set_device_value' ? (config.valueId ?? '') : ''
+
 export const targetsOf = (actions: readonly SceneAction[]): SceneTarget[] =>
-  actions.flatMap(({ actionType, config: { valueId, targetValue } }) =>
-    actionType === 'set_device_value' && valueId ? { valueId, targetValue } : [],
-  )
+  actions.flatMap((action) => {
+    const valueId = valueOf(action)
+    return valueId ? { valueId, targetValue: action.config.targetValue } : []
+  })
 
 const isMissing = (value: unknown) => value === undefined || value === null
 

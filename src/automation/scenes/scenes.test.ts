@@ -6,7 +6,7 @@ import { normalizeDevice } from '@/devices/model/normalizers'
 import type { Room, Scene } from '@/devices/model/types'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import ThumbnailField from '@/media/ThumbnailField.vue'
-import { actionsOf, rowsOf } from './editor/valueRows'
+import { actionsOf, rowsOf, unlisted } from './editor/valueRows'
 import { groupScenes, searchScenes } from './grouping'
 import { isReached } from './sceneActions'
 
@@ -65,7 +65,7 @@ test('scenes stand under their rooms, and are found by the room’s name as well
   expect(found('ni')).toEqual(['Night'])
 })
 
-test('the table holds what can be set in the room, and gives back what is ticked', () => {
+test('the table holds what can be set in the room, and gives back what is ticked and what it does not list', () => {
   const value = (valueKey: string, valueType: string, more = {}) => ({
     id: valueKey,
     valueKey,
@@ -98,12 +98,13 @@ test('the table holds what can be set in the room, and gives back what is ticked
     delayMs: 500,
     sortOrder: 7,
   })
-  const rows = rowsOf(devices, 'hall', [
+  const actions = [
     action('level', 10),
     action('level', 30),
     action('on', true, 'wait'),
     action('x', 1),
-  ])
+  ]
+  const rows = rowsOf(devices, 'hall', actions)
   expect(
     rows.map((row) => [row.valueName, row.trait.trait_type, row.included, row.targetValue]),
   ).toEqual([
@@ -111,11 +112,18 @@ test('the table holds what can be set in the room, and gives back what is ticked
     ['Level', 'Number', true, 30],
     ['ledColor', 'Color', false, ''],
   ])
+  expect(unlisted(rows, actions)).toEqual(actions.slice(2))
+  rows[1]!.targetValue = 40
   rows[2]!.included = true
-  expect(actionsOf(rows)).toEqual([
-    { ...action('level', 30), delayMs: 0, sortOrder: 0 },
-    { ...action('ledColor', ''), delayMs: 0, sortOrder: 1 },
+  expect(actionsOf(rows, actions)).toEqual([
+    { ...action('level', 10), sortOrder: 0 },
+    { ...action('level', 40), sortOrder: 1 },
+    { ...action('on', true, 'wait'), sortOrder: 2 },
+    { ...action('x', 1), sortOrder: 3 },
+    { ...action('ledColor', ''), delayMs: 0, sortOrder: 4 },
   ])
+  rows[1]!.included = false
+  expect(actionsOf(rows, actions.slice(0, 2))).toMatchObject([{ config: { valueId: 'ledColor' } }])
 })
 
 test('a picture goes through the editor, and nothing is sent when that is closed', async () => {

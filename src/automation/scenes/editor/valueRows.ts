@@ -1,6 +1,6 @@
 import type { Device } from '@/devices/model/types'
 import { propertyName, traitOf, type ValueTrait } from '@/devices/values/valueSelection'
-import { targetsOf } from '../sceneActions'
+import { targetsOf, valueOf } from '../sceneActions'
 import type { SceneAction } from '../types'
 
 /** A value that the scene can set. */
@@ -52,12 +52,35 @@ export function rowsOf(
     )
 }
 
-export const actionsOf = (rows: readonly ValueRow[]): SceneAction[] =>
-  rows
-    .filter(({ included }) => included)
-    .map(({ valueId, targetValue }, sortOrder) => ({
+/** The actions that the table doesn't list: of other rooms, of other kinds, of what can't be set now. */
+export function unlisted(rows: readonly ValueRow[], actions: readonly SceneAction[]) {
+  const listed = new Set(rows.map(({ valueId }) => valueId))
+  return actions.filter((action) => !listed.has(valueOf(action)))
+}
+
+/**
+ * The scene as the table has it. What stays keeps its delay and its place, and an earlier step to the
+ * same value, such as the first half of a blink, its own target. What was added comes last.
+ */
+export function actionsOf(
+  rows: readonly ValueRow[],
+  actions: readonly SceneAction[],
+): SceneAction[] {
+  const byValue = new Map(rows.map((row) => [row.valueId, row]))
+  const last = new Map(actions.map((action) => [valueOf(action), action]))
+  const kept = actions.flatMap((action) => {
+    const row = byValue.get(valueOf(action))
+    if (!row) return [action]
+    if (!row.included) return []
+    if (last.get(row.valueId) !== action) return [action]
+    return [{ ...action, config: { ...action.config, targetValue: row.targetValue } }]
+  })
+  const added = rows
+    .filter(({ included, valueId }) => included && !last.has(valueId))
+    .map(({ valueId, targetValue }) => ({
       actionType: 'set_device_value',
       config: { valueId, targetValue },
       delayMs: 0,
-      sortOrder,
     }))
+  return [...kept, ...added].map((action, sortOrder) => ({ ...action, sortOrder }))
+}

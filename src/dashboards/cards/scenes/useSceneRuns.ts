@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import { runScene } from '@/automation/scenes/runScene'
+import type { Scene } from '@/devices/model/types'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 
@@ -12,11 +13,12 @@ export function useSceneRuns() {
   const timers = new Set<ReturnType<typeof setTimeout>>()
   onScopeDispose(() => timers.forEach(clearTimeout))
 
-  async function run(id: string) {
+  async function run(scene: Pick<Scene, 'id' | 'sceneName'>) {
+    const { id } = scene
     if (running.has(id)) return
     running.add(id)
     try {
-      await runScene(id)
+      await runScene(scene)
       const timer = setTimeout(() => {
         timers.delete(timer)
         running.delete(id)
@@ -24,7 +26,7 @@ export function useSceneRuns() {
       timers.add(timer)
     } catch (error) {
       console.error('Error executing scene:', error)
-      useToast().error(`The scene was not run: ${reasonOf(error)}`)
+      useToast().error(reasonOf(error))
       running.delete(id)
     }
   }
