@@ -1,5 +1,6 @@
 import tailwindcss from '@tailwindcss/vite'
 import vue from '@vitejs/plugin-vue'
+import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { VitePWA } from 'vite-plugin-pwa'
@@ -23,6 +24,7 @@ export default defineConfig({
     vue(),
     tailwindcss(),
     programIcons('src', 'hub'),
+    ownScriptsAlone(),
     compiledAhead(),
     filesAsTheyAre(new Map([...peopleModel, ['web-ifc.wasm', 'web-ifc/web-ifc.wasm']])),
     installable(),
@@ -82,6 +84,28 @@ export default defineConfig({
 
 function isPage(request: { headers: { accept?: string } }) {
   return request.headers.accept?.includes('text/html') ?? false
+}
+
+/**
+ * The page runs the client's own scripts, and nothing that a hub's text or a library smuggles in: both
+ * sign-ins lie in its storage. Pictures, frames, streams and hubs may be anywhere.
+ */
+function ownScriptsAlone(): Plugin {
+  return {
+    name: 'own-scripts-alone',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html) {
+        const inline = [...html.matchAll(/<script>([^]*?)<\/script>/g)].map(
+          ([, script = '']) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
+        )
+        const scripts = ["'self'", "'wasm-unsafe-eval'", ...inline].join(' ')
+        const content = `script-src ${scripts}; object-src 'none'; base-uri 'self'`
+        const attrs = { 'http-equiv': 'Content-Security-Policy', content }
+        return [{ tag: 'meta', attrs, injectTo: 'head-prepend' }]
+      },
+    },
+  }
 }
 
 /**

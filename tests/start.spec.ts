@@ -39,3 +39,23 @@ test('the first dashboard adds little to them', async ({ page, hub }) => {
   await page.waitForLoadState('networkidle')
   expect(loaded.length, loaded.join('\n')).toBeLessThanOrEqual(10)
 })
+
+test('the page runs its own scripts alone, the one that makes it dark at once, too', async ({
+  page,
+}) => {
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.route('**/assets/*.js', (route) => route.abort())
+  await page.goto('/')
+  await expect(page.locator('html')).toHaveClass('dark')
+  const smuggled = await page.evaluate(async () => {
+    const script = document.createElement('script')
+    script.textContent = 'document.title = "owned"'
+    document.head.append(script)
+    const picture = document.createElement('div')
+    picture.innerHTML = '<img src="data:," onerror="document.title = \'owned\'">'
+    document.body.append(picture)
+    await new Promise((resolve) => picture.firstChild!.addEventListener('error', resolve))
+    return document.title
+  })
+  expect(smuggled).toBe('Yavo')
+})
