@@ -52,6 +52,17 @@ test('a person signs in to the cloud account and opens a home from afar', async 
   await expect(page.getByText('Not Registered')).toBeVisible()
   expect(away.hub.journal.of('GET /cloud/status')).toEqual([])
 
+  // What streams to one connection alone says that it can't be had, and doesn't try it with the cloud.
+  await page.goto('/h/hub-linden-house/integrations/knx/knx')
+  const monitor = page.getByRole('tab', { name: 'Group Monitor' })
+  await expect(monitor).toBeVisible()
+  let sockets = 0
+  page.on('websocket', () => sockets++)
+  await monitor.click()
+  await page.getByRole('button', { name: 'Start Monitor' }).click()
+  await expect(page.getByText('This only works while you are at home')).toBeVisible()
+  expect(sockets).toBe(0)
+
   await page.goto('/h/hub-lake-cabin/rooms')
   await expect(page).toHaveURL(/\/cloud$/)
 })

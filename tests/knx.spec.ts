@@ -66,6 +66,62 @@ test('a lamp pressed in one browser shows in the monitor of another, also after 
   await other.close()
 })
 
+test('the newest telegram stays in sight as long as it is followed', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await openTab(page, 'Group Monitor')
+  await page.getByRole('button', { name: 'Start Monitor' }).click()
+  await expect(page.getByText('No telegrams received yet')).toBeAttached()
+  const hear = (addressName: string) =>
+    hub.hub.emit('monitor:group:value', { destination: '1/2/3', protocolData: { addressName } })
+  for (let number = 1; number <= 50; number++) hear(`Lamp ${number}`)
+  const newest = page.getByRole('row', { name: 'Hall' }).last()
+  for (const [width, height] of [
+    [390, 844],
+    [800, 1280],
+    [1280, 800],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    hear('Hall')
+    await expect(newest).toBeInViewport({ ratio: 0.9 })
+    // What it lies over can be reached by keys, too.
+    await page.getByLabel('Group Address', { exact: true }).focus()
+    await page.keyboard.press('Tab')
+    await page.getByRole('textbox', { name: 'Value' }).click({ trial: true })
+  }
+  await page.getByRole('checkbox', { name: 'Auto-scroll' }).click()
+  await page.getByRole('button', { name: 'Stop Monitor' }).scrollIntoViewIfNeeded()
+  await expect(newest).not.toBeInViewport()
+})
+
+test('a log of many lines draws the newest, and the older ones for who looks for them', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await openTab(page, 'Logs')
+  const log = page.getByRole('region', { name: 'Integration Logs' })
+  await expect(log.getByRole('row')).toHaveCount(4)
+  const write = (number: number) => {
+    const timestamp = new Date().toISOString()
+    const entry = { timestamp, severity: 'info', eventType: 'telegram', message: `Line ${number}.` }
+    hub.hub.emit('logs:knx', entry)
+  }
+  for (let number = 1; number <= 300; number++) write(number)
+  await expect(log.getByRole('row').nth(1)).toContainText('Line 300.')
+  expect(await log.getByRole('row').count()).toBeLessThan(60)
+  await expect(async () => {
+    await log.evaluate((frame) => frame.scrollTo(0, frame.scrollHeight))
+    await expect(log.getByText('Line 1.', { exact: true })).toBeInViewport({ timeout: 100 })
+  }).toPass({ intervals: [50] })
+  // Whoever reads there isn't carried off by what arrives.
+  write(301)
+  await expect(page.getByText('304', { exact: true }).first()).toBeVisible()
+  await expect(log.getByText('Line 1.', { exact: true })).toBeInViewport()
+  await log.evaluate((frame) => frame.scrollTo(0, 0))
+  await expect(log.getByRole('row').nth(1)).toContainText('Line 301.')
+  expect(await log.getByRole('row').count()).toBeLessThan(60)
+})
+
 test('the bus monitor holds a thousand telegrams, and exports those that are shown', async ({
   page,
   hub,

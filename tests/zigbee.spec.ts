@@ -58,6 +58,46 @@ test('a node shows what it is down to its values, and joins a group', async ({ p
   expect(more).toEqual([])
 })
 
+test('an open network is closed by who comes back to it, also while a node is read', async ({
+  page,
+  hub,
+}) => {
+  await open(page)
+  await button(page, /LIGHT-10/).click()
+  hub.faults.hold(`POST ${I}/zigbee-nodes/0x00158d00045f1a20/interview`)
+  await button(page, 'Re-interview').click()
+  await button(page, '+ Add Device').click()
+  await expect(page.getByText('Pairing mode active')).toBeVisible()
+
+  await page.getByRole('tab', { name: 'Devices' }).click()
+  await expect(page.getByText('Pairing mode active')).toBeHidden()
+  await page.getByRole('tab', { name: 'Nodes' }).click()
+  await expect(page.getByText(/Pairing mode active \(2[45]\ds remaining\)/)).toBeVisible()
+  await button(page, /Stop Pairing/).click()
+  await expect(button(page, '+ Add Device')).toBeVisible()
+  expect(hub.journal.of(`POST ${I}/zigbee/stop-permit-join`)).toHaveLength(1)
+})
+
+test('a node that is only half known leaves the others standing', async ({ page, hub }) => {
+  const whole = { id: 'e1', endpointNumber: 1, profileId: null, clusters: [null, { id: 'c1' }] }
+  const nodes = [
+    { ieeeAddress: '0x01', modelId: 'New', endpoints: null },
+    { ieeeAddress: '0x02', modelId: 'Half', endpoints: [null, whole] },
+  ]
+  const groups = [{ id: 'g', groupId: 3, groupName: 'Attic', members: null }]
+  hub.faults.fail(`GET ${I}/zigbee-nodes`, 200, { nodes })
+  hub.faults.fail(`GET ${I}/zigbee/groups`, 200, { groups })
+  await open(page)
+  await expect(button(page, /New/)).toContainText('0 endpoints')
+  await expect(page.getByRole('listitem').filter({ hasText: 'Attic' })).toContainText('0 members')
+  await button(page, /Half/).click()
+  await button(page, /Endpoint 1 \(Profile: 0x0000\)/).click()
+  await button(page, /\(0x0000\)$/)
+    .last()
+    .click()
+  await expect(page.getByText('No attributes discovered')).toBeVisible()
+})
+
 test('a refused group keeps its name in the field', async ({ page }) => {
   await open(page)
   const name = page.getByPlaceholder('Group name')

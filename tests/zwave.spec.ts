@@ -93,6 +93,33 @@ test('a refused start says why, and a silent node that it is silent', async ({ p
   await expect(button(page, 'Heal Network')).toBeVisible()
 })
 
+test('each mode is ended by its own button, and a node does one thing at a time', async ({
+  page,
+  hub,
+}) => {
+  await include(page)
+  await expect(page.getByText('[started]')).toBeVisible()
+  hub.faults.fail(`POST ${I}/zwave/exclude`, 200, {})
+  await button(page, 'Remove Device').click()
+  const answer = hub.faults.hold(`POST ${I}/zwave/stop-inclusion`)
+  await button(page, 'Stop Inclusion').click()
+  await button(page, 'Stop Removal').click()
+  await expect(button(page, 'Remove Device')).toBeVisible()
+  expect(hub.journal.of(`POST ${I}/zwave/stop-exclusion`)).toHaveLength(1)
+  answer()
+  await expect(button(page, '+ Include Device')).toBeVisible()
+
+  const node = page.getByRole('listitem').filter({ hasText: 'Repeater' })
+  await node.getByRole('button', { name: /Repeater/ }).click()
+  const told = hub.faults.hold(`POST ${I}/zwave/nodes/9/interview`)
+  await node.getByRole('button', { name: 'Re-interview' }).click()
+  for (const name of ['Create Devices', 'Heal Node', 'Remove']) {
+    await expect(node.getByRole('button', { name })).toBeDisabled()
+  }
+  told()
+  await expect(node.getByRole('button', { name: 'Remove' })).toBeEnabled()
+})
+
 test('keys are made at random, masked, and saved over what else is stored', async ({
   page,
   hub,

@@ -1,10 +1,10 @@
 import { isCloudMode } from '@/core/runtimeConfig'
 import { useSocketStore } from '@/core/useSocketStore'
 
+export const ONLY_AT_HOME = 'This only works while you are at home'
+
 /** Sends what is of no use later, or raises why it can't be sent. */
 export function sendNow(event: string, ...payload: unknown[]): void {
   if (useSocketStore().emit(event, ...payload)) return
-  throw new Error(
-    isCloudMode() ? 'This only works while you are at home' : 'There is no connection to the hub',
-  )
+  throw new Error(isCloudMode() ? ONLY_AT_HOME : 'There is no connection to the hub')
 }

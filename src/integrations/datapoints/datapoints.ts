@@ -1,6 +1,7 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
+import { recordsOf } from '../radio/answers'
 
 /* What the hub keeps of each point that an integration reaches. */
 
@@ -88,16 +89,19 @@ export interface DatapointRow extends Datapoint {
 /** A list that is missing is empty. */
 export async function readDatapoints(integrationId: string): Promise<DatapointSet> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
-  const listIn = <T extends object>(name: string): T[] => {
-    const list = isRecord(answer) ? answer[name] : undefined
-    return Array.isArray(list) ? hubList<T>(list, null) : []
-  }
+  const { knx, modbus, bacnet, custom, matter } = isRecord(answer) ? answer : {}
   return {
-    knx: listIn('knx'),
-    modbus: listIn('modbus'),
-    bacnet: listIn('bacnet'),
-    custom: listIn('custom'),
-    matter: listIn('matter'),
+    knx: recordsOf(knx),
+    modbus: recordsOf(modbus),
+    bacnet: recordsOf(bacnet),
+    custom: recordsOf(custom),
+    matter: recordsOf<MatterNodeTree>(matter).map((node) => ({
+      ...node,
+      endpoints: recordsOf<MatterEndpointTree>(node.endpoints).map((endpoint) => ({
+        ...endpoint,
+        properties: recordsOf(endpoint.properties),
+      })),
+    })),
   }
 }
 

@@ -11,7 +11,7 @@ export interface IntegrationLogEntry {
 }
 
 const KEPT = 1000
-const DRAWN_EVERY_MS = 100
+const DRAWN_EVERY_MS = 250
 
 /** Every log opens with these. */
 const firstEntries = (): IntegrationLogEntry[] =>

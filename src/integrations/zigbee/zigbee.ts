@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
-import { listIn } from '../radio/answers'
+import { listIn, recordsOf } from '../radio/answers'
 
 /* What the hub's Zigbee coordinator tells and takes. */
 
@@ -71,10 +71,22 @@ const list =
   async (id: string) =>
     listIn<T>(await apiJson(`${apiPath`/integrations/${id}`}/${call}`), name, key)
 
-export const readNodes = list<ZigbeeNode>('zigbee-nodes', 'nodes', 'ieeeAddress')
+const nodesIn = list<ZigbeeNode>('zigbee-nodes', 'nodes', 'ieeeAddress')
+export const readNodes = async (id: string) => (await nodesIn(id)).map(wholeNode)
 export const readGroups = list<ZigbeeGroup>('zigbee/groups', 'groups', 'groupId')
 export const readDevices = list<ZigbeeDevice>('devices', 'devices', 'id')
 export const readAdapters = list<ZigbeeAdapter>('zigbee/adapters', 'adapters', 'path')
+
+const wholeNode = (node: ZigbeeNode): ZigbeeNode => ({
+  ...node,
+  endpoints: recordsOf<ZigbeeEndpoint>(node.endpoints).map((endpoint) => ({
+    ...endpoint,
+    clusters: recordsOf<ZigbeeCluster>(endpoint.clusters).map((cluster) => ({
+      ...cluster,
+      attributes: recordsOf(cluster.attributes),
+    })),
+  })),
+})
 
 export const readDiagnostics = (id: string) =>
   apiJson(apiPath`/integrations/${id}/zigbee/diagnostics`)
@@ -107,7 +119,7 @@ export const addMember = (id: string, groupId: number, ieee: string, endpointNum
 export const nameOf = ({ manufacturerName, modelId }: ZigbeeNode) =>
   `${manufacturerName || 'Unknown'} ${modelId ?? ''}`.trim()
 
-export const hexId = (id = 0) => `0x${id.toString(16).padStart(4, '0')}`
+export const hexId = (id?: number | null) => `0x${(id ?? 0).toString(16).padStart(4, '0')}`
 
 /** As JSON, so that the text "1" and the number 1 can be told apart. */
 export const valueText = (value: unknown) =>

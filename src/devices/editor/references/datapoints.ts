@@ -91,6 +91,15 @@ export const useDatapoints = sharedRead<DatapointSet>(async (integrationId) => {
     knx: addressesIn(answer),
     homeassistant: listIn(answer, 'homeassistant'),
     zwave: { endpoints: listIn(zwave, 'endpoints'), values: listIn(zwave, 'values') },
-    zigbee: { nodes: listIn(zigbee, 'nodes'), clusters: listIn(zigbee, 'clusters') },
+    zigbee: {
+      nodes: listIn<ZigbeeNode>(zigbee, 'nodes').map((node) => ({
+        ...node,
+        endpoints: listIn(node, 'endpoints'),
+      })),
+      clusters: listIn<ZigbeeCluster>(zigbee, 'clusters').map((cluster) => ({
+        ...cluster,
+        attributes: listIn(cluster, 'attributes'),
+      })),
+    },
   })
 })

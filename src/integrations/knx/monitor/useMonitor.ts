@@ -1,9 +1,12 @@
 import { computed, onScopeDispose, ref } from 'vue'
+import { ONLY_AT_HOME } from '@/calls/sendNow'
 import { apiPath } from '@/core/apiPath'
 import { isRecord } from '@/core/hubList'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { isCloudMode } from '@/core/runtimeConfig'
 import { ApiError, apiSend } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
+import { useToast } from '@/shell/useToast'
 import { useNewestRows } from './useNewestRows'
 
 const KEPT = 1000
@@ -25,6 +28,7 @@ interface MonitorOptions {
 export function useMonitor<T extends object>(options: MonitorOptions) {
   const { integrationId, type } = options
   const line = useSocketStore()
+  const toast = useToast()
   const newest = useNewestRows<T>(KEPT, options.newestFirst ?? false)
   const live = ref(false)
   const paused = ref(false)
@@ -93,13 +97,16 @@ export function useMonitor<T extends object>(options: MonitorOptions) {
     paused,
     refusal,
     busy: computed(() => waiting.value > 0),
-    start: () =>
-      next(async () => {
+    async start() {
+      // The relay carries no telegrams: the hub would stream to nobody, and turn others away.
+      if (isCloudMode()) return void toast.error(ONLY_AT_HOME)
+      await next(async () => {
         await open()
         if (!live.value) return
         paused.value = false
         newest.clear()
-      }),
+      })
+    },
     stop: () => next(close),
     clear() {
       newest.clear()

@@ -1,6 +1,7 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
+import { recordsOf } from '../../radio/answers'
 
 export interface HubValue {
   id: string
@@ -69,13 +70,23 @@ const blankEntry: Partial<BridgeDevice> = {
 }
 const blankResult: BridgeSyncResult = { created: 0, updated: 0, skipped: 0, errors: [] }
 
+const withValues = <T extends HubDevice>(device: T) => ({
+  ...device,
+  deviceValues: recordsOf<HubValue>(device.deviceValues),
+})
+const wholeEntry = (entry: BridgeDevice): BridgeDevice => ({
+  ...entry,
+  device: entry.device && withValues(entry.device),
+  valueMappings: recordsOf(entry.valueMappings),
+})
+
 /** What the hub is asked about the devices of one bridge. */
 export function bridgeRequests(integrationId: string) {
   const base = apiPath`/integrations/${integrationId}/matter-bridge`
   const pathOf = (entryId: string) => base + apiPath`/devices/${entryId}`
 
   const readDevices = async () =>
-    hubList<BridgeDevice>(await apiJson(`${base}/devices`), 'id', blankEntry)
+    hubList<BridgeDevice>(await apiJson(`${base}/devices`), 'id', blankEntry).map(wholeEntry)
 
   return {
     readDevices,
@@ -83,14 +94,18 @@ export function bridgeRequests(integrationId: string) {
       hubList<BridgeDeviceType>(await apiJson(`${base}/device-types`), 'type', {
         label: '',
         category: '',
-        defaultMappings: [],
-      }),
+      }).map((type): BridgeDeviceType => ({
+        ...type,
+        defaultMappings: recordsOf(type.defaultMappings),
+      })),
     readEligible: async () =>
       hubList<EligibleDevice>(await apiJson(`${base}/eligible-devices`), 'id', {
         deviceName: '',
-        deviceValues: [],
-      }),
-    readEntry: (entryId: string) => apiJson<BridgeDevice | null>(pathOf(entryId)),
+      }).map(withValues),
+    async readEntry(entryId: string) {
+      const answer = await apiJson<BridgeDevice | null>(pathOf(entryId))
+      return answer && wholeEntry(answer)
+    },
 
     async sync(): Promise<BridgeSyncResult> {
       const answer = await apiSend('POST', `${base}/sync`, null, { slow: true })

@@ -52,3 +52,15 @@ test('nodes read the same in either spelling of their fields', async () => {
     },
   ])
 })
+
+test('a node that is only half known is read as far as it goes', async () => {
+  vi.mocked(apiJson).mockResolvedValueOnce([
+    null,
+    { node_id: 1, endpoints: null },
+    { node_id: 2, endpoints: [null, { endpointId: 'e1', clusterIds: [null, 6], clusters: null }] },
+  ])
+  expect(await readMatterNodes('matter')).toMatchObject([
+    { node_id: '1', endpoints: [] },
+    { node_id: '2', endpoints: [{ endpointId: 'e1', clusterIds: [6], properties: [] }] },
+  ])
+})

@@ -2,6 +2,7 @@ import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { isRecord, withDefaults } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
+import { recordsOf } from '../../radio/answers'
 
 /** A device on the hub's Matter network, as the hub tells of it. */
 export interface MatterNode {
@@ -50,14 +51,12 @@ export interface MatterAttribute {
 /** All nodes of a network with all that they tell. Hubs write the fields' names in either way. */
 export async function readMatterNodes(integrationId: string): Promise<MatterNode[]> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)
-  const nodes = recordsOf(answer).map(nodeOf)
+  const nodes = recordsOf<Raw>(answer).map(nodeOf)
   // All that a network knows of itself: far too much to watch.
   return markRaw(nodes.filter(({ node_id }) => node_id))
 }
 
 type Raw = Record<string, unknown>
-
-const recordsOf = (list: unknown): Raw[] => (Array.isArray(list) ? list.filter(isRecord) : [])
 
 const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter) => letter.toUpperCase())
 const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
@@ -75,16 +74,18 @@ function nodeOf(record: Raw): MatterNode {
     ...about,
     node_id: String(nodeId ?? ''),
     metadata: renamed(metadata, snake),
-    endpoints: recordsOf(endpoints).map(endpointOf),
+    endpoints: recordsOf<Raw>(endpoints).map(endpointOf),
   }
 }
 
 function endpointOf(record: Raw): MatterEndpoint {
   const { metadata, properties, ...about } = renamed(record, camel)
+  const known = withDefaults(about as unknown as MatterEndpoint, { endpointId: '', clusterIds: [] })
   return {
-    ...withDefaults(about as unknown as MatterEndpoint, { endpointId: '', clusterIds: [] }),
+    ...known,
+    clusterIds: known.clusterIds.filter((id) => id !== null),
     metadata: renamed(metadata, snake),
-    properties: recordsOf(properties).map(attributeOf),
+    properties: recordsOf<Raw>(properties).map(attributeOf),
   }
 }
 

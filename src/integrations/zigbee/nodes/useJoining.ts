@@ -1,23 +1,55 @@
 import { useIntervalFn } from '@vueuse/core'
-import { reactive } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
+import { onSessionEnd, sameSession } from '@/core/session'
 import { JOIN_SECONDS, permitJoin, stopPermitJoin } from '../zigbee'
+
+/** When each network was opened: it stays open while people look at other pages. */
+const openings = reactive(new Map<string, number>())
+onSessionEnd(() => openings.clear())
 
 /** The time in which new nodes may join. The hub says nothing of them, so the list is read anew. */
 export function useJoining(integrationId: string, look: () => void) {
-  let openedAt = 0
+  const now = ref(Date.now())
+  const openedAt = computed(() => openings.get(integrationId))
+  const left = () => JOIN_SECONDS - Math.round((now.value - (openedAt.value ?? 0)) / 1000)
+
+  // By the time of day: in a tab that nobody looks at, browsers tick more slowly.
+  const clock = useIntervalFn(tick, 1000, { immediate: false })
+  watch(
+    openedAt,
+    (at) => {
+      now.value = Date.now()
+      if (at && left() >= 0) clock.resume()
+      else end()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+
+  function tick() {
+    const before = joining.remaining
+    now.value = Date.now()
+    if (Math.ceil(joining.remaining / 10) < Math.ceil(before / 10)) look()
+    if (left() < 0) end()
+  }
+
+  function end() {
+    clock.pause()
+    openings.delete(integrationId)
+  }
+
   const joining = reactive({
-    isOpen: false,
+    isOpen: computed(() => openedAt.value !== undefined),
+    remaining: computed(() => Math.max(0, left())),
     starting: false,
-    remaining: 0,
+    stopping: false,
 
     async open() {
       if (joining.starting) return
       joining.starting = true
+      const isSame = sameSession()
       try {
         await permitJoin(integrationId)
-        openedAt = Date.now()
-        Object.assign(joining, { isOpen: true, remaining: JOIN_SECONDS })
-        clock.resume()
+        if (isSame()) openings.set(integrationId, Date.now())
       } finally {
         joining.starting = false
       }
@@ -25,30 +57,17 @@ export function useJoining(integrationId: string, look: () => void) {
 
     /** The hub closes the network by itself, too: a failure here only means later. */
     async close() {
+      if (joining.stopping) return
+      joining.stopping = true
       try {
         await stopPermitJoin(integrationId)
       } catch (error) {
         console.error('[Zigbee] The network could not be closed:', error)
       }
+      joining.stopping = false
       end()
     },
   })
-
-  // By the time of day: in a tab that nobody looks at, browsers tick more slowly.
-  const clock = useIntervalFn(tick, 1000, { immediate: false })
-
-  function tick() {
-    const left = JOIN_SECONDS - Math.round((Date.now() - openedAt) / 1000)
-    const before = joining.remaining
-    joining.remaining = Math.max(0, left)
-    if (Math.ceil(joining.remaining / 10) < Math.ceil(before / 10)) look()
-    if (left < 0) end()
-  }
-
-  function end() {
-    clock.pause()
-    joining.isOpen = false
-  }
 
   return joining
 }

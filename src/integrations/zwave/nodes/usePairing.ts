@@ -1,5 +1,4 @@
 import { onScopeDispose, reactive } from 'vue'
-import { singleFlight } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { reasonOf } from '@/ui/useActions'
 import {
@@ -30,6 +29,8 @@ export function usePairing(integrationId: string, over: () => void) {
   const pairing = reactive({
     including: false,
     excluding: false,
+    /** The hub has been told to end the mode. */
+    stopping: { including: false, excluding: false },
     /** How far the hub is. */
     status: '',
     /** Why the last start failed. */
@@ -55,10 +56,13 @@ export function usePairing(integrationId: string, over: () => void) {
       }
     },
 
-    stop: singleFlight(async (mode: Mode) => {
+    async stop(mode: Mode) {
+      if (pairing.stopping[mode]) return
+      pairing.stopping[mode] = true
       await answer(commands[mode].stop)
+      pairing.stopping[mode] = false
       end(mode)
-    }),
+    },
 
     grant(securityClasses: number[]) {
       pairing.isGranting = false
