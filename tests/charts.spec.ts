@@ -43,6 +43,7 @@ test('logged values stand there at once, and ask only for the histories in sight
   await expect(tiles).toHaveCount(found.length)
   await tiles.first().click()
   const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Living Room')
   await expect(dialog.getByRole('img')).toBeVisible()
   await dialog.getByRole('button', { name: 'Next' }).click()
   await expect(dialog.getByRole('img')).toBeVisible()
