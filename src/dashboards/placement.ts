@@ -26,7 +26,7 @@ export function placeOf({ widgetConfig = {}, ...record }: Placed): Place {
 
 /** A widget's place in a column dashboard. */
 export const orderOf = ({ widgetConfig, positionY }: Placed) =>
-  Number(widgetConfig?.order ?? positionY ?? 0)
+  Number(widgetConfig?.order ?? positionY ?? 0) || 0
 
 /** More cells a side than anybody can see or hit. */
 const MOST_CELLS = 50
