@@ -107,6 +107,31 @@ test('arrow keys carry a tile on through its column, and back', async ({ page, h
   await expect(tiles.first()).toBeFocused()
 })
 
+test('a new widget comes last in the columns that somebody rearranged', async ({ page, hub }) => {
+  const air = hub.home.dashboards.find(({ id }) => id === 'air')!
+  air.widgets.reverse().forEach((widget, order) => Object.assign(widget.widgetConfig!, { order }))
+  await signIn(page, hub)
+  await page.goto('/dashboards/air')
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add widget' }).click()
+  await page.getByRole('button', { name: 'Time & Date' }).click()
+  await page.getByRole('button', { name: 'Add Widget' }).click()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.locator('[data-widget]').last().locator('time')).toBeVisible()
+
+  // The way out stands in the header, on a phone as a check mark.
+  const done = page.getByRole('banner').getByRole('button', { name: 'Done Editing' })
+  await expect(done).toHaveText('Done Editing')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect(done).toBeHidden()
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Toggle edit mode' }).click()
+  await expect.poll(async () => (await done.boundingBox())?.width).toBeLessThan(60)
+  await done.click()
+  await expect(page.getByRole('group', { name: /^Device Control/ })).toHaveCount(0)
+  await expect(done).toBeHidden()
+})
+
 test('a tile says what it is, and is resized by arrow keys', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/home')
