@@ -216,6 +216,29 @@ test('on a full dashboard a new widget comes below the others, and stays there',
   expect(saved.body).toMatchObject({ widgetConfig: { col: 1, row: 4 } })
 })
 
+test('the device of a tile is found by its name or its room', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/upstairs')
+  await edit(page)
+  await tile(page, 'Mirror Light').hover()
+  await tile(page, 'Mirror Light').getByRole('button', { name: 'Configure Widget' }).click()
+  const field = page.getByRole('combobox', { name: 'Device' })
+  await field.click()
+  const options = page.getByRole('option')
+  await expect(options.filter({ hasText: 'Mirror Light' })).toHaveAttribute('aria-selected', 'true')
+  expect(await options.count(), 'only what is near is drawn').toBeLessThan(40)
+  await field.fill('hall')
+  const inHall = hub.home.devices.filter(({ roomId }) => roomId === 'hall')
+  await expect(page.getByRole('listbox').getByText('Hall', { exact: true })).toBeVisible()
+  await expect(options.first()).toHaveText(inHall[0]!.deviceName!)
+  await field.press('Enter')
+  await expect(field).toHaveValue(inHall[0]!.deviceName!)
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect
+    .poll(() => hub.journal.of('PUT /dashboards/widgets/upstairs-10')[0]?.body)
+    .toMatchObject({ widgetConfig: { id: inHall[0]!.id } })
+})
+
 test('what one person changes on a dashboard appears to the other', async ({ browser, hub }) => {
   test.slow()
   const [anna, jonas] = await Promise.all(
