@@ -38,6 +38,15 @@ test('logged values stand there at once, and ask only for the histories in sight
   pending()
   await expect.poll(() => tiles.count()).toBeGreaterThan(new Set(histories).size)
 
+  const room = page
+    .getByRole('main')
+    .locator('section', { has: page.locator('h3') })
+    .last()
+  await expect(room.getByRole('heading').first()).toBeAttached()
+  await expect(room.getByTitle(/^View/), 'what is far from the screen is not drawn').toHaveCount(0)
+  await room.scrollIntoViewIfNeeded()
+  await expect(room.getByTitle(/^View/).first()).toBeVisible()
+
   await page.getByPlaceholder('Search by device or value...').fill('co2')
   const found = hub.home.devices.filter(({ values }) => values.some(({ name }) => name === 'CO2'))
   await expect(tiles).toHaveCount(found.length)
