@@ -421,3 +421,27 @@ test('a small cell shows a little, and all of it', async ({ page, hub }) => {
   }
   dashboards.pop()
 })
+
+test('twelve columns stay twelve on a tablet, and their tiles can be read', async ({
+  page,
+  hub,
+}) => {
+  const board = hub.home.dashboards.find(({ id }) => id === 'upstairs')!
+  board.layoutConfig = { columns: 12, rows: 4 }
+  const last = board.widgets.at(-1)!
+  Object.assign(last.widgetConfig!, { id: 'washing-machine', col: 12, row: 2 })
+  await signIn(page, hub)
+  await page.goto('/dashboards/upstairs')
+  const machine = page.locator(`[data-widget=${last.id}]`)
+  const cell = () => machine.boundingBox()
+  await expect.poll(async () => (await cell())?.width).toBeLessThan(80)
+  const first = (await tile(page, 'Ceiling Light').boundingBox())!
+  expect((await cell())!.x).toBeGreaterThan(first.x + 11 * first.width)
+
+  await expect(machine.locator('[data-icon=local_laundry_service]')).toBeVisible()
+  for (const text of ['Washing Machine', 'On']) {
+    const part = machine.getByText(text, { exact: true })
+    await expect(part).toBeVisible()
+    expect(await part.evaluate((it) => it.scrollHeight - it.clientHeight)).toBeLessThan(2)
+  }
+})
