@@ -75,12 +75,17 @@ test('a dashboard is dragged to either end of the menu, and a press still opens 
   await expect(page).toHaveURL(/\/air$/)
 })
 
-test('tiles have their size in columns, too', async ({ page, hub }) => {
+test('tiles and charts have their size in columns, too', async ({ page, hub }) => {
+  const [air, charts] = ['air', 'charts'].map((board) =>
+    hub.home.dashboards.find(({ id }) => id === board)!,
+  )
+  air!.widgets.push(charts!.widgets[0]!)
   await signIn(page, hub)
   await page.goto('/dashboards/air')
   const pin = page.getByRole('button', { name: 'Ceiling Fan' })
   const menu = page.getByRole('button', { name: 'Device controls' })
-  for (const part of [pin, menu]) {
+  const curve = page.getByRole('img', { name: 'History of Living Room' })
+  for (const part of [pin, menu, curve]) {
     await expect.poll(async () => (await part.boundingBox())?.height).toBeGreaterThan(40)
   }
 })
