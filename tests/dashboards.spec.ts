@@ -79,7 +79,8 @@ test('tiles and charts have their size in columns, too', async ({ page, hub }) =
   const [air, charts] = ['air', 'charts'].map((board) =>
     hub.home.dashboards.find(({ id }) => id === board)!,
   )
-  air!.widgets.push(charts!.widgets[0]!)
+  const chart = charts!.widgets[0]!
+  air!.widgets.push({ ...chart, widgetConfig: { ...chart.widgetConfig, order: -1 } })
   await signIn(page, hub)
   await page.goto('/dashboards/air')
   const pin = page.getByRole('button', { name: 'Ceiling Fan' })
