@@ -57,7 +57,7 @@ export default defineConfig({
             },
             {
               name: 'dashboards',
-              test: /src\/dashboards\/(?!dialogs|plan|model|charts|solar|cards\/(\w+\/|DeviceList|MediaPlayer)|.*Config)/,
+              test: /src\/dashboards\/(?!dialogs|plan|model|charts|solar|cards\/(\w+\/|Device(List|Choice)|MediaPlayer)|.*Config)/,
             },
           ],
         },

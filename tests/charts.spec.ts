@@ -38,12 +38,52 @@ test('logged values stand there at once, and ask only for the histories in sight
   pending()
   await expect.poll(() => tiles.count()).toBeGreaterThan(new Set(histories).size)
 
+  const room = page
+    .getByRole('main')
+    .locator('section', { has: page.locator('h3') })
+    .last()
+  await expect(room.getByRole('heading').first()).toBeAttached()
+  await expect(room.getByTitle(/^View/), 'what is far from the screen is not drawn').toHaveCount(0)
+  await room.scrollIntoViewIfNeeded()
+  await expect(room.getByTitle(/^View/).first()).toBeVisible()
+
   await page.getByPlaceholder('Search by device or value...').fill('co2')
   const found = hub.home.devices.filter(({ values }) => values.some(({ name }) => name === 'CO2'))
   await expect(tiles).toHaveCount(found.length)
   await tiles.first().click()
   const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Living Room')
   await expect(dialog.getByRole('img')).toBeVisible()
   await dialog.getByRole('button', { name: 'Next' }).click()
   await expect(dialog.getByRole('img')).toBeVisible()
+})
+
+test('a chart keeps to its cell, and in a small one its latest value stands alone', async ({
+  page,
+  hub,
+}) => {
+  const { dashboards } = hub.home
+  const charts = dashboards.find(({ id }) => id === 'charts')!
+  const air = charts.widgets.find(({ widgetConfig }) => widgetConfig?.title === 'Air')!
+  charts.widgets = [1, 2].map((colSpan) => ({
+    ...air,
+    id: `air-${colSpan}`,
+    widgetConfig: { ...air.widgetConfig, col: colSpan, row: 1, colSpan, rowSpan: 1 },
+  }))
+  await signIn(page, hub)
+  await page.goto('/dashboards/charts')
+  const [small, wide] = [1, 2].map((span) => page.locator(`[data-widget=air-${span}]`))
+  await expect(small!).toHaveText(/^\s*\d+\s*ppm\s*$/)
+  hub.home.setValue('living-air', 'co2', 1234)
+  await expect(small!).toContainText('1234')
+
+  const cell = (await wide!.boundingBox())!
+  expect(cell.height).toBe(200)
+  const parts = [wide!.getByRole('img'), wide!.getByRole('button', { name: '30D' })]
+  for (const part of parts) {
+    await expect(part).toBeVisible()
+    const { x, y, width, height } = (await part.boundingBox())!
+    expect(x + width).toBeLessThan(cell.x + cell.width)
+    expect(y + height).toBeLessThan(cell.y + cell.height)
+  }
 })

@@ -75,12 +75,18 @@ test('a dashboard is dragged to either end of the menu, and a press still opens 
   await expect(page).toHaveURL(/\/air$/)
 })
 
-test('tiles have their size in columns, too', async ({ page, hub }) => {
+test('tiles and charts have their size in columns, too', async ({ page, hub }) => {
+  const [air, charts] = ['air', 'charts'].map((board) =>
+    hub.home.dashboards.find(({ id }) => id === board)!,
+  )
+  const chart = charts!.widgets[0]!
+  air!.widgets.push({ ...chart, widgetConfig: { ...chart.widgetConfig, order: -1 } })
   await signIn(page, hub)
   await page.goto('/dashboards/air')
   const pin = page.getByRole('button', { name: 'Ceiling Fan' })
   const menu = page.getByRole('button', { name: 'Device controls' })
-  for (const part of [pin, menu]) {
+  const curve = page.getByRole('img', { name: 'History of Living Room' })
+  for (const part of [pin, menu, curve]) {
     await expect.poll(async () => (await part.boundingBox())?.height).toBeGreaterThan(40)
   }
 })
@@ -105,6 +111,31 @@ test('arrow keys carry a tile on through its column, and back', async ({ page, h
   await page.keyboard.press('ArrowUp')
   await expect.poll(order).toEqual(before)
   await expect(tiles.first()).toBeFocused()
+})
+
+test('a new widget comes last in the columns that somebody rearranged', async ({ page, hub }) => {
+  const air = hub.home.dashboards.find(({ id }) => id === 'air')!
+  air.widgets.reverse().forEach((widget, order) => Object.assign(widget.widgetConfig!, { order }))
+  await signIn(page, hub)
+  await page.goto('/dashboards/air')
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add widget' }).click()
+  await page.getByRole('button', { name: 'Time & Date' }).click()
+  await page.getByRole('button', { name: 'Add Widget' }).click()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect(page.locator('[data-widget]').last().locator('time')).toBeVisible()
+
+  // The way out stands in the header, on a phone as a check mark.
+  const done = page.getByRole('banner').getByRole('button', { name: 'Done Editing' })
+  await expect(done).toHaveText('Done Editing')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect(done).toBeHidden()
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Toggle edit mode' }).click()
+  await expect.poll(async () => (await done.boundingBox())?.width).toBeLessThan(60)
+  await done.click()
+  await expect(page.getByRole('group', { name: /^Device Control/ })).toHaveCount(0)
+  await expect(done).toBeHidden()
 })
 
 test('a tile says what it is, and is resized by arrow keys', async ({ page, hub }) => {
@@ -189,6 +220,29 @@ test('on a full dashboard a new widget comes below the others, and stays there',
   await expect(page.locator('main time')).toBeInViewport()
   const saved = hub.journal.entries.findLast(({ method }) => method === 'PUT')!
   expect(saved.body).toMatchObject({ widgetConfig: { col: 1, row: 4 } })
+})
+
+test('the device of a tile is found by its name or its room', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/upstairs')
+  await edit(page)
+  await tile(page, 'Mirror Light').hover()
+  await tile(page, 'Mirror Light').getByRole('button', { name: 'Configure Widget' }).click()
+  const field = page.getByRole('combobox', { name: 'Device' })
+  await field.click()
+  const options = page.getByRole('option')
+  await expect(options.filter({ hasText: 'Mirror Light' })).toHaveAttribute('aria-selected', 'true')
+  expect(await options.count(), 'only what is near is drawn').toBeLessThan(40)
+  await field.fill('hall')
+  const inHall = hub.home.devices.filter(({ roomId }) => roomId === 'hall')
+  await expect(page.getByRole('listbox').getByText('Hall', { exact: true })).toBeVisible()
+  await expect(options.first()).toHaveText(inHall[0]!.deviceName!)
+  await field.press('Enter')
+  await expect(field).toHaveValue(inHall[0]!.deviceName!)
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect
+    .poll(() => hub.journal.of('PUT /dashboards/widgets/upstairs-10')[0]?.body)
+    .toMatchObject({ widgetConfig: { id: inHall[0]!.id } })
 })
 
 test('what one person changes on a dashboard appears to the other', async ({ browser, hub }) => {
@@ -372,4 +426,28 @@ test('a small cell shows a little, and all of it', async ({ page, hub }) => {
     await expect.poll(cut).toEqual([])
   }
   dashboards.pop()
+})
+
+test('twelve columns stay twelve on a tablet, and their tiles can be read', async ({
+  page,
+  hub,
+}) => {
+  const board = hub.home.dashboards.find(({ id }) => id === 'upstairs')!
+  board.layoutConfig = { columns: 12, rows: 4 }
+  const last = board.widgets.at(-1)!
+  Object.assign(last.widgetConfig!, { id: 'washing-machine', col: 12, row: 2 })
+  await signIn(page, hub)
+  await page.goto('/dashboards/upstairs')
+  const machine = page.locator(`[data-widget=${last.id}]`)
+  const cell = () => machine.boundingBox()
+  await expect.poll(async () => (await cell())?.width).toBeLessThan(80)
+  const first = (await tile(page, 'Ceiling Light').boundingBox())!
+  expect((await cell())!.x).toBeGreaterThan(first.x + 11 * first.width)
+
+  await expect(machine.locator('[data-icon=local_laundry_service]')).toBeVisible()
+  for (const text of ['Washing Machine', 'On']) {
+    const part = machine.getByText(text, { exact: true })
+    await expect(part).toBeVisible()
+    expect(await part.evaluate((it) => it.scrollHeight - it.clientHeight)).toBeLessThan(2)
+  }
 })

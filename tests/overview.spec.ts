@@ -14,6 +14,8 @@ test('the overview shows the first four rooms, and asks for no more pictures', a
     String(hub.home.rooms.length),
   )
   expect(hub.journal.entries.filter(({ path }) => path.endsWith('/images'))).toHaveLength(4)
+  await main.getByRole('link', { name: 'Create Scene' }).click()
+  await expect(page.getByRole('button', { name: 'Add Scene' })).toBeVisible()
 })
 
 test('a home that could not be read is no empty one, and is read again when asked', async ({

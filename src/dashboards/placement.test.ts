@@ -73,8 +73,8 @@ test('while they are edited, widgets of one cell are told apart', () => {
 describe('on a screen', () => {
   const card = widget({ col: 5, row: 1, colSpan: 2 })
   const tile = widget({ col: 1, row: 1 })
-  const draw = (width: number, columns = 6) =>
-    drawnPlaces([card, tile], { columns, width, gap: 12 })
+  const draw = (width: number, shown = 6) =>
+    drawnPlaces([card, tile], { columns: 6, shown, wide: false, width, gap: 12 })
 
   test('that is wide enough, widgets stand where they were put', () => {
     const { columns, places } = draw(900)
@@ -88,12 +88,30 @@ describe('on a screen', () => {
   test.each([
     ['phone', 358, 4, 2],
     ['tablet on end', 516, 6, 3],
-  ])('of a %s, they keep their order in fewer columns', (_, width, columns, drawn) => {
-    const { columns: fewer, places } = draw(width, columns)
+  ])('of a %s, they keep their order in fewer columns', (_, width, shown, drawn) => {
+    const { columns: fewer, places } = draw(width, shown)
     expect(fewer).toBe(drawn)
     expect([...places]).toEqual([
       [tile, { colSpan: 1, rowSpan: 1 }],
       [card, { colSpan: 2, rowSpan: 1 }],
+    ])
+  })
+
+  test('of a tablet, twelve columns stay twelve, and only what lies outside them moves', () => {
+    const put = [
+      widget({ col: 12, row: 1 }),
+      widget({ col: 11, row: 2, colSpan: 3, rowSpan: 2 }),
+      widget({ col: 14, row: 1, colSpan: 20 }),
+      widget({ col: 13, row: 1, colSpan: 2 }),
+    ]
+    const grid = { columns: 12, shown: 12, wide: true, width: 720, gap: 16 }
+    const { columns, places } = drawnPlaces(put, grid)
+    expect(columns).toBe(12)
+    expect(put.map((item) => places.get(item))).toEqual([
+      { col: 12, row: 1, colSpan: 1, rowSpan: 1 },
+      { col: 11, row: 2, colSpan: 2, rowSpan: 2 },
+      { col: 1, row: 5, colSpan: 12, rowSpan: 1 },
+      { col: 1, row: 4, colSpan: 2, rowSpan: 1 },
     ])
   })
 })

@@ -26,7 +26,7 @@ export function placeOf({ widgetConfig = {}, ...record }: Placed): Place {
 
 /** A widget's place in a column dashboard. */
 export const orderOf = ({ widgetConfig, positionY }: Placed) =>
-  Number(widgetConfig?.order ?? positionY ?? 0)
+  Number(widgetConfig?.order ?? positionY ?? 0) || 0
 
 /** More cells a side than anybody can see or hit. */
 const MOST_CELLS = 50
@@ -58,8 +58,35 @@ export function editedPlaces<W extends Placed>(widgets: readonly W[]): Map<W, Dr
   )
 }
 
-/** A tile narrower than the first can't be read or hit; tiles that have to move get the second. */
-const TILE = { least: 96, good: 130 }
+/**
+ * The stored cells, as far as the dashboard has them. A tile that reaches past the last column ends
+ * there; one that begins past it comes below the others.
+ */
+function placesWithin<W extends Placed>(widgets: readonly W[], columns: number): Map<W, Place> {
+  const places = new Map(widgets.map((widget) => [widget, placeOf(widget)]))
+  const inside = [...places.values()].filter(({ col }) => col <= columns)
+  const outside = [...places.values()].filter(({ col }) => col > columns)
+
+  for (const place of inside) place.colSpan = Math.min(place.colSpan, columns + 1 - place.col)
+  let below = Math.max(1, ...inside.map(({ row, rowSpan }) => row + rowSpan))
+  let next = { col: 1, row: below }
+  for (const place of outside.sort(inReadingOrder)) {
+    place.colSpan = Math.min(place.colSpan, columns)
+    if (next.col + place.colSpan - 1 > columns) next = { col: 1, row: below }
+    Object.assign(place, next)
+    next.col += place.colSpan
+    below = Math.max(below, place.row + place.rowSpan)
+  }
+  return places
+}
+
+const inReadingOrder = (one: Place, other: Place) => one.row - other.row || one.col - other.col
+
+/**
+ * A tile narrower than the first can't be read or hit; tiles that have to move get the second. On a
+ * wide window the arrangement counts for more: there tiles only move where a finger would find none.
+ */
+const TILE = { least: 96, good: 130, leastOnWide: 24 }
 
 /**
  * Where widgets are drawn on a grid of this width. They stand where they were put, as long as all of
@@ -67,28 +94,35 @@ const TILE = { least: 96, good: 130 }
  */
 export function drawnPlaces<W extends Placed>(
   widgets: readonly W[],
-  { columns, width, gap }: { columns: number; width: number; gap: number },
+  grid: {
+    /** Those of the dashboard. */
+    columns: number
+    /** How many of them the window has room for. */
+    shown: number
+    wide: boolean
+    width: number
+    gap: number
+  },
 ): { columns: number; places: Map<W, DrawnPlace> } {
-  const list = widgets.map((widget) => ({ widget, place: placeOf(widget) }))
-  const pitch = (width + gap) / columns
-  const fits = list.every(
-    ({ place: { col, colSpan } }) =>
-      col + colSpan - 1 <= columns && colSpan * pitch - gap >= TILE.least,
+  const { shown, width, gap } = grid
+  const places = placesWithin(widgets, grid.columns)
+  const pitch = (width + gap) / shown
+  const least = grid.wide ? TILE.leastOnWide : TILE.least
+  const fits = [...places.values()].every(
+    ({ col, colSpan }) => col + colSpan - 1 <= shown && colSpan * pitch - gap >= least,
   )
-  if (fits) return { columns, places: new Map(list.map(({ widget, place }) => [widget, place])) }
+  if (fits) return { columns: shown, places }
 
-  const fewer = Math.min(columns, Math.floor((width + gap) / (TILE.good + gap)) || 1)
+  const fewer = Math.min(shown, Math.floor((width + gap) / (TILE.good + gap)) || 1)
   const scale = (pitch * fewer) / (width + gap)
   const spanOf = (span: number) =>
     span === 1 ? 1 : Math.min(fewer, Math.max(2, Math.round(span * scale)))
-  list.sort(({ place: one }, { place: other }) => one.row - other.row || one.col - other.col)
   return {
     columns: fewer,
     places: new Map(
-      list.map(({ widget, place: { colSpan, rowSpan } }) => [
-        widget,
-        { colSpan: spanOf(colSpan), rowSpan },
-      ]),
+      [...places]
+        .sort(([, one], [, other]) => inReadingOrder(one, other))
+        .map(([widget, { colSpan, rowSpan }]) => [widget, { colSpan: spanOf(colSpan), rowSpan }]),
     ),
   }
 }

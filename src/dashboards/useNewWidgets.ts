@@ -1,7 +1,7 @@
 import { nextTick, reactive, type Ref } from 'vue'
 import type { DashboardRecord } from '@/devices/model/types'
 import type { BimPlacement } from './model/placement'
-import { findFreeDashboardSlot } from './placement'
+import { findFreeDashboardSlot, orderOf } from './placement'
 import { freePlanPlace } from './plan/freePlanPlace'
 import type { WidgetConfig } from './types'
 import { useDashboardStore } from './useDashboardStore'
@@ -17,10 +17,12 @@ export function useNewWidgets(
 
   async function add(type: string, config: WidgetConfig = {}, what = 'widget') {
     const isOnPlan = dashboard.value?.layoutType === 'floorplan'
+    const isInColumns = dashboard.value?.layoutType === 'column'
     const slot = findFreeDashboardSlot(dashboard.value, store.widgets)
     const place = isOnPlan && freePlanPlace(type, store.widgets, dashboard.value!.layoutConfig)
+    const last = isInColumns && { order: Math.max(-1, ...store.widgets.map(orderOf)) + 1 }
     const widget = await store
-      .addWidget(type, { ...config, ...place }, place || slot, { colSpan: 1, rowSpan: 1 })
+      .addWidget(type, { ...config, ...place, ...last }, place || slot, { colSpan: 1, rowSpan: 1 })
       .catch(failed(`add the ${what}`))
     if (!widget || isOnPlan) return widget
     await nextTick()

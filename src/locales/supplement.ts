@@ -18,6 +18,9 @@ const en = {
     setMaintenanceBtn: 'Set Maintenance',
   },
   views: {
+    dashboardNew: {
+      doneEditingButton: 'Done Editing',
+    },
     scenes: {
       addSceneButton: 'Add Scene',
       cancelButton: 'Cancel',
@@ -101,6 +104,9 @@ const es: Translation = {
     retry: 'Reintentar',
   },
   views: {
+    dashboardNew: {
+      doneEditingButton: 'Terminar edición',
+    },
     scenes: {
       addSceneButton: 'Agregar escena',
       cancelButton: 'Cancelar',
@@ -181,6 +187,9 @@ const fr: Translation = {
     retry: 'Réessayer',
   },
   views: {
+    dashboardNew: {
+      doneEditingButton: 'Terminer la modification',
+    },
     scenes: {
       addSceneButton: 'Ajouter une scène',
       cancelButton: 'Annuler',
@@ -261,6 +270,9 @@ const de: Translation = {
     retry: 'Erneut versuchen',
   },
   views: {
+    dashboardNew: {
+      doneEditingButton: 'Bearbeitung beenden',
+    },
     scenes: {
       addSceneButton: 'Szene hinzufügen',
       cancelButton: 'Abbrechen',
@@ -341,6 +353,9 @@ const it: Translation = {
     retry: 'Riprova',
   },
   views: {
+    dashboardNew: {
+      doneEditingButton: 'Fine modifica',
+    },
     scenes: {
       addSceneButton: 'Aggiungi scena',
       cancelButton: 'Annulla',
@@ -420,6 +435,9 @@ const sl: Translation = {
     retry: 'Poskusi znova',
   },
   views: {
+    dashboardNew: {
+      doneEditingButton: 'Končaj urejanje',
+    },
     scenes: {
       addSceneButton: 'Dodaj sceno',
       cancelButton: 'Prekliči',

@@ -149,6 +149,16 @@ export function readingText(
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
+/** What a value reads, without its unit: now, or as it was told. */
+export function readingOf(
+  { currentValue, unit, decimalPlaces, enum_options }: DeviceValue,
+  reading = currentValue,
+): string {
+  const option = enum_options?.find(({ value }) => value === reading)
+  const decimals = (value: number) => decimalPlaces ?? (Number.isInteger(value) ? 0 : 1)
+  return option?.label ?? readingText(reading, unit, decimals)
+}
+
 const AT_ONCE = 4
 const waiting: (() => void)[] = []
 let running = 0
