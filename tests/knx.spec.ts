@@ -294,6 +294,43 @@ test('a project brings devices; all of them go again only for who types the word
   expect(hub.home.devices.some(({ integrationId }) => integrationId === 'knx')).toBe(false)
 })
 
+test('devices that went in silence are gone from the tab, and a late refusal is told elsewhere', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await openTab(page, 'Devices')
+  const sensor = page.getByRole('button', { name: 'Living Room Air' })
+  await expect(sensor).toBeVisible()
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  const keep = (isKept: (device: { id: string; integrationId?: string | null }) => boolean) =>
+    hub.home.devices.splice(0, Infinity, ...hub.home.devices.filter(isKept))
+  keep(({ id }) => id !== 'living-air')
+  await page.locator('input[type=file]').setInputFiles({
+    name: 'house.knxproj',
+    mimeType: 'application/zip',
+    buffer: Buffer.from('no archive'),
+  })
+  const answerNow = hub.faults.hold('POST /integrations/knx/ets-import')
+  await page.getByRole('button', { name: 'Import Project' }).click()
+  await expect(page.getByRole('button', { name: 'Importing...' })).toBeVisible()
+  await page.getByRole('tab', { name: 'Devices' }).click()
+  await expect(sensor).toBeHidden()
+
+  await page.route('**/api/integrations/knx/devices', async (route) => {
+    keep(({ integrationId }) => integrationId !== 'knx')
+    await route.fulfill({ json: { success: true } })
+  })
+  await page.getByRole('button', { name: 'Delete All Devices' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('To confirm').fill('DELETE')
+  await dialog.getByRole('button', { name: 'Delete All Devices' }).click()
+  await expect(page.getByText('No devices found for this integration.')).toBeVisible()
+
+  answerNow()
+  await expect(page.getByText('house.knxproj is not an ETS project')).toBeVisible()
+})
+
 test('a token can be copied where browsers withhold the clipboard', async ({ page, hub }) => {
   await signIn(page, hub)
   await openTab(page, 'Remote Access')
