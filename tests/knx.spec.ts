@@ -195,6 +195,69 @@ test('connection settings save themselves, and leave alone what they do not know
   await expect.poll(() => saved().config).toMatchObject({ address: '192.168.1.21', port: 3671 })
 })
 
+test('a slow save is lost to nobody: not to a colleague, to another tab, or to a chosen file', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/integrations/knx/knx')
+  const knx = hub.home.integrations.find(({ id }) => id === 'knx')!
+  const address = page.getByLabel('KNX IP Address')
+  await expect(address).not.toHaveValue('')
+  knx.config = { ...knx.config, physicalAddress: '1.1.9' }
+  await address.fill('192.168.1.99')
+  await page.locator('input[type=file]').setInputFiles({
+    name: 'house.knxproj',
+    mimeType: 'application/zip',
+    buffer: Buffer.from('PK'),
+  })
+  const put = 'PUT /integrations/knx'
+  const answerNow = hub.faults.hold(put)
+  await address.blur()
+  await expect(page.getByRole('button', { name: 'Saving...' })).toBeVisible()
+  await page.getByLabel('Integration Name').fill('House Wi')
+  answerNow()
+  await expect(page.getByText('Connection settings saved')).toBeVisible()
+  await expect(page.getByLabel('Physical Address')).toHaveValue('1.1.9')
+  await expect(page.getByLabel('Integration Name')).toHaveValue('House Wi')
+  await expect(page.getByRole('button', { name: 'Import Project' })).toBeVisible()
+  expect(knx.config).toMatchObject({ address: '192.168.1.99', physicalAddress: '1.1.9' })
+
+  const answerLate = hub.faults.hold(put)
+  await address.fill('192.168.1.7')
+  await address.blur()
+  await expect(page.getByRole('button', { name: 'Saving...' })).toBeVisible()
+  await page.getByRole('tab', { name: 'Group Monitor' }).click()
+  await page.getByRole('button', { name: 'Start Monitor' }).click()
+  await expect(page.getByText('No telegrams received yet')).toBeVisible()
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  await expect(address).toHaveValue('192.168.1.99')
+  await page.getByLabel('Port').focus()
+  await page.getByLabel('Port').blur()
+  answerLate()
+  await expect(address).toHaveValue('192.168.1.7')
+  await expect(page.getByText('Connection settings saved')).toBeVisible()
+  expect(knx.config).toMatchObject({ address: '192.168.1.7', port: 3671 })
+})
+
+test('a monitor goes on when a save that was begun before it ends', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/integrations/knx/knx')
+  const name = page.getByLabel('Integration Name')
+  await expect(name).not.toHaveValue('')
+  const answerNow = hub.faults.hold('PUT /integrations/knx')
+  await name.fill('Wires')
+  await page.getByRole('tab', { name: 'Group Monitor' }).click()
+  await page.getByRole('button', { name: 'Start Monitor' }).click()
+  await expect(page.getByText('No telegrams received yet')).toBeVisible()
+  answerNow()
+  await expect(page.getByRole('heading', { name: 'Wires' })).toBeVisible()
+  hub.home.setValue('hall-light', 'on_off', true)
+  hub.home.setValue('hall-light', 'on_off', false)
+  await expect(page.getByRole('region', { name: 'Group address values' })).toContainText('OFF')
+  expect(hub.journal.of('POST /integrations/knx/monitor/group/start')).toHaveLength(1)
+})
+
 test('a project brings devices; all of them go again only for who types the word', async ({
   page,
   hub,
@@ -229,6 +292,43 @@ test('a project brings devices; all of them go again only for who types the word
   await word.press('Enter')
   await expect(dialog).toBeHidden()
   expect(hub.home.devices.some(({ integrationId }) => integrationId === 'knx')).toBe(false)
+})
+
+test('devices that went in silence are gone from the tab, and a late refusal is told elsewhere', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await openTab(page, 'Devices')
+  const sensor = page.getByRole('button', { name: 'Living Room Air' })
+  await expect(sensor).toBeVisible()
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  const keep = (isKept: (device: { id: string; integrationId?: string | null }) => boolean) =>
+    hub.home.devices.splice(0, Infinity, ...hub.home.devices.filter(isKept))
+  keep(({ id }) => id !== 'living-air')
+  await page.locator('input[type=file]').setInputFiles({
+    name: 'house.knxproj',
+    mimeType: 'application/zip',
+    buffer: Buffer.from('no archive'),
+  })
+  const answerNow = hub.faults.hold('POST /integrations/knx/ets-import')
+  await page.getByRole('button', { name: 'Import Project' }).click()
+  await expect(page.getByRole('button', { name: 'Importing...' })).toBeVisible()
+  await page.getByRole('tab', { name: 'Devices' }).click()
+  await expect(sensor).toBeHidden()
+
+  await page.route('**/api/integrations/knx/devices', async (route) => {
+    keep(({ integrationId }) => integrationId !== 'knx')
+    await route.fulfill({ json: { success: true } })
+  })
+  await page.getByRole('button', { name: 'Delete All Devices' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('To confirm').fill('DELETE')
+  await dialog.getByRole('button', { name: 'Delete All Devices' }).click()
+  await expect(page.getByText('No devices found for this integration.')).toBeVisible()
+
+  answerNow()
+  await expect(page.getByText('house.knxproj is not an ETS project')).toBeVisible()
 })
 
 test('a token can be copied where browsers withhold the clipboard', async ({ page, hub }) => {

@@ -82,6 +82,26 @@ test('a node that was never read is read anew; a deleted one leaves no dead end'
   await expect(page.getByText('Matter Nodes (8)')).toBeVisible()
 })
 
+test('a fabric is reset once, which shows also after another tab', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto(home)
+  const reset = page.getByRole('main').getByRole('button', { name: 'Reset Fabric' })
+  const call = 'POST /integrations/matter/matter/reset-fabric'
+  const answerNow = hub.faults.hold(call)
+  await reset.click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Reset Fabric' }).click()
+  await expect(reset).toHaveAttribute('aria-busy', 'true')
+  await page.getByRole('tab', { name: 'Logs' }).click()
+  await page.getByRole('tab', { name: 'Nodes' }).click()
+  await expect(reset).toHaveAttribute('aria-busy', 'true')
+  await reset.click({ force: true })
+  answerNow()
+  const told = page.getByRole('alertdialog', { name: '✅ Fabric reset successful!' })
+  await told.getByRole('button', { name: 'OK' }).click()
+  await expect(reset).not.toHaveAttribute('aria-busy')
+  expect(hub.journal.of(call)).toHaveLength(1)
+})
+
 test('what radio networks ask for is handed over and not shown again', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto(home)

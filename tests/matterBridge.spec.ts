@@ -44,8 +44,10 @@ test('devices on the bridge are found, switched, changed and taken off', async (
   await signIn(page, hub)
   await page.goto(bridge)
   const row = page.getByRole('row').filter({ hasText: 'Floor Lamp' })
-  await page.getByPlaceholder('Search by device name or Matter type…').fill('temperature light')
+  const search = page.getByPlaceholder('Search by device name or Matter type…')
+  await search.fill('temperature light')
   await expect(page.getByRole('row').filter({ hasText: 'Terrace Awning' })).toBeHidden()
+  await search.fill('floor')
   await row.getByRole('button', { name: 'Disable Floor Lamp' }).click()
   await expect(row).toContainText('Disabled')
 

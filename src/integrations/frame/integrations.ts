@@ -1,3 +1,4 @@
+import { createEventHook } from '@vueuse/core'
 import { apiPath } from '@/core/apiPath'
 import { withDefaults, isRecord } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
@@ -18,9 +19,9 @@ export interface IntegrationRecord {
 }
 
 /**
- * A tab of an integration's page. It gets the record as `integration`, and says `update` when the
- * integration changed on the hub, with what the page is to tell of it. The page then reads the
- * record and makes the tab anew.
+ * A tab of an integration's page. It gets the record as `integration`, which changes while the tab
+ * is open, and says `update` when something else that the page shows changed on the hub, with what
+ * the page is to tell of it.
  */
 export interface IntegrationTab {
   key: string
@@ -40,17 +41,27 @@ export const blankIntegration: IntegrationRecord = {
 
 export async function readIntegration(id: string): Promise<IntegrationRecord> {
   const answer = await apiJson(apiPath`/integrations/${id}`)
-  return withDefaults((isRecord(answer) ? answer : {}) as IntegrationRecord, blankIntegration)
+  // What was not read is not saved over.
+  if (!isRecord(answer)) throw new TypeError('The hub did not answer with an integration')
+  return withDefaults(answer as IntegrationRecord, blankIntegration)
 }
 
-/** Changes the named fields. `config` is replaced whole: see `overlaid`. */
-export const saveIntegration = (
-  id: string,
-  changes: Partial<Pick<IntegrationRecord, 'integrationName' | 'enabled' | 'config'>>,
-) => apiSend('PUT', apiPath`/integrations/${id}`, changes)
+const changed = createEventHook<string>()
+/** Tells of every integration that somebody changed here, whichever tab he has gone to since. */
+export const onIntegrationChanged = changed.on
 
-/** The stored configuration with what a form knows of it; keys of others survive a save. */
-export const overlaid = (integration: IntegrationRecord, known: object) => ({
-  ...integration.config,
-  ...known,
-})
+/** Has its page read the record anew; later, in milliseconds, for what the hub needs time to know. */
+export function integrationChanged(id: string, later = 0) {
+  if (later) setTimeout(() => void changed.trigger(id), later)
+  else void changed.trigger(id)
+}
+
+export type IntegrationChanges = Partial<
+  Pick<IntegrationRecord, 'integrationName' | 'enabled' | 'config'>
+>
+
+/** Changes the named fields. `config` is replaced whole: what somebody edits, `useIntegrationForm` saves. */
+export async function saveIntegration(id: string, changes: IntegrationChanges): Promise<void> {
+  await apiSend('PUT', apiPath`/integrations/${id}`, changes)
+  integrationChanged(id)
+}

@@ -1,65 +1,53 @@
-import { reactive, ref } from 'vue'
 import { useToast } from '@/shell/useToast'
-import { useRefusal } from '@/ui/useAsker'
-import { overlaid, saveIntegration, type IntegrationRecord } from '../../frame/integrations'
+import type { IntegrationRecord } from '../../frame/integrations'
 import { refusalText } from '../../frame/refusalText'
+import { useIntegrationForm } from '../../frame/useIntegrationForm'
 import { useReconnect } from '../../frame/useReconnect'
-import type { useTabUpdate } from '../../frame/useTabUpdate'
 import { connectionOf } from './connection'
 
 /** How an integration is reached: every field saves itself, and the hub connects anew. */
-export function useConnectionSettings(
-  integration: IntegrationRecord,
-  tab: ReturnType<typeof useTabUpdate>,
-) {
+export function useConnectionSettings(integration: () => IntegrationRecord) {
   const toast = useToast()
-  const { id } = integration
-  const reconnect = useReconnect(id, tab)
-  const connection = reactive(connectionOf(integration))
-  const saving = ref(false)
-  const failure = useRefusal()
-  tab.holdWhile(() => failure.value !== '')
+  const reconnect = useReconnect(integration().id)
+  const {
+    form: connection,
+    save,
+    actions,
+  } = useIntegrationForm(integration, {
+    fill: connectionOf,
+    config: (known) => ({ ...known, port: known.port ?? '' }),
+  })
 
-  const save = () =>
-    tab.during(
-      saveIntegration(id, {
-        config: overlaid(integration, { ...connection, port: connection.port ?? '' }),
-      }),
-    )
+  const reasonOf = (error: unknown) => refusalText(error, 'Failed to update integration')
 
   /** What is changed while a save is under way is saved after it. */
   let isOutdated = false
   async function saveConnection() {
     isOutdated = true
-    if (saving.value) return
-    saving.value = true
-    failure.value = ''
-    try {
+    const send = async () => {
       while (isOutdated) {
         isOutdated = false
-        await save()
-        if (integration.enabled) await reconnect()
+        await save().catch((error) => {
+          throw new Error(reasonOf(error), { cause: error })
+        })
+        if (integration().enabled) await reconnect()
       }
-      tab.changed('Connection settings saved')
-    } catch (error) {
-      console.error('Error saving settings:', error)
-      const reason = refusalText(error, 'Failed to update integration')
-      failure.value = `Failed to save settings: ${reason}`
-    } finally {
-      saving.value = false
     }
+    await actions.run(send, {
+      done: 'Connection settings saved',
+      lead: 'Failed to save settings: ',
+      log: 'Error saving settings',
+    })
   }
 
   async function saveLogLevel() {
     try {
       await save()
-      tab.changed()
     } catch (error) {
       console.error('Error saving config:', error)
-      const reason = refusalText(error, 'Failed to update integration')
-      toast.error(`Failed to save config: ${reason}`)
+      toast.error(`Failed to save config: ${reasonOf(error)}`)
     }
   }
 
-  return { connection, saving, failure, saveConnection, saveLogLevel }
+  return { connection, actions, saveConnection, saveLogLevel }
 }

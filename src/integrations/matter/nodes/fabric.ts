@@ -1,3 +1,4 @@
+import { reactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
@@ -47,7 +48,15 @@ function diagnosticLines(found: MatterDiagnostics): string[] {
   ]
 }
 
+/** The integrations of which it is under way, also for who comes back to the tab meanwhile. */
+export const atWork = {
+  diagnosing: reactive(new Set<string>()),
+  resetting: reactive(new Set<string>()),
+}
+
 export async function showDiagnostics(integrationId: string): Promise<void> {
+  if (atWork.diagnosing.has(integrationId)) return
+  atWork.diagnosing.add(integrationId)
   try {
     const found = await apiJson<MatterDiagnostics | null>(
       apiPath`/integrations/${integrationId}/matter/diagnostics`,
@@ -57,6 +66,8 @@ export async function showDiagnostics(integrationId: string): Promise<void> {
   } catch (error) {
     const reason = refusalText(error, 'Failed to get network diagnostics')
     void noticeDialog(`Failed to get diagnostics: ${reason}`)
+  } finally {
+    atWork.diagnosing.delete(integrationId)
   }
 }
 
@@ -76,7 +87,8 @@ export async function resetFabric(integrationId: string): Promise<boolean> {
     confirmLabel: 'Reset Fabric',
     danger: true,
   })
-  if (!isSure) return false
+  if (!isSure || atWork.resetting.has(integrationId)) return false
+  atWork.resetting.add(integrationId)
   try {
     const path = apiPath`/integrations/${integrationId}/matter/reset-fabric`
     await apiSend('POST', path, null, { slow: true })
@@ -88,5 +100,7 @@ export async function resetFabric(integrationId: string): Promise<boolean> {
   } catch (error) {
     void noticeDialog(`❌ Failed to reset fabric: ${refusalText(error, 'Failed to reset fabric')}`)
     return false
+  } finally {
+    atWork.resetting.delete(integrationId)
   }
 }
