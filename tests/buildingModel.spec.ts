@@ -187,9 +187,11 @@ test('a view of an older building gives way to the whole one, its pins in place'
   const { width, height } = page.viewportSize()!
   expect([place.x < width, place.y < height]).toEqual([true, true])
   // Whatever has the view drawn anew would put right what stood wrong.
-  await page.setViewportSize({ width, height: height - 1 })
+  await page.setViewportSize({ width, height: height - 100 })
+  await expect.poll(() => middleOf(page, WORKTOP)).not.toEqual(place)
   await page.setViewportSize({ width, height })
   await expect.poll(() => middleOf(page, WORKTOP)).toEqual(place)
+  await expect(pin(page, WORKTOP)).toBeVisible()
 })
 
 test('a view is saved with its cut and its layers, and brings them back', async ({ page, hub }) => {
@@ -248,4 +250,8 @@ test('a broken file says so, and the next one is shown at once', async ({ page, 
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('alert')).toBeHidden()
   await shown(page)
+  // The cut was of another house.
+  await edit(page)
+  const cut = page.getByRole('button', { name: 'Section cut (horizontal clip)' })
+  await expect(cut).toHaveAttribute('aria-pressed', 'false')
 })
