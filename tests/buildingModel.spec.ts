@@ -1,10 +1,12 @@
 import type { Page } from '@playwright/test'
 import { houseModel } from '../hub/home/building/house'
+import { fingerOn } from './finger'
 import { expect, signIn, test } from './hub'
 
 const FILE = 'GET /building-models/house'
 const pin = (page: Page, number: number) => page.locator(`[data-widget=building-${number}]`)
 const WORKTOP = 5
+const GARAGE_DOOR = 12
 
 // Without a graphics card every pixel of the model takes its time.
 test.use({ deviceScaleFactor: 0.5 })
@@ -130,9 +132,66 @@ test('a pin is moved over the model, made larger and taken away', async ({ page,
   await expect.poll(saved).toHaveLength(2)
   expect(saved()[1]!.w).toBeGreaterThan(Number(before.w) + 20)
 
+  const question = page.getByRole('alertdialog', { name: 'Delete this widget?' })
+  await pin(page, WORKTOP).click()
+  await page.keyboard.press('Delete')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
   await pin(page, WORKTOP).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await question.getByRole('button', { name: 'Delete' }).click()
   await expect(pin(page, WORKTOP)).toHaveCount(0)
+})
+
+test('a finger takes a small pin by its edge and moves it, and reaches all buttons', async ({
+  browser,
+  hub,
+}) => {
+  const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+  const page = await browser.newPage({ baseURL: hub.url, ...phone, deviceScaleFactor: 0.5 })
+  await signIn(page, hub)
+  await open(page)
+  await edit(page)
+  for (const name of ['Replace model', 'Delete Garden', 'Widget list']) {
+    await page.getByRole('button', { name }).click({ trial: true })
+  }
+  await page.getByRole('button', { name: 'Delete Ground Floor' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Delete "Ground Floor"?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+
+  await page.getByRole('button', { name: 'Garden', exact: true }).click()
+  const garage = pin(page, GARAGE_DOOR)
+  await expect.poll(async () => (await garage.boundingBox())!.width).toBeLessThan(60)
+  const { x, y, width, height } = (await garage.boundingBox())!
+  const finger = await fingerOn(page)
+  await finger.swipe({ x: x + width - 4, y: y + height - 4 }, -10, -20)
+  const saved = () => hub.journal.of(`PUT /dashboards/widgets/building-${GARAGE_DOOR}`)
+  await expect.poll(saved).toHaveLength(1)
+  expect(saved()[0]!.body).toMatchObject({ widgetConfig: { w: 140, h: 140 } })
+  expect(hub.journal.of('DELETE /dashboards')).toEqual([])
+  await page.close()
+})
+
+test('a view of an older building gives way to the whole one, its pins in place', async ({
+  page,
+  hub,
+}) => {
+  const away = { x: 400, y: 60, z: 400 }
+  const view = { id: 'old', name: 'Old', cameraPosition: away, cameraTarget: { ...away, x: 500 } }
+  hub.faults.fail('GET /dashboards/building/viewpoints', 200, [view])
+  await signIn(page, hub)
+  await open(page)
+  await expect(page.getByRole('button', { name: 'Old' })).toBeVisible()
+  const place = await middleOf(page, WORKTOP)
+  const { width, height } = page.viewportSize()!
+  expect([place.x < width, place.y < height]).toEqual([true, true])
+  // Whatever has the view drawn anew would put right what stood wrong.
+  await page.setViewportSize({ width, height: height - 100 })
+  await expect.poll(() => middleOf(page, WORKTOP)).not.toEqual(place)
+  await page.setViewportSize({ width, height })
+  await expect.poll(() => middleOf(page, WORKTOP)).toEqual(place)
+  await expect(pin(page, WORKTOP)).toBeVisible()
 })
 
 test('a view is saved with its cut and its layers, and brings them back', async ({ page, hub }) => {
@@ -191,4 +250,8 @@ test('a broken file says so, and the next one is shown at once', async ({ page, 
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('alert')).toBeHidden()
   await shown(page)
+  // The cut was of another house.
+  await edit(page)
+  const cut = page.getByRole('button', { name: 'Section cut (horizontal clip)' })
+  await expect(cut).toHaveAttribute('aria-pressed', 'false')
 })

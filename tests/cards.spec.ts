@@ -58,3 +58,18 @@ test('the whole home stands on one page, and is read again when that failed', as
   await main.getByRole('button', { name: 'Good Night' }).click()
   await expect.poll(() => hub.journal.of('POST /scenes/good-night/execute')).toHaveLength(1)
 })
+
+test('the activity of a device is read once somebody scrolls to it', async ({ page, hub }) => {
+  const { widgets } = hub.home.dashboards.find(({ id }) => id === 'garden')!
+  const card = { widgetType: 'device-control', widgetConfig: { id: 'worktop', colSpan: 2 } }
+  widgets.splice(0, Infinity, { ...widgets[0]!, ...card })
+  await signIn(page, hub)
+  await page.goto('/dashboards/garden')
+  const histories = () => hub.journal.entries.filter(({ path }) => path.includes('/history'))
+  const lamp = page.getByRole('main').getByRole('button', { name: 'On', exact: true })
+  await lamp.click()
+  await expect(lamp).toBeHidden()
+  expect(histories()).toEqual([])
+  await page.getByRole('heading', { name: 'Activity' }).scrollIntoViewIfNeeded()
+  await expect.poll(histories).not.toEqual([])
+})

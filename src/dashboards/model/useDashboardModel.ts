@@ -19,6 +19,7 @@ export function useDashboardModel(dashboardId: () => string, scene: BimScene) {
       const url = hubFileUrl(newest?.modelUrl)
       const version = JSON.stringify(newest)
       if (!url || (modelLoaded.value && modelVersion.value === version)) return
+      if (modelVersion.value && modelVersion.value !== version) scene.forgetView()
       modelVersion.value = version
       await scene.loadIfcFromUrl(url)
     } catch (error) {

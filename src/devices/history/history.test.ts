@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
+import { isPageCovered } from '@/ui/useInSight'
 import { normalizeDevice } from '../model/normalizers'
 import { chartSeries } from './chartSeries'
 import SetpointTimeline from './SetpointTimeline.vue'
@@ -147,7 +148,7 @@ test('on a wall the last 24 hours stay the last ones', async () => {
   expect(asked()).toHaveLength(2)
 })
 
-test('the activity of a chatty device is loaded again, but at its own pace', async () => {
+test('the activity of a chatty device is loaded again at its own pace, while somebody can see it', async () => {
   const { deviceValues } = reactive(
     normalizeDevice({
       id: 'plug',
@@ -178,10 +179,18 @@ test('the activity of a chatty device is loaded again, but at its own pace', asy
   expect(asked()).toHaveLength(4)
   expect(view.findAll('[style*="background"]')).toHaveLength(4)
 
+  isPageCovered.value = true
+  await watts(8)
+  vi.advanceTimersByTime(HOUR)
+  expect(asked()).toHaveLength(4)
+  isPageCovered.value = false
+  await nextTick()
+  expect(asked()).toHaveLength(6)
+
   deviceValues![2]!.currentValue = 9
   view.unmount()
   answers.forEach((answer) => answer({}))
   await flushPromises()
   vi.advanceTimersByTime(60_000)
-  expect(asked()).toHaveLength(4)
+  expect(asked()).toHaveLength(6)
 })

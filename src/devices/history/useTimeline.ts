@@ -1,5 +1,5 @@
 import { useIntervalFn } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { eachLimited } from '@/core/async'
 import type { DeviceValue } from '../model/types'
 import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } from './timeline'
@@ -23,9 +23,13 @@ interface Strips {
 
 /**
  * The activity strips of a device. One load runs at a time; they change together when it is
- * complete. What the device reports meanwhile makes one more.
+ * complete. What the device reports meanwhile makes one more. Nothing is loaded that nobody sees.
  */
-export function useTimeline(props: TimelineProps, accentColor: () => string) {
+export function useTimeline(
+  props: TimelineProps,
+  accentColor: () => string,
+  inSight: Readonly<Ref<boolean>>,
+) {
   const period = ref('24h')
   const strips = shallowRef<Strips>()
   const shown = computed(() =>
@@ -40,9 +44,7 @@ export function useTimeline(props: TimelineProps, accentColor: () => string) {
   let resting: number | undefined
 
   async function load() {
-    asked.abort()
-    window.clearTimeout(resting)
-    resting = undefined
+    stop()
     outdated = false
     running = true
     const { signal } = (asked = new AbortController())
@@ -64,9 +66,17 @@ export function useTimeline(props: TimelineProps, accentColor: () => string) {
     if (outdated) refresh()
   }
 
+  function stop() {
+    asked.abort()
+    window.clearTimeout(resting)
+    resting = undefined
+    outdated ||= running
+    running = false
+  }
+
   function refresh() {
     outdated = true
-    if (!running) resting ??= window.setTimeout(load, REFRESH_MS)
+    if (inSight.value && !running) resting ??= window.setTimeout(load, REFRESH_MS)
   }
 
   /** Another device or period is another picture: the old one goes at once. */
@@ -74,16 +84,19 @@ export function useTimeline(props: TimelineProps, accentColor: () => string) {
     [() => props.deviceId, period, () => shown.value.map(({ id }) => id).join()],
     () => {
       strips.value = undefined
-      if (shown.value.length) void load()
+      stop()
+      outdated = shown.value.length > 0
+      if (outdated && inSight.value) void load()
     },
     { immediate: true },
   )
+  watch(inSight, (isSeen) => {
+    if (!isSeen) stop()
+    else if (outdated) void load()
+  })
   watch(() => shown.value.map(({ currentValue }) => currentValue), refresh)
   useIntervalFn(refresh, STAYS_RECENT_MS)
-  onScopeDispose(() => {
-    asked.abort()
-    window.clearTimeout(resting)
-  })
+  onScopeDispose(stop)
 
   return { period, shown, strips }
 }

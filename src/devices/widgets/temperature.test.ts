@@ -51,6 +51,11 @@ test('a thermostat is sent where the hand rested, not the way there', async () =
   expect(sent().slice(1)).toEqual([['target_temperature', 22]])
 })
 
+test.each(['thermostat', 'climate'])('the tile of a %s has at most two decimals', async (kind) => {
+  const values = { target_temperature: 21.599999999999998, current_temperature: 21.4567 }
+  expect((await show(kind, values, 'button')).text()).toContain('21.6°C (21.46°C)')
+})
+
 test('steps go out at once, none is lost while the hub thinks, and a refusal is seen', async () => {
   await show('thermostat', { setpoint: 21 }, 'control')
   const answers: ((value: unknown) => void)[] = []

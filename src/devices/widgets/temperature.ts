@@ -35,6 +35,12 @@ export function numberOf(value: unknown): number | null {
   return Number.isFinite(number) ? number : null
 }
 
+/** Degrees or percent as people read them: hubs also send 21.599999999999998. */
+export function hundredthsOf(value: unknown): number | null {
+  const number = numberOf(value)
+  return number === null ? null : Math.round(number * 100) / 100
+}
+
 /**
  * What a device measures in its room. Its target is no measurement, although it is a temperature by
  * name.
@@ -47,5 +53,5 @@ export function roomTemperature(
   const others = deviceValues.filter(({ valueKey }) => !/target|setpoint/i.test(valueKey))
   const key =
     keys.find((name) => live.has(name)) ?? findValueByKeys({ deviceValues: others }, keys)?.valueKey
-  return key === undefined ? null : numberOf(live.get(key))
+  return key === undefined ? null : hundredthsOf(live.get(key))
 }

@@ -118,6 +118,15 @@ test('a cover can be stopped while the hub is slow to answer', async () => {
   ])
 })
 
+test.each([
+  [130, 'translateY(0%)', 'translateY(94%)'],
+  [-20, 'translateY(-100%)', 'translateY(0%)'],
+])('a shade at %i stays in its window', async (position, shade, handle) => {
+  await show('cover', { position }, 'control')
+  const parts = stage.widget.findAll<HTMLElement>('[style*="translateY"]')
+  expect(parts.map(({ element }) => element.style.transform)).toEqual([shade, handle])
+})
+
 test('a cover ends where the hand left it', async () => {
   await show('cover', { position: 100 }, 'control')
   stage.answer = () => new Promise((resolve) => setTimeout(resolve, 50))

@@ -4,6 +4,7 @@ import { effectScope } from 'vue'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
+import { isPageCovered } from '@/ui/useInSight'
 import { useScreensaver } from './useScreensaver'
 
 const MINUTE = 60_000
@@ -31,7 +32,7 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
   expect(isAsleep.value).toBe(false)
   registered(120)
   await vi.advanceTimersByTimeAsync(2 * MINUTE)
-  expect(isAsleep.value).toBe(true)
+  expect([isAsleep.value, isPageCovered.value]).toEqual([true, true])
   expect(reports()).toHaveLength(1)
 
   registered(120)

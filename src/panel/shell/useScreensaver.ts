@@ -1,6 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, ref, watch } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
+import { isPageCovered } from '@/ui/useInSight'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 /** Nobody looks at a wall all day: after a while without a touch the panel goes to sleep. */
@@ -42,7 +43,11 @@ export function useScreensaver() {
   onHubEvent('touch:registered', () => {
     if (isAsleep.value) self.reportSleeping(true)
   })
-  onScopeDispose(() => clearTimeout(timer))
+  watch(isAsleep, (asleep) => (isPageCovered.value = asleep))
+  onScopeDispose(() => {
+    clearTimeout(timer)
+    isPageCovered.value = false
+  })
 
   return { isAsleep, wake }
 }

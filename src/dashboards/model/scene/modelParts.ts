@@ -1,10 +1,12 @@
 import {
   BatchedMesh,
+  Box3,
   BoxGeometry,
   BufferAttribute,
   BufferGeometry,
   Color,
   DoubleSide,
+  type Frustum,
   Group,
   Matrix4,
   MeshLambertMaterial,
@@ -92,6 +94,22 @@ export class ModelParts {
     for (const { mesh, instance } of this.layers.get(name) ?? []) {
       mesh.setVisibleAt(instance, visible)
     }
+  }
+
+  /** Whether any of it is in view, below a cut and apart from some layers. */
+  isInView(view: Frustum, cutAt: number, hidden: readonly string[]) {
+    const box = new Box3()
+    const matrix = new Matrix4()
+    return [...this.layers]
+      .filter(([name]) => !hidden.includes(name))
+      .some(([, parts]) =>
+        parts.some(({ mesh, instance }) => {
+          mesh.getBoundingBoxAt(mesh.getGeometryIdAt(instance), box)
+          box.applyMatrix4(mesh.getMatrixAt(instance, matrix))
+          box.max.y = Math.min(box.max.y, cutAt)
+          return !box.isEmpty() && view.intersectsBox(box)
+        }),
+      )
   }
 
   cut(planes: Plane[]) {

@@ -1,4 +1,4 @@
-import { Box3, Vector3, type Vector3Like } from 'three'
+import { Box3, Frustum, Matrix4, Vector3, type Vector3Like } from 'three'
 import { onBeforeUnmount } from 'vue'
 import { daylightAt } from './daylight'
 import { createFrames } from './frames'
@@ -51,10 +51,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
 
   function attach(world: World, box: HTMLElement) {
     const { controls, renderer } = world
-    const onChange = () => {
-      kept.cameraSerial.value++
-      frames.wake()
-    }
+    const onChange = () => follow(world)
     /** Whoever takes hold of the model wants to go elsewhere. */
     const endFlight = () => (flight = undefined)
     controls.addEventListener('change', onChange)
@@ -75,6 +72,13 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     }
   }
 
+  /** Pins are placed before the next frame is drawn, which would be the first to tell where the camera is. */
+  function follow({ camera }: World) {
+    camera.updateMatrixWorld()
+    kept.cameraSerial.value++
+    frames.wake()
+  }
+
   /** Draws the shadows anew, too. */
   function redrawAll() {
     if (!state.value) return
@@ -87,8 +91,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     const world = state.value
     if (!box?.clientWidth || !box.clientHeight || !world) return
     world.resize(box.clientWidth, box.clientHeight)
-    kept.cameraSerial.value++
-    frames.wake()
+    follow(world)
   }
 
   function refreshBottomColor() {
@@ -171,6 +174,27 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     flyTo(position, target)
   }
 
+  /** Whether a view shows anything of the model. */
+  function shows(
+    position: Vector3Like,
+    target: Vector3Like,
+    { cutAt = Infinity, hidden = [] }: { cutAt?: number; hidden?: readonly string[] },
+  ) {
+    if (!state.value || !kept.parts || !kept.modelLoaded.value) return true
+    const eye = state.value.camera.clone()
+    eye.position.copy(position)
+    eye.lookAt(target.x, target.y, target.z)
+    eye.updateMatrixWorld()
+    const seen = new Matrix4().multiplyMatrices(eye.projectionMatrix, eye.matrixWorldInverse)
+    return kept.parts.isInView(new Frustum().setFromProjectionMatrix(seen), cutAt, hidden)
+  }
+
+  /** Where people stood in one building, and what they had cut away, says nothing about another. */
+  function forgetView() {
+    kept.lastView = null
+    cut(false)
+  }
+
   function exitGroundMode() {
     kept.groundMode.value = false
     if (state.value) stepBack(state.value)
@@ -221,6 +245,8 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     disableClip: () => cut(false),
     flyTo,
     fit,
+    shows,
+    forgetView,
     exitGroundMode,
     applySunTime,
     refreshBottomColor,

@@ -1,4 +1,5 @@
 import { useToast } from '@/shell/useToast'
+import { confirmDialog } from '@/ui/confirmDialog'
 import type { BimScene } from '../scene/useBimScene'
 import { useBimViewpoints, type Viewpoint } from './useBimViewpoints'
 
@@ -18,6 +19,18 @@ export function useSavedViews(dashboardId: () => string, scene: BimScene) {
     for (const name of scene.layerNames.value) {
       scene.setLayerVisible(name, !hiddenLayers.includes(name))
     }
+  }
+
+  /** Unless it was saved for another building, and shows nothing of this one. */
+  function applyFirst() {
+    const first = viewpoints.value[0]
+    if (!first) return
+    const { clipEnabled, clipHeightY, hiddenLayers } = first.settings ?? {}
+    const isSeen = scene.shows(first.cameraPosition, first.cameraTarget, {
+      cutAt: clipEnabled ? (clipHeightY ?? undefined) : undefined,
+      hidden: Array.isArray(hiddenLayers) ? hiddenLayers : undefined,
+    })
+    if (isSeen) apply(first)
   }
 
   async function save(name: string) {
@@ -40,10 +53,16 @@ export function useSavedViews(dashboardId: () => string, scene: BimScene) {
     if (error.value) toast.error(error.value)
   }
 
-  async function removeTold(id: string) {
+  async function askToRemove({ id, name }: Viewpoint) {
+    const isSure = await confirmDialog({
+      title: `Delete "${name}"?`,
+      confirmLabel: 'Delete',
+      danger: true,
+    })
+    if (!isSure) return
     await remove(id)
     if (error.value) toast.error(error.value)
   }
 
-  return { viewpoints, load, apply, save, remove: removeTold }
+  return { viewpoints, load, apply, applyFirst, save, remove: askToRemove }
 }

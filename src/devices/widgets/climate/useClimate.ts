@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import { labelOf, useChoices } from '../choices'
-import { clamp, numberOf, rangeColor, roomTemperature, shareOf } from '../temperature'
+import { clamp, hundredthsOf, numberOf, rangeColor, roomTemperature, shareOf } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 import type { Range } from './dial'
@@ -32,9 +32,9 @@ export function useClimate(props: WidgetProps) {
     shareOf(target ?? range.value.min, range.value.min, range.value.max)
 
   const current = computed(() => roomTemperature(live, props.device))
-  const target = computed(() => numberOf(read(...targetKeys)))
+  const target = computed(() => hundredthsOf(read(...targetKeys)))
   const output = computed(() =>
-    numberOf(read('heating_output', 'valve', 'valve_output', 'heating')),
+    hundredthsOf(read('heating_output', 'valve', 'valve_output', 'heating')),
   )
   const share = computed(() => shareOfTarget(target.value))
   const color = computed(() => rangeColor(share.value))

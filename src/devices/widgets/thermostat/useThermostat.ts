@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useSetpoint } from '@/devices/model/useSetpoint'
-import { clamp, numberOf, ROOM, roomColor, roomTemperature } from '../temperature'
+import { clamp, hundredthsOf, ROOM, roomColor, roomTemperature } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 
@@ -12,8 +12,10 @@ export function useThermostat(props: WidgetProps) {
   const { live, read } = widget
 
   const current = computed(() => roomTemperature(live, props.device))
-  const target = computed(() => numberOf(read('target_temperature', 'setpoint')) ?? USUAL_TARGET)
-  const output = computed(() => numberOf(read('valve', 'valve_output', 'heating')))
+  const target = computed(
+    () => hundredthsOf(read('target_temperature', 'setpoint')) ?? USUAL_TARGET,
+  )
+  const output = computed(() => hundredthsOf(read('valve', 'valve_output', 'heating')))
   const heating = computed(() => (output.value ?? 0) > 0)
   const color = computed(() => roomColor(target.value))
 
