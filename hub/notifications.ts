@@ -49,10 +49,17 @@ export function notifications({ api, home, emitTo, inside, every, after, drift }
     emitTo(`user:${userId}`, 'notification', notification)
   }
 
+  /** The panels on the walls hear it, too; they keep none. */
+  function tellAll(news: News) {
+    home.users.forEach(({ id }) => tell(id, news))
+    const heard = written('', news, new Date())
+    home.panels.forEach(({ id }) => emitTo(`panel:${id}`, 'notification', heard))
+  }
+
   inside.on('tell', (userId, title, message) => {
-    for (const { id } of home.users) {
-      if (!userId || id === userId) tell(id, { notification_type: 'routine', title, message })
-    }
+    const news: News = { notification_type: 'routine', title, message }
+    if (userId) tell(userId, news)
+    else tellAll(news)
   })
 
   api.get('/notifications', (call) => {
@@ -104,10 +111,7 @@ export function notifications({ api, home, emitTo, inside, every, after, drift }
 
   if (drift) {
     let told = 0
-    const tellNext = () => {
-      const next = news[told++ % news.length]!
-      home.users.forEach(({ id }) => tell(id, next))
-    }
+    const tellNext = () => tellAll(news[told++ % news.length]!)
     after(MINUTE, tellNext)
     every(NEWS_EVERY, tellNext)
   }

@@ -19,15 +19,18 @@ const test = base.extend<{ away: { hub: RunningHub; cloud: RunningCloud } }>({
   baseURL: ({ away }, use) => use(away.hub.url),
 })
 
-test('a person signs in to the cloud account and opens a home from afar', async ({
-  page,
-  away,
-}) => {
+async function signIn(page: Page) {
   await page.goto('/')
   await page.getByPlaceholder('Email Address').fill('anna@home.example')
   await page.getByPlaceholder('Enter your password').fill('sunflower')
   await page.getByRole('button', { name: 'Sign In' }).click()
+}
 
+test('a person signs in to the cloud account and opens a home from afar', async ({
+  page,
+  away,
+}) => {
+  await signIn(page)
   await expect(page.getByRole('button', { name: 'Offline' })).toHaveCount(2)
   // No home is open yet: nobody is asked about it, and nothing says that all is well there.
   await page.getByRole('button', { name: 'Account', exact: true }).click()
@@ -65,6 +68,43 @@ test('a person signs in to the cloud account and opens a home from afar', async 
 
   await page.goto('/h/hub-lake-cabin/rooms')
   await expect(page).toHaveURL(/\/cloud$/)
+})
+
+test('away from home the doorbell rings, and what needs the home says so', async ({
+  page,
+  away,
+}) => {
+  await signIn(page)
+  await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
+  await page.goto('/h/hub-linden-house/notes')
+  // In a new tab nothing else tells which home it belongs to.
+  const entry = page.getByRole('link', { name: 'Photos' })
+  await expect(entry).toHaveAttribute('href', '/h/hub-linden-house/gallery')
+  await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
+  await expect(page.getByRole('article').locator('[data-icon=image]')).toHaveCount(3)
+
+  // The overlay comes a moment after the page.
+  const ring = page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
+  const known = () => away.hub.journal.of('GET /intercom/calls/active').length
+  await expect.poll(known).toBe(1)
+  away.hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await ring.getByRole('button', { name: 'Reject' }).click()
+  await expect(ring).toBeHidden()
+
+  const onlyAtHome = 'This only works while you are at home'
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  await page.getByRole('radio', { name: 'Do Not Disturb' }).click()
+  await expect(page.getByRole('alert')).toHaveText(onlyAtHome)
+  await expect(page.getByRole('radio', { name: 'Online' })).toBeChecked()
+  await page.getByRole('tab', { name: 'Yavo' }).click()
+  await page.getByPlaceholder('Ask Yavo...').fill('Lights off')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('region', { name: 'Yavo' })).toContainText(onlyAtHome)
+  await page.getByRole('tab', { name: 'Chats' }).click()
+  await page.getByRole('button', { name: /^Jonas Weber/ }).click()
+  await page.getByPlaceholder('Type a message...').fill('Hello')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('region', { name: 'Jonas Weber' })).toContainText(onlyAtHome)
 })
 
 test('another service signs a person in to the cloud account, until that has run out', async ({

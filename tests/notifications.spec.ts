@@ -1,3 +1,4 @@
+import { pairPanel } from '../scripts/browser'
 import { expect, signIn, test } from './hub'
 
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
@@ -34,7 +35,11 @@ test('an alarm covers every page until somebody answers it', async ({ page, hub 
 
 test('notifications are read and deleted one by one or all at once', async ({ page, hub }) => {
   await signIn(page, hub)
-  await page.goto('/notifications')
+  await page.goto('/devices')
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  const entry = page.getByRole('link', { name: 'Notifications' }).locator('..')
+  await expect(entry).toContainText('4')
+  await entry.click()
   const cards = page.getByRole('article')
   await expect(cards).not.toHaveCount(0)
   // What changes while a phone sleeps shows once it is awake.
@@ -61,4 +66,19 @@ test('notifications are read and deleted one by one or all at once', async ({ pa
   await page.getByRole('button', { name: 'Clear All' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByText('No notifications yet')).toBeVisible()
+})
+
+test('a panel on the wall tells what happens, and reads nobody’s list', async ({ page, hub }) => {
+  await pairPanel(page)
+  await page.goto('/panel')
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:hall-panel')).toBe(true)
+  const water = {
+    notification_type: 'device_alert',
+    level: 'critical',
+    title: 'Water in the cellar',
+  }
+  hub.hub.emitTo('panel:hall-panel', 'notification', water)
+  await expect(page.getByRole('heading', { name: 'Water in the cellar' })).toBeVisible()
+  expect(hub.journal.of('GET /notifications')).toEqual([])
+  expect(hub.journal.of('GET /notifications/unread-count')).toEqual([])
 })

@@ -108,6 +108,11 @@ test('a refused change keeps what was typed; then everybody sees it', async ({ p
   })
 })
 
+const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNk+A8AAQUBAScY42YAAAAASUVORK5CYII=',
+  'base64',
+)
+
 test('a photo of 50 MB goes up with a moving bar; one byte more stays here', async ({
   page,
   hub,
@@ -116,6 +121,7 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
   async function photo(name: string, bytes: number) {
     const path = join(folder, name)
     const file = await open(path, 'w')
+    await file.write(PIXEL)
     await file.truncate(bytes)
     await file.close()
     return path
@@ -156,7 +162,15 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
   await expect(plans.getByRole('progressbar')).toBeHidden()
 
   await editor(page).getByRole('button', { name: 'Cancel' }).click()
-  await expect(page.getByRole('img', { name: 'Studio layout' })).toBeAttached()
+  await expect(page.getByRole('img', { name: 'Studio layout' })).toBeVisible()
+  // Away from home no picture comes: the devices are there all the same.
+  const lamp = page.getByRole('main').getByRole('button', { name: /^Desk Lamp/ })
+  await expect(lamp).toBeHidden()
+  await page.route('**/*', (route) =>
+    route.request().resourceType() === 'image' ? route.abort() : route.continue(),
+  )
+  await page.reload()
+  await expect(lamp).toBeVisible()
   await rm(folder, { recursive: true })
 })
 

@@ -8,7 +8,7 @@ import {
 import { closeLayersByBack } from './backCloses'
 import { installGuard } from './guard'
 import { isDesktopShell, isNativeApp } from './runtimeConfig'
-import { installScopedCopies } from './scopedRoutes'
+import { installScopedCopies, installScopedLinks } from './scopedRoutes'
 import { loadAnewWhenOutdated } from './updates'
 
 /** Every feature brings its own routes.ts; a new one is found by itself. */
@@ -27,6 +27,7 @@ export const appRouter = createRouter({
 })
 
 installScopedCopies(appRouter, routes)
+installScopedLinks(appRouter)
 installGuard(appRouter)
 closeLayersByBack(appRouter)
 loadAnewWhenOutdated(appRouter)

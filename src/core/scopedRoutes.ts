@@ -1,5 +1,7 @@
 import type { RouteLocation, RouteLocationRaw, Router, RouteRecordRaw } from 'vue-router'
+import { useWebrtcStore } from './cloud/useWebrtcStore'
 import { leadOn } from './leadOn'
+import { isCloudMode } from './runtimeConfig'
 
 /*
  * A hub that is reached through the cloud has its id in the address: every screen of a home
@@ -18,10 +20,22 @@ export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
   })
 }
 
+/** Here the guard leads a link to its home; in a new tab only the link's address can. */
+export function installScopedLinks(router: Router) {
+  const { resolve } = router
+  router.resolve = ((...target: Parameters<typeof resolve>) => {
+    const resolved = resolve(...target)
+    const hubId = isCloudMode() && useWebrtcStore().hubId
+    if (!hubId || !belongsToHome(resolved)) return resolved
+    const path = scopedPath(hubId, resolved.fullPath)
+    return { ...resolved, href: router.options.history.createHref(path) }
+  }) as typeof resolve
+}
+
 /** A path as it reads below the hub's prefix. */
 export const scopedPath = (hubId: string, path: string) => `/h/${encodeURIComponent(hubId)}${path}`
 
-function belongsToHome({ path, meta }: RouteRecordRaw): boolean {
+function belongsToHome({ path, meta }: Pick<RouteRecordRaw, 'path' | 'meta'>): boolean {
   if (path.startsWith('/h/')) return false
   if (meta?.panelMode || meta?.playMode) return false
   return !(meta?.requiresAuth === false || meta?.hubsView || meta?.cloudView)

@@ -1,8 +1,10 @@
 import { computed, ref, shallowRef, watch } from 'vue'
+import { ONLY_AT_HOME } from '@/calls/sendNow'
 import { apiPath } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
+import { isCloudMode } from '@/core/runtimeConfig'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
@@ -39,7 +41,10 @@ export function agentChat() {
     if (!useSocketStore().emit('agent:message', { message: text })) {
       console.error('[AgentStore] Socket not connected')
       isProcessing.value = false
-      say('assistant', 'Not connected to server. Please refresh the page.')
+      say(
+        'assistant',
+        isCloudMode() ? ONLY_AT_HOME : 'Not connected to server. Please refresh the page.',
+      )
       return false
     }
     say('user', text)

@@ -1,5 +1,7 @@
 import { ref, watch, type Ref } from 'vue'
+import { ONLY_AT_HOME } from '@/calls/sendNow'
 import { onHubConnect } from '@/core/hubEvents'
+import { isCloudMode } from '@/core/runtimeConfig'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import { AudioRecorder } from './voice/AudioRecorder'
@@ -51,7 +53,9 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
       console.warn('[AgentStore] Already listening')
       return
     }
-    if (!useSocketStore().connected) return fail('Not connected to server')
+    if (!useSocketStore().connected) {
+      return fail(isCloudMode() ? ONLY_AT_HOME : 'Not connected to server')
+    }
     if (!AudioRecorder.isSupported()) return fail('Audio recording not supported in this browser')
     recordingError.value = null
     recorder ??= createRecorder()

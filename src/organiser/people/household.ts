@@ -1,8 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
+import { ONLY_AT_HOME } from '@/calls/sendNow'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { isCloudMode } from '@/core/runtimeConfig'
 import { onSessionEnd } from '@/core/session'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
+import { useToast } from '@/shell/useToast'
 import type { listReads } from './listReads'
 import type { Person } from './types'
 
@@ -30,8 +33,9 @@ export function household({ readList }: ReturnType<typeof listReads>) {
       })) ?? people.value
   }
 
-  /** Without a connection the hub hears of it with the next one. */
+  /** Without a connection the hub hears of it with the next one; a relay carries it at no time. */
   function setMyStatus(status: Person['status'], customMessage?: string | null) {
+    if (isCloudMode()) return void useToast().error(ONLY_AT_HOME)
     chosenStatus.value = status
     const presence = { status, customMessage }
     untold = useSocketStore().emit('people:status:set', presence) ? null : presence

@@ -1,8 +1,13 @@
 import { computed, ref } from 'vue'
+import { ONLY_AT_HOME } from '@/calls/sendNow'
+import { isCloudMode } from '@/core/runtimeConfig'
 import { hubReason } from '@/core/transport'
 import { usePeopleStore } from './usePeopleStore'
 
-const UNANSWERED = 'Not sent. Your message is still here: try again once you are connected.'
+const unanswered = () =>
+  isCloudMode()
+    ? ONLY_AT_HOME
+    : 'Not sent. Your message is still here: try again once you are connected.'
 
 /**
  * What is being written to somebody, the same in the drawer and on the page. It stays in its field
@@ -25,10 +30,10 @@ export function useDraft(recipientId: string, deliver: (text: string) => Promise
       if (await deliver(text)) {
         // The drawer and the page may both be open: what was typed meanwhile in the other stays.
         if (draft.value === sent) draft.value = ''
-      } else failure.value = UNANSWERED
+      } else failure.value = unanswered()
     } catch (error) {
       const reason = hubReason(error)
-      failure.value = reason ? `Not sent: ${reason}` : UNANSWERED
+      failure.value = reason ? `Not sent: ${reason}` : unanswered()
     }
     isSending.value = false
   }

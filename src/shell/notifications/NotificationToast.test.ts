@@ -62,6 +62,17 @@ test('nobody misses a critical one: not the first, nor among others', async () =
   expect(titles()).toEqual(['Water', 'Frost'])
 })
 
+test('a warning is told like that: the first, each of several, and after months', async () => {
+  await arrive({ title: 'Water', level: 'warning' }, { title: 'Door', type: 'device_alert' })
+  await arrive({ title: 'Forecast', type: 'error' }, { title: 'Post' })
+  expect(titles()).toEqual(['Water', 'Door', 'Forecast', 'Post'])
+  expect(beep).toHaveBeenCalledExactlyOnceWith('warning')
+  await vi.advanceTimersByTimeAsync(10_000)
+  await arrive(...Array.from({ length: 600 }, (_, day) => ({ title: `${day}` })))
+  await arrive({ title: 'Still here' })
+  expect(titles()).toEqual(['599', 'Still here'])
+})
+
 test('however many pile up, the newest are in sight and the others come back', async () => {
   for (let count = 1; count <= 6; count++) await arrive({ title: `${count}`, level: 'critical' })
   expect(titles()).toEqual(['3', '4', '5', '6'])

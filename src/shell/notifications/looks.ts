@@ -30,3 +30,9 @@ const lookIn = (looks: Record<string, Look>, key: string) =>
 export const lookOfKind = (kind: string) => lookIn(kinds, kind)
 export const lookOfToast = ({ level, notification_type }: Notification) =>
   lookIn(toasts, level || notification_type)
+
+/** What people should hear of whatever else comes; it stays in sight for longer. */
+export const isAlert = ({ level, notification_type }: Notification) =>
+  level === 'critical' ||
+  level === 'warning' ||
+  ['device_alert', 'error'].includes(notification_type)

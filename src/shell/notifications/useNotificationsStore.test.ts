@@ -6,6 +6,8 @@ import { notificationsApi } from './notificationsApi'
 import { useNotificationsStore } from './useNotificationsStore'
 
 let store: ReturnType<typeof useNotificationsStore>
+/** At the hub, before the test. */
+let unread: number
 
 runHub()
 beforeAll(() => {
@@ -14,7 +16,9 @@ beforeAll(() => {
 beforeEach(async () => {
   await signIn()
   // What is there is noted before anything new comes.
-  await vi.waitFor(() => expect(hub.journal.of('GET /notifications')).toHaveLength(1))
+  await vi.waitFor(() => expect(hub.journal.of('GET /notifications/unread-count')).toHaveLength(1))
+  await store.updateUnreadCount()
+  unread = store.unreadCount
   hub.journal.clear()
 })
 
@@ -30,7 +34,7 @@ test('arrivals come first and unread, once each, with what the hub left out', as
     { notification_type: 'info', title: 'Something', notification_id: expect.stringMatching(/./) },
     { notification_type: 'automation', title: 'Awning', is_read: false, user_id: '' },
   ])
-  expect(store.unreadCount).toBe(2)
+  expect(store.unreadCount).toBe(unread + 2)
   expect(store.notificationTypes).toEqual(['info', 'automation'])
 
   useAuthStore().logout()
@@ -41,13 +45,13 @@ test('months of arrivals do not fill the memory', () => {
   for (let day = 0; day < 1000; day++) store.handleIncomingNotification({ title: `${day}` })
   expect(store.notifications).toHaveLength(500)
   expect(store.notifications[0]!.title).toBe('999')
-  expect(store.unreadCount).toBe(1000)
+  expect(store.unreadCount).toBe(unread + 1000)
 })
 
 test('marking and deleting follow the hub, and the count never falls below none', async () => {
   await store.fetchNotifications()
   const [first, second] = store.notifications
-  const [total, unread] = [store.notifications.length, store.unreadCount]
+  const total = store.notifications.length
   await store.markAsRead(first!.notification_id)
   await store.markAsRead(first!.notification_id)
   expect(store.notifications[0]).toMatchObject({ is_read: true, read_at: expect.any(String) })
@@ -72,7 +76,7 @@ test('marking and deleting follow the hub, and the count never falls below none'
 
 test('what nobody may miss is told once after a loss, whatever the clock says', async () => {
   const heard: string[] = []
-  const { off } = store.onCriticalArrival(({ title }) => heard.push(title))
+  const { off } = store.onNews(({ title }) => heard.push(title))
   const alert = (title: string, minutesAgo: number, level = 'critical') => ({
     notification_id: title,
     title,
@@ -97,11 +101,16 @@ test('what nobody may miss is told once after a loss, whatever the clock says', 
     )
   }
   off()
+  await vi.waitFor(() => expect(hub.journal.of('GET /notifications/unread-count')).toHaveLength(2))
+  expect(hub.journal.of('GET /notifications').map(({ path }) => path)).toEqual(
+    Array(2).fill('/api/notifications?limit=50'),
+  )
+  expect(store.notifications).toHaveLength(1)
 })
 
 test('what was there before is not told, nor taken for the list', async () => {
   const heard = vi.fn()
-  const { off } = store.onCriticalArrival(heard)
+  const { off } = store.onNews(heard)
   expect(store.notifications).toEqual([])
   const old = { notification_id: 'old', level: 'critical', is_read: false }
   hub.faults.fail('GET /notifications', 200, [old])

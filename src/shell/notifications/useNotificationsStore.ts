@@ -1,11 +1,13 @@
 import { createEventHook } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
-import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { randomUuid } from '@/core/useSocketStore'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
+import { isAlert } from './looks'
 import { notificationsApi } from './notificationsApi'
 import type {
   Notification,
@@ -16,6 +18,8 @@ import type {
 
 /** So long the list may grow by what arrives: a page stays open for months, and the hub keeps all. */
 const KEPT = 500
+/** So many of the newest are looked through for what was missed while the line was down. */
+const NEWEST = 50
 
 /** What the hub has told the signed-in person. New ones arrive live, whichever page is open. */
 export const useNotificationsStore = defineStore('notifications', () => {
@@ -38,22 +42,22 @@ export const useNotificationsStore = defineStore('notifications', () => {
   })
   const notificationTypes = computed(() => [...notificationsByType.value.keys()])
 
-  const critical = createEventHook<[Notification]>()
+  const news = createEventHook<[Notification]>()
   const reads = latestWins()
   let session = 0
   /**
-   * What has been told, or was there before this client. A device's clock can be minutes off, so that
-   * only ids tell what is new.
+   * What was there when the line last came up, and the critical ones told since. A device's clock can
+   * be minutes off, so that only ids tell what is new.
    */
-  let known = new Set<string>()
-  /** `first`: nothing was read yet. `lost`: something may have come while the line was down. */
-  let line: 'first' | 'steady' | 'lost' = 'first'
+  let noted: Set<string> | null = null
+  const told = new Set<string>()
+  /** What came in this turn of the event loop, other than alerts. */
+  let turn: { isFirst: boolean; newest: Notification } | null = null
 
   function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
     const { notification_id: id, notification_type, type } = payload
     console.log('[NotificationStore] Received real-time notification:', id, notification_type)
     if (id && notifications.value.some((item) => item.notification_id === id)) return
-    if (id) known.add(id)
     const notification: Notification = {
       notification_id: id || randomUuid(),
       user_id: payload.user_id ?? '',
@@ -68,42 +72,60 @@ export const useNotificationsStore = defineStore('notifications', () => {
       sound: payload.sound,
       device_id: payload.device_id,
     }
+    const isFirst = notifications.value.length === 0
     const limit = Math.max(KEPT, notifications.value.length)
     notifications.value = [notification, ...notifications.value].slice(0, limit)
     unreadCount.value++
     console.log('[NotificationStore] New notification added')
-    if (notification.level === 'critical') void critical.trigger(notification)
+    if (isAlert(notification)) tellAlert(notification)
+    else tellNewest(notification, isFirst)
   }
   onHubEvent('notification', handleIncomingNotification)
 
-  watch(hubOnline, (online) => !online && line === 'steady' && (line = 'lost'), { flush: 'sync' })
-  onHubConnect(() => void (line === 'first' ? noteWhatIsThere() : fetchNotifications()))
+  function tellAlert(notification: Notification) {
+    if (isCritical(notification)) told.add(notification.notification_id)
+    void news.trigger(notification)
+  }
 
-  /** Apart from the list: no page has asked for it yet. */
-  async function noteWhatIsThere() {
+  /** Of several at once only the newest is told, and the first of a run stays quiet. */
+  function tellNewest(newest: Notification, isFirst: boolean) {
+    if (turn) return void (turn.newest = newest)
+    turn = { isFirst, newest }
+    queueMicrotask(() => {
+      if (turn && !turn.isFirst) void news.trigger(turn.newest)
+      turn = null
+    })
+  }
+
+  // A wall panel is nobody who has a list: it only listens.
+  onHubConnect(() => {
+    if (!useTouchPanelStore().isPanelMode) void catchUp()
+  })
+
+  async function catchUp() {
     const mine = session
     try {
-      const there = hubList<Notification>(
-        (await notificationsApi.getAll()) ?? [],
-        'notification_id',
-      )
+      const newest = listOf(await notificationsApi.getAll({ limit: NEWEST }))
       if (mine !== session) return
-      for (const { notification_id: id } of there) known.add(id)
-      line = hubOnline.value ? 'steady' : 'lost'
+      tellMissed(newest)
+      await updateUnreadCount()
     } catch (reason) {
-      console.error('[NotificationStore] Error reading what is there:', reason)
+      console.error('[NotificationStore] Error reading what is new:', reason)
     }
   }
 
   /** Oldest first, as if they arrived now. */
-  function tellMissed() {
-    if (line !== 'lost') return
-    line = 'steady'
-    const missed = unreadNotifications.value.filter(
-      ({ level, notification_id: id }) => level === 'critical' && !known.has(id),
-    )
-    known = new Set(notifications.value.map(({ notification_id: id }) => id))
-    for (const notification of missed.reverse()) void critical.trigger(notification)
+  function tellMissed(newest: Notification[]) {
+    const before = noted
+    noted = new Set(newest.map(({ notification_id: id }) => id))
+    if (!before) return
+    // What others have deleted lets older ones move up: those beneath a noted one are no news.
+    const end = newest.findIndex(({ notification_id: id }) => before.has(id))
+    newest
+      .slice(0, end < 0 ? undefined : end)
+      .filter((item) => isCritical(item) && !item.is_read && !told.has(item.notification_id))
+      .reverse()
+      .forEach(tellAlert)
   }
 
   /** Never fails: `error` tells, and the list stays as it was. */
@@ -112,13 +134,9 @@ export const useNotificationsStore = defineStore('notifications', () => {
     loading.value = true
     error.value = null
     try {
-      const answer = hubList<Notification>(
-        (await notificationsApi.getAll(filters)) ?? [],
-        'notification_id',
-      )
+      const answer = listOf(await notificationsApi.getAll(filters))
       if (!isLatest()) return
       notifications.value = answer
-      tellMissed()
       await updateUnreadCount()
       console.log('[NotificationStore] Fetched notifications:', answer.length)
     } catch (reason) {
@@ -244,8 +262,8 @@ export const useNotificationsStore = defineStore('notifications', () => {
     unreadCount.value = 0
     loading.value = false
     error.value = null
-    known.clear()
-    line = 'first'
+    noted = turn = null
+    told.clear()
   }
   onSessionEnd(reset)
 
@@ -258,8 +276,8 @@ export const useNotificationsStore = defineStore('notifications', () => {
     unreadNotifications,
     notificationsByType,
     notificationTypes,
-    /** Hears each arrival that nobody may miss, however many come at once. */
-    onCriticalArrival: critical.on,
+    /** Hears what people are to be told now: every alert, and the newest of the others. */
+    onNews: news.on,
     handleIncomingNotification,
     fetchNotifications,
     updateUnreadCount,
@@ -272,6 +290,11 @@ export const useNotificationsStore = defineStore('notifications', () => {
     reset,
   }
 })
+
+const listOf = (answer: Notification[] | null) =>
+  hubList<Notification>(answer ?? [], 'notification_id')
+
+const isCritical = ({ level }: Notification) => level === 'critical'
 
 const updated = (
   preference: NotificationPreference,
