@@ -33,8 +33,7 @@ test('a person is found by address, kept with a name, and forgotten with both', 
   const search = document.querySelector<HTMLInputElement>('[role=dialog] input')!
   search.value = 'WORK'
   search.dispatchEvent(new Event('input'))
-  await flushPromises()
-  expect(rows()).toHaveLength(1)
+  await expect.poll(rows).toHaveLength(1)
   rows()[0]!.click()
   await flushPromises()
   expect(config).toEqual({ userId: 'j', _userName: 'jonas' })
