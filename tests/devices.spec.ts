@@ -114,6 +114,12 @@ test('of a thousand devices only those near the screen are drawn', async ({ brow
   const last = page.locator('main li').last()
   await last.scrollIntoViewIfNeeded()
   await expect(last.locator('[data-press]')).toBeVisible()
+
+  await page.goto('/settings/devices')
+  await page.getByRole('tab', { name: 'Table' }).click()
+  const rows = page.getByRole('combobox', { name: /^Room of / })
+  await expect(rows.first()).toBeVisible()
+  expect(await rows.count()).toBeLessThan(50)
   await page.close()
   await hub.stop()
 })
