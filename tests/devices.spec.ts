@@ -24,6 +24,26 @@ test('an icon that does not exist gives way to that of its kind', async ({ page,
   await expect(tile.locator('[data-icon]')).toHaveAttribute('data-icon', 'sensors')
 })
 
+test('however many automations a device has, its icon stays free', async ({ page, hub }) => {
+  const [automation] = hub.home.automations
+  for (let more = 2; more <= 5; more++) {
+    hub.home.automations.push({ ...automation!, id: `more-${more}` })
+  }
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const press = page.getByRole('button', { name: 'Hall Light' })
+  const tile = page.getByRole('listitem').filter({ has: press })
+  const badges = tile.getByTitle(automation!.name)
+  await expect(badges).toHaveCount(5)
+  const icon = press.locator('[data-icon]')
+  const { x, y, width, height } = (await icon.boundingBox())!
+  for (const badge of await badges.all()) {
+    const box = (await badge.boundingBox())!
+    expect(box.x >= x + width || box.y >= y + height).toBe(true)
+  }
+})
+
 test('an address that names a device opens its controls once', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices?deviceId=floor-lamp')
@@ -94,6 +114,12 @@ test('of a thousand devices only those near the screen are drawn', async ({ brow
   const last = page.locator('main li').last()
   await last.scrollIntoViewIfNeeded()
   await expect(last.locator('[data-press]')).toBeVisible()
+
+  await page.goto('/settings/devices')
+  await page.getByRole('tab', { name: 'Table' }).click()
+  const rows = page.getByRole('combobox', { name: /^Room of / })
+  await expect(rows.first()).toBeVisible()
+  expect(await rows.count()).toBeLessThan(50)
   await page.close()
   await hub.stop()
 })

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
-import { fingerOn } from './finger'
+import { fingerOn, middleOf } from './finger'
 import { expect, signIn, test } from './hub'
 
 // Tall enough for two rooms.
@@ -88,6 +88,51 @@ test('a finger drags a device after a moment; the next tap works', async ({ brow
   await page.close()
 })
 
+test('a finger carries a device further than the screen', async ({ browser, hub }) => {
+  const page = await browser.newPage({
+    baseURL: hub.url,
+    hasTouch: true,
+    viewport: { width: 390, height: 844 },
+  })
+  await signIn(page, hub)
+  await page.goto('/settings/devices')
+  const finger = await fingerOn(page)
+  const start = await middleOf(tileIn(page, 'Living Room', 'Floor Lamp'))
+  await finger.press(start)
+  await expect(tileIn(page, 'Living Room', 'Floor Lamp')).toHaveClass(/shadow-float/)
+  await finger.slide(start, { ...start, y: 834 })
+  const left = page.getByRole('list', { name: 'Devices: Living Room' })
+  await expect(async () => {
+    // A hand is never quite still.
+    for (const y of [834, 835]) await finger.move({ ...start, y })
+    await expect(left).not.toBeInViewport({ timeout: 1 })
+  }).toPass({ intervals: [50] })
+  await finger.slide({ ...start, y: 835 }, { ...start, y: 420 })
+  await finger.lift()
+  const { devices } = hub.home
+  await expect
+    .poll(() => devices.find(({ id }) => id === 'floor-lamp')!.roomId)
+    .not.toBe('living-room')
+  await expect(page.getByRole('listitem').filter({ hasText: 'Floor Lamp' }).last()).toBeInViewport()
+  await page.close()
+})
+
+test('a tile that is put on the very middle of another one joins its room', async ({
+  page,
+  hub,
+}) => {
+  await openPage(page, hub)
+  const from = await middleOf(tileIn(page, 'Living Room', 'Floor Lamp'))
+  const to = await middleOf(tileIn(page, 'Kitchen', 'Worktop Lights'))
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(from.x + 10, from.y)
+  await page.mouse.move(to.x, to.y)
+  await expect(tileIn(page, 'Kitchen', 'Floor Lamp')).toBeVisible()
+  await page.mouse.up()
+  await expect.poll(() => orderIn(hub, 'kitchen')).toContain('floor-lamp')
+})
+
 test('by the keys a device goes from list to list, and only where it ends is sent', async ({
   page,
   hub,
@@ -136,6 +181,7 @@ test('rooms and areas are numbered as they are put; a row chooses its room', asy
   expect(changes(hub)).toContainEqual(['areas/garden/sort-order', { sortOrder: 2 }])
 
   await page.getByRole('tab', { name: 'Table' }).click()
+  await page.getByRole('list', { name: 'Devices: Living Room' }).scrollIntoViewIfNeeded()
   await page.getByRole('combobox', { name: 'Room of Terrace Door' }).click()
   await page.getByRole('option', { name: 'No Room' }).click()
   await expect(tileIn(page, 'No Room', 'Terrace Door')).toBeVisible()

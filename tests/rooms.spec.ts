@@ -55,6 +55,17 @@ test('the overview finds rooms by their area, and runs scenes without leaving', 
   await expect(title(page, 'Living Room')).toBeVisible()
 })
 
+test('the overview shows a new cover of which the hub told nobody', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/kitchen')
+  await expect(title(page, 'Kitchen')).toBeVisible()
+  const cover = '/api/pictures/rooms/hall'
+  hub.home.rooms.find(({ id }) => id === 'kitchen')!.coverImageUrl = cover
+  await page.getByRole('link', { name: 'All Rooms' }).click()
+  const card = page.getByRole('article').filter({ hasText: 'Kitchen' })
+  await expect(card.locator('img').first()).toHaveAttribute('src', new RegExp(cover))
+})
+
 test('a room that is gone leads to the overview, and a late answer to nowhere', async ({
   page,
   hub,
