@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { isRecord, withDefaults } from '@/core/hubList'
+import { withOwnChanges } from '@/core/ownChanges'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '../../frame/useSettingsForm'
@@ -39,20 +40,26 @@ export function useUserDetail(id: string) {
   const path = apiPath`/users/${id}`
   const stored = shallowRef<UserForm>(initial)
 
+  async function read(): Promise<UserForm> {
+    if (!id) throw new Error('Invalid user ID')
+    const answer = await apiJson<HubUser>(path)
+    if (!isRecord(answer)) throw new Error('The hub knows nothing of this user')
+    const user = withDefaults(answer as HubUser, userDefaults)
+    const preferences = { ...preferenceDefaults, ...user.preferences }
+    return { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
+  }
+
   const form = useSettingsForm<UserForm>({
     initial,
     async load() {
-      if (!id) throw new Error('Invalid user ID')
-      const answer = await apiJson<HubUser>(path)
-      if (!isRecord(answer)) throw new Error('The hub knows nothing of this user')
-      const user = withDefaults(answer as HubUser, userDefaults)
-      const preferences = { ...preferenceDefaults, ...user.preferences }
-      stored.value = { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
+      stored.value = await read()
       return structuredClone(stored.value)
     },
     async save(record) {
       const sent = JSON.stringify(record)
-      const { fullName, email, preferences, role, password } = record
+      const mine = JSON.parse(sent) as UserForm
+      const merged = withOwnChanges(await read(), stored.value, mine)
+      const { fullName, email, preferences, role } = merged
       const { isAdmin } = useAuthStore()
       await apiSend('PUT', path, {
         full_name: fullName,
@@ -60,7 +67,8 @@ export function useUserDetail(id: string) {
         preferences,
         ...(isAdmin ? { role } : {}),
       })
-      if (password) await apiSend('PUT', `${path}/password`, { password })
+      stored.value = { ...mine, password: null }
+      if (mine.password) await apiSend('PUT', `${path}/password`, { password: mine.password })
       // What was typed meanwhile is still to be saved.
       if (JSON.stringify(form.record) === sent) await form.reload()
     },
