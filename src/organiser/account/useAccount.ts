@@ -2,7 +2,6 @@ import { shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
 import { isRecord } from '@/core/hubList'
-import { withOwnChanges } from '@/core/ownChanges'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
@@ -25,31 +24,24 @@ export function useAccount() {
     return structuredClone(stored.value)
   }
 
-  /** Changes what was filled in from a profile as it was `before`. */
-  async function save(changes: Partial<Profile>, before = stored.value): Promise<void> {
-    const now = await readProfile()
-    const merged = withOwnChanges(now, before, { ...before, ...changes })
-    const { id, fullName, email, ...held } = merged
-    const others = Object.entries(held).filter(([name]) => name in changes)
-    const body = { full_name: fullName, email, ...Object.fromEntries(others) }
+  async function save(changes: Partial<Profile>): Promise<void> {
+    const { fullName, email, ...others } = changes
+    const { id } = stored.value
+    const body = {
+      full_name: fullName ?? stored.value.fullName,
+      email: email ?? stored.value.email,
+      ...others,
+    }
     await apiSend('PUT', apiPath`/users/${id}`, body)
     stored.value = { ...stored.value, ...changes }
     // The frame shows the new name at once.
     if (auth.user?.id === id) auth.user = { ...auth.user, name: body.full_name, email: body.email }
   }
 
-  let begun = stored.value
   const form = useSettingsForm<Profile>({
     initial: stored.value,
-    async load() {
-      begun = await read()
-      return { ...begun }
-    },
-    async save({ fullName, email, phone, bio }) {
-      const mine = { fullName, email, phone, bio }
-      await save(mine, begun)
-      begun = { ...begun, ...mine }
-    },
+    load: read,
+    save: ({ fullName, email, phone, bio }) => save({ fullName, email, phone, bio }),
     saved: () => t('views.account.profileSuccess'),
     status: useFormStatus(),
   })

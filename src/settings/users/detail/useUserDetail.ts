@@ -1,7 +1,6 @@
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { isRecord, withDefaults } from '@/core/hubList'
-import { withOwnChanges } from '@/core/ownChanges'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '../../frame/useSettingsForm'
@@ -40,26 +39,19 @@ export function useUserDetail(id: string) {
   const path = apiPath`/users/${id}`
   const stored = shallowRef<UserForm>(initial)
 
-  async function read(): Promise<UserForm> {
-    if (!id) throw new Error('Invalid user ID')
-    const answer = await apiJson<HubUser>(path)
-    if (!isRecord(answer)) throw new Error('The hub knows nothing of this user')
-    const user = withDefaults(answer as HubUser, userDefaults)
-    const preferences = { ...preferenceDefaults, ...user.preferences }
-    return { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
-  }
-
   const form = useSettingsForm<UserForm>({
     initial,
     async load() {
-      stored.value = await read()
+      if (!id) throw new Error('Invalid user ID')
+      const answer = await apiJson<HubUser>(path)
+      if (!isRecord(answer)) throw new Error('The hub knows nothing of this user')
+      const user = withDefaults(answer as HubUser, userDefaults)
+      const preferences = { ...preferenceDefaults, ...user.preferences }
+      stored.value = { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
       return structuredClone(stored.value)
     },
     async save(record) {
-      const sent = JSON.stringify(record)
-      const mine = JSON.parse(sent) as UserForm
-      const merged = withOwnChanges(await read(), stored.value, mine)
-      const { fullName, email, preferences, role } = merged
+      const { fullName, email, preferences, role, password } = record
       const { isAdmin } = useAuthStore()
       await apiSend('PUT', path, {
         full_name: fullName,
@@ -67,10 +59,10 @@ export function useUserDetail(id: string) {
         preferences,
         ...(isAdmin ? { role } : {}),
       })
-      stored.value = { ...mine, password: null }
-      if (mine.password) await apiSend('PUT', `${path}/password`, { password: mine.password })
+      if (password) await apiSend('PUT', `${path}/password`, { password })
       // What was typed meanwhile is still to be saved.
-      if (JSON.stringify(form.record) === sent) await form.reload()
+      if (form.record.password === password) form.record.password = null
+      stored.value = { ...record, password: null }
     },
     saved: () => 'Changes saved',
   })
