@@ -146,7 +146,8 @@ test('what was changed counts at once, also for whoever opens another tab', asyn
 
 test('streaming settings keep what the page does not know', async ({ page, hub }) => {
   await signIn(page, hub)
-  hub.faults.fail('GET /settings/streaming', 200, { maxBitrate: 2000, codec: 'h265' })
+  const stored = { maxBitrate: 2000, codec: 'h265' }
+  hub.faults.fail('GET /settings/streaming', 200, stored, Infinity)
   await page.goto('/settings/streaming')
   const bitrate = page.getByLabel('Max Bitrate (kbps)', { exact: false }).first()
   await expect(bitrate).toHaveValue('2000')

@@ -57,6 +57,34 @@ test('a changed setting of a blind leaves both addresses of its position in plac
   expect(await addresses(again)).toEqual(before)
 })
 
+test('a group address typed in full is taken when its field is left, not after Escape', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await openSettings(page, hub, 'living-blinds')
+  const cell = (name: string) => dialog.getByRole('group', { name }).getByRole('combobox')
+  const control = cell('Position Control')
+  const chosen = /^\d+\/\d+\/\d+ - /
+  await expect(control).toHaveValue(chosen)
+  const before = await control.inputValue()
+  const other = await cell('Position Status').inputValue()
+  const address = other.split(' - ')[0]!
+
+  await control.fill(address)
+  await control.press('Escape')
+  await expect(control).toHaveValue(before)
+  await control.fill(`${address}0`)
+  await control.press('Tab')
+  await expect(control).toHaveValue(before)
+  await control.fill(address)
+  await control.press('Tab')
+  await expect(control).toHaveValue(other)
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(dialog).toBeHidden()
+  const { controlKnx } = deviceIn(hub, 'living-blinds').values[0]!
+  expect(controlKnx).toMatchObject({ groupAddress: address })
+})
+
 test('a device that the hub keeps stays open; one that is deleted takes its dialog with it', async ({
   page,
   hub,

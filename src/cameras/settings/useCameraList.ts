@@ -19,14 +19,16 @@ const AT_A_TIME = 4
 const RETURNS_WITHIN = 15
 const ASKED_EVERY_MS = 1000
 
+export async function readCameras(integrationId: string): Promise<ListedCamera[]> {
+  const answer = unwrapped(await apiJson(apiPath`/integrations/${integrationId}/cameras`))
+  return hubList<ListedCamera>(answer, 'cameraId', { cameraName: 'Camera' })
+}
+
 /** The cameras of one integration, kept current by the hub's events, and what is done with them. */
 export function useCameraList(integrationId: string) {
   const read = useHubRecord<{ cameras: ListedCamera[] }>({
     initial: { cameras: [] },
-    async load() {
-      const answer = unwrapped(await apiJson(apiPath`/integrations/${integrationId}/cameras`))
-      return { cameras: hubList<ListedCamera>(answer, 'cameraId', { cameraName: 'Camera' }) }
-    },
+    load: async () => ({ cameras: await readCameras(integrationId) }),
   })
 
   function take(change: Partial<ListedCamera>) {

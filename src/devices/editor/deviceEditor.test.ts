@@ -26,9 +26,8 @@ async function edit(id: string) {
 }
 
 /** Save, as the dialog does it. */
-async function save(id: string, editor: Awaited<ReturnType<typeof edit>>) {
-  const { settings } = editor.getData()
-  await apiJson(`/devices/${id}`, { method: 'PATCH', body: JSON.stringify({ settings }) })
+async function save(editor: Awaited<ReturnType<typeof edit>>) {
+  await editor.saveDevice()
   return editor.saveReferences()
 }
 
@@ -50,8 +49,49 @@ test('a changed setting leaves every address where it was', async () => {
   const questions = asked()
   editor.form.value.settings.travel_seconds = 55
   await vi.waitFor(() => expect(asked()).toBeGreaterThan(questions))
-  expect(await save('awning', editor)).toBe(true)
+  expect(await save(editor)).toBe(true)
   expect(addresses('awning')).toEqual(before)
+})
+
+test('a save puts back nothing that a colleague saved meanwhile, in names, settings or links', async () => {
+  const editor = await edit('living-blinds')
+  const { position } = addresses('living-blinds')
+  const [first, second, third] = [...hub.home.buses.datapoints.get('knx')!.knx!]
+    .map(({ groupAddress }) => ({ groupAddress, dpt: 5 }))
+    .filter(({ groupAddress }) => !position!.includes(groupAddress))
+  const device = deviceIn('living-blinds')
+  const value = device.values.find(({ valueKey }) => valueKey === 'position')!
+  await linkValue(device.id, value.id, { status: { propertyType: 'knx', ...first } })
+  Object.assign(device, { deviceName: 'Theirs', roomId: 'dining-room', icon: null })
+  device.settings = { ...device.settings, travel_seconds: 71 }
+
+  editor.form.value.shortName = 'Mine'
+  const typed = (link: typeof first) =>
+    (editor.values.references.controlKnx = {
+      ...editor.values.references.controlKnx,
+      position__0: link!,
+    })
+  typed(second)
+  expect(await save(editor)).toBe(true)
+  expect(device).toMatchObject({ deviceName: 'Theirs', roomId: 'dining-room', icon: null })
+  expect(device).toMatchObject({ shortName: 'Mine', settings: { travel_seconds: 71 } })
+  expect(addresses(device.id).position).toEqual([second!.groupAddress, first!.groupAddress])
+
+  // What is put back after a save that was refused in part is a change, too.
+  typed(third)
+  expect(await save(editor)).toBe(true)
+  typed({ groupAddress: position![0]!, dpt: 5 })
+  editor.form.value.shortName = null
+  expect(await save(editor)).toBe(true)
+  expect(addresses(device.id).position).toEqual([position![0], first!.groupAddress])
+  expect(device.shortName).toBeNull()
+})
+
+test('a device whose record can not be read is not saved', async () => {
+  const editor = await edit('kitchen-ceiling')
+  hub.faults.fail('GET /devices/kitchen-ceiling', 500, { error: 'Not now' })
+  await expect(editor.saveDevice()).rejects.toThrow('Not now')
+  expect(await editor.saveReferences()).toBe(true)
 })
 
 test('a setting that is tried and put back brings its values back with their addresses', async () => {
@@ -64,7 +104,7 @@ test('a setting that is tried and put back brings its values back with their add
   await vi.waitFor(() => expect(keys()).not.toContain('brightness'))
   settings.has_brightness = true
   await vi.waitFor(() => expect(keys()).toContain('brightness'))
-  expect(await save('terrace-lights', editor)).toBe(true)
+  expect(await save(editor)).toBe(true)
   expect(addresses('terrace-lights')).toEqual(before)
 
   // The hub makes the record of a new value only when the device is saved.
@@ -74,7 +114,7 @@ test('a setting that is tried and put back brings its values back with their add
     ...editor.values.references.controlKnx,
     color_temp__0: { groupAddress: before.on_off![0]!, dpt: 7 },
   }
-  expect(await save('terrace-lights', editor)).toBe(true)
+  expect(await save(editor)).toBe(true)
   expect(addresses('terrace-lights').color_temp).toEqual([before.on_off![0], undefined])
 })
 
@@ -82,7 +122,7 @@ test('a setting may be changed right before the device is saved', async () => {
   const editor = await edit('kitchen-ceiling')
   const { on_off } = addresses('kitchen-ceiling')
   editor.form.value.settings.has_brightness = false
-  expect(await save('kitchen-ceiling', editor)).toBe(true)
+  expect(await save(editor)).toBe(true)
   expect(addresses('kitchen-ceiling').on_off).toEqual(on_off)
   expect(addresses('kitchen-ceiling').brightness).toBeUndefined()
 })
@@ -97,15 +137,30 @@ test('saving the device leaves the links of added values as they were stored', a
   await linkValue('worktop', value.id, asSent({ status, transformer: {} }))
   await editor.values.renew(value.id)
   hub.journal.clear()
-  expect(await save('worktop', editor)).toBe(true)
+  expect(await save(editor)).toBe(true)
   expect(addresses('worktop').power).toEqual([undefined, address])
   expect(hub.journal.of(`PATCH /devices/worktop/values/${value.id}/references`)).toEqual([])
+
+  const [next] = addresses('kitchen-ceiling').on_off!
+  const transformer = { scaleFactor: 0.1, valueOffset: 2 }
+  await linkValue('worktop', value.id, asSent({ status, transformer }))
+  await editor.values.renew(value.id)
+  editor.values.references.statusKnx = {
+    ...editor.values.references.statusKnx,
+    power: { groupAddress: next!, dpt: 1 },
+  }
+  expect(await save(editor)).toBe(true)
+  expect(addresses('worktop').power).toEqual([undefined, next])
+  const { statusReference } = deviceIn('worktop').values.find(({ id }) => id === value.id)!
+  expect(statusReference).toMatchObject({
+    transformerConfig: { ...transformer, groupAddress: next },
+  })
 
   editor.values.references.statusKnx = {
     ...editor.values.references.statusKnx,
     power: { groupAddress: '', dpt: 1 },
   }
-  expect(await save('worktop', editor)).toBe(true)
+  expect(await save(editor)).toBe(true)
   expect(addresses('worktop').power).toEqual([undefined, undefined])
 })
 
@@ -117,7 +172,7 @@ test('recreated values begin without links; those that people added keep theirs'
   const status = { groupAddress: address!, dpt: 1 }
   await linkValue('christmas-tree', id, asSent({ status, transformer: {} }))
   await editor.beginAnew(await recreateValues('christmas-tree'))
-  expect(await save('christmas-tree', editor)).toBe(true)
+  expect(await save(editor)).toBe(true)
   expect(addresses('christmas-tree')).toMatchObject({
     on_off: [undefined, undefined],
     lit: [undefined, address],

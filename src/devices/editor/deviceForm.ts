@@ -12,7 +12,7 @@ export interface DeviceForm {
   roomId: string | null
   /** The id of its class. */
   deviceType: string
-  icon: string
+  icon: string | null
   enabled: boolean
   config: Record<string, unknown>
   settings: Settings
@@ -30,7 +30,7 @@ export const deviceFormOf = (device?: Device | null, integrationId?: string): De
   integrationId: integrationId || device?.integrationId || '',
   roomId: device?.roomId || null,
   deviceType: device?.deviceType ?? '',
-  icon: device?.icon || 'devices',
+  icon: device ? (device.icon ?? null) : 'devices',
   enabled: device?.enabled ?? true,
   config: copyOf(device?.config ?? {}),
   settings: copyOf(device?.settings ?? {}),

@@ -26,14 +26,29 @@ const valuesIn = (answer: object | null): DeviceValue[] => {
   return normalizeValues(values ?? [])
 }
 
+export const readDevice = async (deviceId: string): Promise<Device> =>
+  normalizeDevice(await apiJson<object>(apiPath`/devices/${deviceId}`))
+
 export const readValues = async (deviceId: string) =>
   valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}`))
 
-export const updateDevice = async (
-  deviceId: string,
-  changes: Partial<DeviceForm>,
-): Promise<Device> =>
-  normalizeDevice(await apiSend<object>('PATCH', apiPath`/devices/${deviceId}`, changes))
+/** What a device that is there can be given anew. */
+const changeable = [
+  'deviceName',
+  'shortName',
+  'speechFullName',
+  'speechShortName',
+  'roomId',
+  'icon',
+  'enabled',
+  'settings',
+  'logicScript',
+] as const satisfies (keyof DeviceForm)[]
+
+export async function updateDevice(deviceId: string, form: DeviceForm): Promise<Device> {
+  const changes = Object.fromEntries(changeable.map((name) => [name, form[name]]))
+  return normalizeDevice(await apiSend<object>('PATCH', apiPath`/devices/${deviceId}`, changes))
+}
 
 /** Creates what an editor in mode `add` holds. Answers the device as far as the hub describes it. */
 export async function createDevice(data: DeviceForm): Promise<object> {

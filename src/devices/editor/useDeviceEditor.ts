@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { withOwnChanges } from '@/core/ownChanges'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { noticeDialog } from '@/ui/confirmDialog'
@@ -8,7 +9,7 @@ import { normalizeIntegration } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { Settings } from './deviceClasses'
 import { copyOf, deviceFormOf } from './deviceForm'
-import { readValues } from './deviceRequests'
+import { readDevice, readValues, updateDevice } from './deviceRequests'
 import { busOf, datapointsOf, hasAnyLink, typedSince } from './referenceMaps'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 import { useDeviceValues } from './useDeviceValues'
@@ -32,6 +33,8 @@ export function useDeviceEditor(
   const store = useDeviceClassesStore()
   const form = ref(deviceFormOf(device, integrationId))
   if (!device) form.value.roomId = roomId || null
+  /** What the hub was last known to have of it. */
+  let begun = copyOf(form.value)
   const classId = () => form.value.deviceType
   const settings = () => form.value.settings
   /** What the choice shows while the hub is asked for it. */
@@ -124,6 +127,18 @@ export function useDeviceEditor(
     }
   }
 
+  /** Saves the fields of a device that is there, and answers it as the hub has stored it. */
+  async function saveDevice(): Promise<Device> {
+    const { id } = device!
+    const mine = copyOf(form.value)
+    const now = await readDevice(id)
+    // Some hubs tell only the values of a single device.
+    const held = now.deviceName ? deviceFormOf(now) : begun
+    const updated = await updateDevice(id, withOwnChanges(held, begun, mine))
+    begun = mine
+    return updated
+  }
+
   /** Answers whether the hub took the links of all values; if not, people have been told. */
   async function saveReferences(): Promise<boolean> {
     if (!device || !known.loaded || !bus.value) return true
@@ -152,6 +167,7 @@ export function useDeviceEditor(
     beginAnew,
     validate,
     getData,
+    saveDevice,
     saveReferences,
   }
 }

@@ -2,11 +2,39 @@ import { computed, shallowReactive, shallowRef } from 'vue'
 import { reasonOf } from '@/ui/useActions'
 import type { DeviceValue } from '../model/types'
 import type { IntegrationMapping, ValueTemplate } from './deviceClasses'
+import { transformerOf } from './custom/valueLinks'
 import { linkValue, readValues } from './deviceRequests'
-import { noReferences, referencesOf, withStored, type Bus } from './referenceMaps'
+import {
+  noReferences,
+  referencesOf,
+  withStored,
+  type Bus,
+  type ReferenceMaps,
+} from './referenceMaps'
 
 /** A value that people added to their device, beside those of its class. */
 export const isCustom = ({ source }: { source?: string }) => source === 'user'
+
+type Links = ReturnType<typeof referencesOf>
+
+/** Each link is one thing, its address with its type: what was not changed stays as the hub has it. */
+function ownLinks(held: Links, before: Links, mine: Links): Links {
+  const isMine = (side: keyof Links) => JSON.stringify(mine[side]) !== JSON.stringify(before[side])
+  if (!isMine('control') && !isMine('status')) return held
+  return {
+    control: isMine('control') ? mine.control : held.control,
+    status: isMine('status') ? mine.status : held.status,
+  }
+}
+
+/** How the hub turns what it reads into the value outlasts another address. */
+function withTransformer({ control, status }: Links, value: DeviceValue): Links {
+  const transformerConfig = transformerOf(value)
+  const isKept = isLinked(status) && Object.keys(transformerConfig).length > 0
+  return { control, status: isKept ? { ...status!, transformerConfig } : status }
+}
+
+const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.propertyId)
 
 /**
  * The values of a device as the settings on the screen make them, with their links to the bus.
@@ -30,10 +58,16 @@ export function useDeviceValues(deviceId?: string) {
     return [...ofClass, ...added]
   })
 
+  /** The links as they were filled in, and of values that were saved since, as they were sent. */
+  let begun = noReferences()
+  const sent = new Map<string, Links>()
+
   /** The hub's records, with the links that they have now. */
   function take(list: DeviceValue[]) {
     stored.value = list
-    Object.assign(references, withStored(noReferences(), list))
+    begun = withStored(noReferences(), list)
+    sent.clear()
+    Object.assign(references, begun)
   }
 
   const add = (value: DeviceValue) => (stored.value = [...stored.value, value])
@@ -44,30 +78,30 @@ export function useDeviceValues(deviceId?: string) {
     const list = await readValues(deviceId!)
     stored.value = list
     const renewed = list.filter(({ id }) => id === valueId)
+    for (const { valueKey } of renewed) sent.delete(valueKey)
+    begun = withStored(begun, renewed)
     Object.assign(references, withStored(references, renewed))
-  }
-
-  /** What people added is linked at once; only what was changed in the list of values is sent. */
-  function isChanged(value: DeviceValue, bus: Bus) {
-    const links = (maps = references) => JSON.stringify(referencesOf(value.valueKey, bus, maps, []))
-    return links() !== links(withStored(noReferences(), [value]))
   }
 
   /** Sends the links one after another. Answers what the hub refused, a line for each value. */
   async function save(bus: Bus, mappings: readonly IntegrationMapping[]): Promise<string[]> {
     if (!deviceId) return []
-    // With other settings the hub has made and deleted values.
-    if (templates.value) stored.value = await readValues(deviceId)
+    // Colleagues may have linked values meanwhile, and with other settings the hub has made some.
+    stored.value = await readValues(deviceId)
     const refusals: string[] = []
     for (const value of values.value) {
       const { id, valueKey, name = valueKey } = value
-      if (isCustom(value) && !isChanged(value as DeviceValue, bus)) continue
-      const links = referencesOf(valueKey, bus, references, mappings)
-      const isLinked = Object.values(links).some((link) => link?.groupAddress || link?.propertyId)
-      if (!id && !isLinked) continue
+      const linksIn = (maps: ReferenceMaps) => referencesOf(valueKey, bus, maps, mappings)
+      const mine = linksIn(references)
+      const held = linksIn(withStored(noReferences(), [value as DeviceValue]))
+      const links = ownLinks(held, sent.get(valueKey) ?? linksIn(begun), mine)
+      // What people added is linked at once; only what was changed in the list of values is sent.
+      if (isCustom(value) && links === held) continue
+      if (!id && !Object.values(links).some(isLinked)) continue
       try {
         if (!id) throw new Error('The hub has no such value')
-        await linkValue(deviceId, id, links)
+        await linkValue(deviceId, id, withTransformer(links, value as DeviceValue))
+        sent.set(valueKey, mine)
       } catch (error) {
         refusals.push(`Failed to update ${name}: ${reasonOf(error)}`)
       }

@@ -115,8 +115,8 @@ it.each([
 })
 
 it('begins a configuration and a tariff where the hub has none', async () => {
-  hub.faults.fail('GET /energy/config', 200, 'null')
-  hub.faults.fail('GET /energy/tariffs', 200, [])
+  hub.faults.fail('GET /energy/config', 200, 'null', 2)
+  hub.faults.fail('GET /energy/tariffs', 200, [], 2)
   hub.faults.fail('PUT /energy/config', 200, {})
   hub.faults.fail('PUT /energy/tariffs/', 201, { id: 'first', brackets: [] })
   const [config, tariff] = [useConfigForm(), useTariffForm()]

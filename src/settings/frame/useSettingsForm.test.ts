@@ -3,6 +3,33 @@ import { effectScope } from 'vue'
 import { handInSurroundings } from '@/ui/useAsker'
 import { useSettingsForm } from './useSettingsForm'
 
+test('what a colleague saved meanwhile is kept, and shown from then on', async () => {
+  let held = { name: 'Home', city: 'Lisbon', servers: { first: 'a', second: 'b' } }
+  const page = effectScope()
+  const form = page.run(() =>
+    useSettingsForm({
+      initial: { ...held, name: '' },
+      load: async () => structuredClone(held),
+      async save(record) {
+        held = structuredClone(record)
+        form.record.name = 'Typed meanwhile'
+      },
+    }),
+  )!
+  await vi.waitFor(() => expect(form.loaded).toBe(true))
+  held = { name: 'Home', city: 'Porto', servers: { first: 'theirs', second: 'b' } }
+  form.record.servers.second = 'mine'
+  expect(await form.submit()).toBe(true)
+  const merged = { name: 'Home', city: 'Porto', servers: { first: 'theirs', second: 'mine' } }
+  expect(held).toEqual(merged)
+  expect(form.record).toEqual({ ...merged, name: 'Typed meanwhile' })
+
+  held = { ...held, city: 'Faro' }
+  expect(await form.submit()).toBe(true)
+  expect(held).toEqual({ ...merged, name: 'Typed meanwhile', city: 'Faro' })
+  page.stop()
+})
+
 test('a refusal that comes after the page was left is told all the same', async () => {
   const toast = vi.fn()
   handInSurroundings({ toast, sameSession: () => () => true, pageName: () => 'Network' })

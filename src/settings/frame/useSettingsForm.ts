@@ -1,4 +1,5 @@
 import { reactive, toRefs } from 'vue'
+import { withOwnChanges } from '@/core/ownChanges'
 import { useHubRecord, type HubReadState } from '@/core/useHubRecord'
 import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
@@ -6,8 +7,9 @@ import { useActions, type Actions } from '@/ui/useActions'
 interface Options<T> {
   /** What the form shows until the hub has answered. */
   initial: T
-  /** Reads the hub's record and completes it. */
+  /** Reads the hub's record and completes it: when the form opens, and before each save. */
   load: () => Promise<T>
+  /** Is handed what was changed here, and in every other field what the hub holds now. */
   save: (record: T) => Promise<unknown>
   /** Told when the hub has taken it. */
   saved?: () => string
@@ -26,6 +28,8 @@ export interface SettingsForm<T extends object> extends SettingsFormState {
   record: T
 }
 
+const copyOf = <T>(record: T) => JSON.parse(JSON.stringify(record)) as T
+
 /**
  * One record of the hub's settings. Nothing is saved before a load has answered: what was never
  * read must not be overwritten with what the form begins with.
@@ -38,11 +42,31 @@ export function useSettingsForm<T extends object>({
   status,
 }: Options<T>): SettingsForm<T> {
   const actions = useActions(status)
+  let begun = initial
+  const read = useHubRecord({
+    initial,
+    async load() {
+      const record = await load()
+      begun = copyOf(record)
+      return record
+    },
+  })
+
+  async function send() {
+    const [before, mine] = [begun, copyOf(form.record)]
+    const merged = withOwnChanges(await load(), before, mine)
+    await save(merged)
+    if (begun !== before) return
+    // What was typed meanwhile is still to be saved.
+    begun = copyOf(merged)
+    form.record = withOwnChanges(merged, mine, copyOf(form.record))
+  }
+
   const form = reactive({
     ...toRefs(actions),
-    ...toRefs(useHubRecord({ initial, load })),
+    ...toRefs(read),
     async submit() {
-      return form.loaded && actions.run(() => save(form.record), saved?.())
+      return form.loaded && actions.run(send, saved?.())
     },
   }) as SettingsForm<T>
   return form

@@ -75,11 +75,15 @@ function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
   }
 }
 
+/** How the hub turns what it reads into the value. */
+export const transformerOf = (value: DeviceValue): TransformerConfig =>
+  pick(storedIn(value, 'status')?.details ?? {}, transformerFields)
+
 /** The links of a value as the hub has them. */
 export const linksOf = (value: DeviceValue): LinkForm => ({
   status: linkOf(value, 'status'),
   control: linkOf(value, 'control'),
-  transformer: pick(storedIn(value, 'status')?.details ?? {}, transformerFields),
+  transformer: transformerOf(value),
 })
 
 export const asSent = ({ status, control, transformer }: LinkForm): Required<ValueLinks> => ({

@@ -22,3 +22,19 @@ test('what is typed while an account is being saved stays', async () => {
   expect(form.record).toMatchObject({ fullName: 'Jonas W.', email: 'jonas@work.example' })
   page.stop()
 })
+
+test('what a colleague saved of an account meanwhile stays', async () => {
+  await signIn()
+  const account = hub.home.users[1]!
+  const page = effectScope()
+  const { form } = page.run(() => useUserDetail(account.id))!
+  await vi.waitFor(() => expect(form.loaded).toBe(true))
+  account.name = 'Theirs'
+  account.preferences = { ...account.preferences, theme: 'dark' }
+  form.record.email = 'mine@home.example'
+  form.record.preferences.emailNotificationsEnabled = true
+  expect(await form.submit()).toBe(true)
+  expect(account).toMatchObject({ name: 'Theirs', email: 'mine@home.example' })
+  expect(account.preferences).toMatchObject({ theme: 'dark', emailNotificationsEnabled: true })
+  page.stop()
+})

@@ -51,7 +51,6 @@ export function useUserDetail(id: string) {
       return structuredClone(stored.value)
     },
     async save(record) {
-      const sent = JSON.stringify(record)
       const { fullName, email, preferences, role, password } = record
       const { isAdmin } = useAuthStore()
       await apiSend('PUT', path, {
@@ -62,7 +61,8 @@ export function useUserDetail(id: string) {
       })
       if (password) await apiSend('PUT', `${path}/password`, { password })
       // What was typed meanwhile is still to be saved.
-      if (JSON.stringify(form.record) === sent) await form.reload()
+      if (form.record.password === password) form.record.password = null
+      stored.value = { ...record, password: null }
     },
     saved: () => 'Changes saved',
   })

@@ -1,0 +1,167 @@
+import type { Locator, Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
+import { expect, signIn, test } from './hub'
+
+/** The same dialog in two browsers: each person changes something else of one record. */
+interface Case {
+  what: string
+  page: string
+  open: (page: Page) => Promise<void>
+  save: string
+  theirs: (dialog: Locator) => Promise<void>
+  mine: (dialog: Locator) => Promise<void>
+  record: (hub: RunningHub) => unknown
+  kept: unknown[] | Record<string, unknown>
+}
+
+const press = (name: string) => (page: Page) =>
+  page.getByRole('button', { name, exact: true }).first().click()
+const fill = (label: string, text: string) => (dialog: Locator) =>
+  dialog.getByLabel(label).fill(text)
+const choose = (label: string, option: string) => async (dialog: Locator) => {
+  await dialog.getByRole('combobox', { name: label }).click()
+  await dialog.page().getByRole('option', { name: option, exact: true }).click()
+}
+const named =
+  <T extends { id: string }>(list: (hub: RunningHub) => T[], id: string) =>
+  (hub: RunningHub) =>
+    list(hub).find((item) => item.id === id)
+
+const cases: Case[] = [
+  {
+    what: 'a room',
+    page: '/rooms/studio',
+    open: press('Edit Room'),
+    save: 'Update',
+    theirs: fill('Room Name', 'Atelier'),
+    mine: fill('Floor Number', '7'),
+    record: named((hub) => hub.home.rooms, 'studio'),
+    kept: { roomName: 'Atelier', floorNumber: 7 },
+  },
+  {
+    what: 'an area',
+    page: '/settings/devices',
+    open: press('Edit Area Pool'),
+    save: 'Save Changes',
+    theirs: fill('Area Name', 'Basin'),
+    mine: choose('Parent Area', 'None (Root Level)'),
+    record: named((hub) => hub.home.areas, 'pool-area'),
+    kept: { areaName: 'Basin', parentAreaId: null },
+  },
+  {
+    what: 'a scene',
+    page: '/settings/scenes',
+    open: press('Edit scene Cooking'),
+    save: 'Save Changes',
+    theirs: fill('Scene Name', 'Feast'),
+    mine: fill('Icon', 'skillet'),
+    record: named((hub) => hub.home.scenes, 'cooking'),
+    kept: { sceneName: 'Feast', icon: 'skillet', roomId: 'kitchen' },
+  },
+  {
+    what: 'what a scene sets',
+    page: '/settings/scenes',
+    async open(page) {
+      await press('Edit scene Cooking')(page)
+      await page.getByRole('tab', { name: 'Actions' }).click()
+    },
+    save: 'Save Values',
+    theirs: (dialog) =>
+      dialog
+        .getByRole('listitem', { name: 'Worktop Lights, On/Off' })
+        .getByRole('checkbox', { name: 'On/Off' })
+        .click(),
+    mine: (dialog) =>
+      dialog
+        .getByRole('listitem', { name: 'Ceiling Light, Brightness' })
+        .getByRole('textbox')
+        .fill('35'),
+    record: (hub) =>
+      hub.home.sceneActions
+        .get('cooking')!
+        .map(({ config }) => [config.valueId, config.targetValue]),
+    kept: [
+      ['kitchen-ceiling.on_off', true],
+      ['kitchen-ceiling.brightness', 35],
+      ['cooker-hood.fan_speed', 1],
+    ],
+  },
+  {
+    what: 'a routine',
+    page: '/settings/routines',
+    open: press('Edit'),
+    save: 'Update Routine',
+    theirs: fill('Routine Name', 'Dusk'),
+    mine: fill('Description', 'Every evening'),
+    record: (hub) =>
+      hub.journal.entries.findLast(
+        ({ method, path }) => method === 'PUT' && path.includes('/routines/'),
+      )?.body,
+    kept: { routineName: 'Dusk', description: 'Every evening' },
+  },
+  {
+    what: 'a device',
+    page: '/devices?deviceId=living-blinds',
+    async open(page) {
+      await press('Device Settings')(page)
+      await expect(page.getByRole('heading', { name: 'Device Values' })).toBeVisible()
+    },
+    save: 'Save Changes',
+    theirs: choose('Room', 'Studio'),
+    mine: fill('Speech Full Name', 'The blinds'),
+    record: named((hub) => hub.home.devices, 'living-blinds'),
+    kept: { roomId: 'studio', speechFullName: 'The blinds', deviceName: 'Living Room Blinds' },
+  },
+  {
+    what: 'an automation of a device',
+    page: '/devices?deviceId=hall-light',
+    async open(page) {
+      await press('Device Settings')(page)
+      await press('Edit')(page)
+    },
+    save: 'Save Changes',
+    theirs: fill('Automation Name', 'Their name'),
+    mine: (dialog) => dialog.getByRole('switch', { name: 'Enable automation' }).click(),
+    record: (hub) => hub.home.automations.find(({ deviceId }) => deviceId === 'hall-light'),
+    kept: { name: 'Their name', enabled: false },
+  },
+  {
+    what: 'a dashboard',
+    page: '/dashboards/home',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Dashboard actions' }).click()
+      await page.getByRole('menuitem', { name: 'Edit dashboard' }).click()
+    },
+    save: 'Save',
+    theirs: fill('Dashboard Name', 'Ours'),
+    mine: choose('Camera Background', 'Garden'),
+    record: (hub) => hub.home.dashboards[0],
+    kept: { name: 'Ours', cameraBackgroundId: 'garden-camera' },
+  },
+]
+
+for (const { what, page: path, open, save, theirs, mine, record, kept } of cases) {
+  test(`two people change ${what} at the same time, and neither undoes the other`, async ({
+    browser,
+    hub,
+  }) => {
+    const dialogs: Locator[] = []
+    for (const change of [theirs, mine]) {
+      const page = await browser.newPage({ baseURL: hub.url })
+      await signIn(page, hub)
+      await page.goto(path)
+      await open(page)
+      const dialog = page.getByRole('dialog').last()
+      await change(dialog)
+      dialogs.push(dialog)
+    }
+    for (const dialog of dialogs) {
+      const layers = dialog.page().locator('[role=dialog]')
+      const count = await layers.count()
+      await dialog.getByRole('button', { name: save, exact: true }).click()
+      await expect(layers).toHaveCount(count - 1)
+    }
+    expect(record(hub)).toMatchObject(kept)
+    for (const dialog of dialogs) await dialog.page().close()
+  })
+}
