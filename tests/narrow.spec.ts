@@ -5,6 +5,28 @@ import { expect, signIn, test } from './hub'
 
 const german = (page: Page) => page.addInitScript(() => localStorage.setItem('yavo-locale', 'de'))
 
+/** What stands beyond a side of the window, and names that have no room but for a letter or two. */
+function unreadable() {
+  const found: string[] = []
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const text = texts.currentNode.textContent!.trim()
+    const around = texts.currentNode.parentElement!
+    const scrollsOrShortens = [around, around.parentElement!, around.parentElement!.parentElement!]
+    if (!text || !around.checkVisibility({ visibilityProperty: true })) continue
+    if (around.closest('[inert], .sr-only, .overflow-x-auto')) continue
+    if (scrollsOrShortens.some((part) => part && getComputedStyle(part).textOverflow !== 'clip'))
+      continue
+    const range = document.createRange()
+    range.selectNodeContents(texts.currentNode)
+    const lines = [...range.getClientRects()]
+    const isOut = lines.some(({ left, right }) => left < -1 || right > innerWidth + 1)
+    const isThin = lines.length > 3 && text.length / lines.length < 3
+    if (isOut || isThin) found.push(text)
+  }
+  return found
+}
+
 test('on a phone the editor of a wall panel stays where it is', async ({ page, hub }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await signIn(page, hub)
@@ -51,3 +73,46 @@ test('beside the menu of an upright tablet datapoints keep their names', async (
   await expect(name).toBeVisible()
   expect((await name.boundingBox())!.width).toBeGreaterThan(100)
 })
+
+test('on a phone the titles of pages can be read whole, in German, too', async ({ page, hub }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, hub)
+  await german(page)
+  for (const [path, name] of [
+    ['/settings/users', 'Benutzerverwaltung'],
+    ['/settings/backup', 'Sicherung & Wiederherstellung'],
+    ['/notifications', 'Benachrichtigungen'],
+  ] as const) {
+    await page.goto(path)
+    const title = page.getByRole('banner').getByRole('heading', { name })
+    await expect(title).toBeInViewport({ ratio: 1 })
+    const spare = await title.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+    expect(spare, name).toBe(0)
+  }
+})
+
+for (const size of [24, 32]) {
+  test(`a phone with letters of ${size} px stays usable`, async ({ page, hub }) => {
+    await page.setViewportSize({ width: 390, height: 844 })
+    const browser = await page.context().newCDPSession(page)
+    await browser.send('Page.setFontSizes', { fontSizes: { standard: size } })
+    await signIn(page, hub)
+    for (const [path, text] of [
+      ['/dashboards/home', 'Living Room Heating'],
+      ['/rooms', 'Kitchen'],
+      ['/settings/scenes', 'Good Night'],
+      ['/alarms', 'Market day'],
+      ['/security', 'Disarmed'],
+      ['/shopping', 'Dishwasher tablets'],
+      ['/settings/media', 'Connected Players'],
+      ['/settings/users', 'jonas@home.example'],
+    ] as const) {
+      await page.goto(path)
+      await expect(page.getByRole('main').getByText(text).first()).toBeVisible()
+      await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeInViewport({
+        ratio: 1,
+      })
+      expect(await page.evaluate(unreadable), path).toEqual([])
+    }
+  })
+}

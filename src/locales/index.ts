@@ -1,6 +1,13 @@
 import { markRaw } from 'vue'
 import { createI18n, type I18n } from 'vue-i18n'
-import { installable, localeCatalogs, supportedLocales, type Locale } from './catalogs'
+import { handInLanguage, type OwnText } from '@/ui/language'
+import {
+  installable,
+  localeCatalogs,
+  supportedLocales,
+  type Locale,
+  type MessageKey,
+} from './catalogs'
 
 export { localeCatalogs, supportedLocales, type Locale }
 export type { MessageKey } from './catalogs'
@@ -8,6 +15,17 @@ export type { MessageKey } from './catalogs'
 export const defaultLocale: Locale = 'en'
 
 let translator: I18n | undefined
+
+const kitTexts: Record<OwnText, MessageKey> = {
+  Cancel: 'common.cancel',
+  Clear: 'common.clear',
+  Close: 'common.close',
+  Confirm: 'common.confirm',
+  'Loading...': 'common.loading',
+  OK: 'common.ok',
+  Search: 'common.search',
+  'Try again': 'settingsForm.retry',
+}
 
 /** Most texts are plain. They needn't be compiled, which a slow tablet's start feels. */
 function textOf(catalog: unknown, key: string) {
@@ -29,6 +47,8 @@ export function createAppI18n(): I18n {
     missingWarn: false,
     fallbackWarn: false,
   })
+  const { locale, t } = translator.global
+  handInLanguage({ code: () => locale.value, textOf: (text) => t(kitTexts[text]) })
   return translator
 }
 

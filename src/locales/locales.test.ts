@@ -1,6 +1,7 @@
 import { baseCompile } from '@intlify/message-compiler'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { nameLanguage, ownText } from '@/ui/language'
 import { installable, localeCatalogs, supportedLocales, type Locale } from './catalogs'
 import { createAppI18n } from './index'
 import { useLocaleStore } from './useLocaleStore'
@@ -65,6 +66,10 @@ describe('the chosen language', () => {
     // From the supplement, and in every language only in English.
     expect(t('views.timers.secondsLabel')).not.toContain('.')
     expect(t('nav.pool')).toBe('Pool')
+    expect([nameLanguage(), ownText('Cancel')]).toEqual([
+      code,
+      localeCatalogs[code]!.common!.cancel,
+    ])
   })
 
   test('plurals and literals read as they should', () => {

@@ -38,7 +38,7 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
 
 /** Tells what nobody may miss: it stays until it has been read. */
 export async function noticeDialog(title: string, message?: string): Promise<void> {
-  await confirmDialog({ title, message, confirmLabel: 'OK', notice: true })
+  await confirmDialog({ title, message, notice: true })
 }
 
 function ask(options: ConfirmOptions) {
