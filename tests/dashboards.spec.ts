@@ -436,13 +436,25 @@ test('twelve columns stay twelve on a tablet, and their tiles can be read', asyn
   board.layoutConfig = { columns: 12, rows: 4 }
   const last = board.widgets.at(-1)!
   Object.assign(last.widgetConfig!, { id: 'washing-machine', col: 12, row: 2 })
+  const busy = board.widgets[0]!
+  Object.assign(busy.widgetConfig!, { id: 'weather-station' })
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')
   const machine = page.locator(`[data-widget=${last.id}]`)
   const cell = () => machine.boundingBox()
   await expect.poll(async () => (await cell())?.width).toBeLessThan(80)
-  const first = (await tile(page, 'Ceiling Light').boundingBox())!
+  const station = page.locator(`[data-widget=${busy.id}]`)
+  const first = (await station.boundingBox())!
   expect((await cell())!.x).toBeGreaterThan(first.x + 11 * first.width)
+
+  const icon = (await station.locator('[data-press] [data-icon]').boundingBox())!
+  const badges = station.getByRole('img')
+  await expect(badges).toHaveCount(4)
+  for (const badge of await badges.all()) {
+    const { x, y, width } = (await badge.boundingBox())!
+    expect([x > first.x, x + width < first.x + first.width]).toEqual([true, true])
+    expect(y).toBeGreaterThan(icon.y + icon.height)
+  }
 
   await expect(machine.locator('[data-icon=local_laundry_service]')).toBeVisible()
   for (const text of ['Washing Machine', 'On']) {

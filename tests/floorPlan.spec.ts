@@ -80,16 +80,18 @@ test('a card is as high as its box, or as its content where that needs more', as
     ['webpage', { title: 'Paper', x: 0, y: 0, w: 768, h: 378 }],
     ['device-list', { maxDevices: 6, x: 800, y: 0, w: 384, h: 270 }],
     ['device-button', { id: 'worktop', x: 1200, y: 0, w: 154, h: 86 }],
+    ['solar', { x: 0, y: 500, w: 422, h: 238 }],
     ['device-list', { maxDevices: 12, x: 1400, y: 0, w: 384, h: 200 }],
   ])
-  await expect(pin(page, 'w3').locator('[data-press]')).toHaveCount(12)
+  await expect(pin(page, 'w4').locator('[data-press]')).toHaveCount(12)
+  await expect(pin(page, 'w3').getByRole('table')).toBeVisible()
   const heights = await page
     .locator('[data-widget]')
     .evaluateAll((cards: HTMLElement[]) => cards.map(({ offsetHeight }) => offsetHeight))
-  expect(heights.slice(0, 3)).toEqual([378, 270, 86])
+  expect(heights.slice(0, 4)).toEqual([378, 270, 86, 238])
   // Three rows of four tiles.
-  expect(heights[3]).toBeGreaterThan(240)
-  expect(heights[3]).toBeLessThan(500)
+  expect(heights[4]).toBeGreaterThan(240)
+  expect(heights[4]).toBeLessThan(500)
 })
 
 test('pins are arranged together, and go back when the hub refuses', async ({ page, hub }) => {

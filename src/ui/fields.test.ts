@@ -4,6 +4,7 @@ import { nextTick, ref } from 'vue'
 import { parseNumber, snapToStep } from './numbers'
 import UiButton from './UiButton.vue'
 import UiNumberField from './UiNumberField.vue'
+import UiSearchField from './UiSearchField.vue'
 import UiSelect from './UiSelect.vue'
 import UiSlider from './UiSlider.vue'
 import UiSwitch from './UiSwitch.vue'
@@ -37,6 +38,22 @@ describe('numbers', () => {
   ])('snaps %d between %d and %d by %d to %d', (value, min, max, step, snapped) =>
     expect(snapToStep(value, min, max, step)).toBe(snapped),
   )
+})
+
+describe('UiSearchField', () => {
+  it('has handed on all that was typed when Enter is pressed', async () => {
+    const searched: string[] = []
+    const model = ref('')
+    const field = mount({
+      components: { UiSearchField },
+      setup: () => ({ model, search: () => searched.push(model.value) }),
+      template: '<UiSearchField v-model="model" @keydown.enter="search" />',
+    })
+    const input = field.get('input')
+    void input.setValue('bread')
+    await input.trigger('keydown', { key: 'Enter' })
+    expect(searched).toEqual(['bread'])
+  })
 })
 
 describe('UiNumberField', () => {

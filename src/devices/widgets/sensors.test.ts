@@ -32,7 +32,7 @@ test('what is no number, or counted otherwise, has no level', () => {
 })
 
 test.each([
-  [{ a: null, b: { value: 21.55, unit: '°C' }, c: 40, d: 3 }, '21.6°C•40'],
+  [{ a: null, b: { value: 21.55, unit: '°C' }, c: 40, d: 3 }, '21.6°C • 40'],
   [{ a: null }, '—'],
 ])('a sensor tile with %o reads %s', async (values, status) => {
   const tile = await show('sensor', values, 'button')
