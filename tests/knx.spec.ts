@@ -174,6 +174,8 @@ test('connection settings save themselves, and leave alone what they do not know
   const saved = () => hub.home.integrations.find(({ id }) => id === 'knx')!
   const before = saved().config
   await page.getByLabel('KNX IP Address').fill('192.168.1.99')
+  hub.hub.emit('integration:updated', { ...saved(), connected: false })
+  await expect(page.getByText('Enable or disable this integration (Disconnected)')).toBeVisible()
   await page.getByLabel('Integration Name').fill('Wires')
   await expect
     .poll(() => saved().config)
