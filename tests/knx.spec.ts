@@ -174,6 +174,8 @@ test('connection settings save themselves, and leave alone what they do not know
   const saved = () => hub.home.integrations.find(({ id }) => id === 'knx')!
   const before = saved().config
   await page.getByLabel('KNX IP Address').fill('192.168.1.99')
+  hub.hub.emit('integration:updated', { ...saved(), connected: false })
+  await expect(page.getByText('Enable or disable this integration (Disconnected)')).toBeVisible()
   await page.getByLabel('Integration Name').fill('Wires')
   await expect
     .poll(() => saved().config)
@@ -238,6 +240,20 @@ test('a slow save is lost to nobody: not to a colleague, to another tab, or to a
   await expect(address).toHaveValue('192.168.1.7')
   await expect(page.getByText('Connection settings saved')).toBeVisible()
   expect(knx.config).toMatchObject({ address: '192.168.1.7', port: 3671 })
+
+  // Nothing half typed is sent with the field before it.
+  const connectNow = hub.faults.hold('POST /integrations/knx/connection/reconnect')
+  await address.fill('192.168.1.8')
+  await page.getByLabel('Port').fill('3672')
+  await expect.poll(() => knx.config?.address).toBe('192.168.1.8')
+  const physical = page.getByLabel('Physical Address')
+  await physical.fill('1.1.')
+  connectNow()
+  await expect.poll(() => knx.config).toMatchObject({ port: 3672, physicalAddress: '1.1.9' })
+  await expect(physical).toHaveValue('1.1.')
+  await physical.fill('1.1.4')
+  await physical.blur()
+  await expect.poll(() => knx.config?.physicalAddress).toBe('1.1.4')
 })
 
 test('a monitor goes on when a save that was begun before it ends', async ({ page, hub }) => {

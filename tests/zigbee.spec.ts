@@ -66,6 +66,9 @@ test('an open network is closed by who comes back to it, also while a node is re
   await button(page, /LIGHT-10/).click()
   hub.faults.hold(`POST ${I}/zigbee-nodes/0x00158d00045f1a20/interview`)
   await button(page, 'Re-interview').click()
+  // What runs tells it, and nothing else does.
+  await expect(button(page, 'Re-interview')).toHaveAttribute('aria-busy', 'true')
+  await expect(page.getByRole('button', { name: 'Create', exact: true })).toBeDisabled()
   await button(page, '+ Add Device').click()
   await expect(page.getByText('Pairing mode active')).toBeVisible()
 

@@ -38,10 +38,12 @@ export function useIntegrationForm<F extends object>(
     stored.value = now
   })
 
-  const save = () =>
+  /** All but the field in which somebody is still typing, if it is named. */
+  const save = (typing?: keyof F) =>
     afterOthers(async () => {
       const { id } = integration()
       const [before, mine] = [stored.value, { ...form }]
+      if (typing) mine[typing] = before[typing]
       const now = await readIntegration(id)
       const merged = withOwnChanges(fill(now), before, mine)
       await saveIntegration(
@@ -57,7 +59,8 @@ export function useIntegrationForm<F extends object>(
     isEdited: computed(() => JSON.stringify(form) !== JSON.stringify(stored.value)),
     save,
     /** The same for a Save button, told by `SaveRow`. */
-    submit: () => actions.run(save, { done: 'Settings saved', lead: '', failed: 'Failed to save' }),
+    submit: () =>
+      actions.run(() => save(), { done: 'Settings saved', lead: '', failed: 'Failed to save' }),
     actions,
   }
 }

@@ -34,6 +34,6 @@ export const useBridgeStatus = sharedRead(async (integrationId) => {
 /** The same for a page's header, which changes with the record. */
 export function useStatusOf(integration: () => IntegrationRecord) {
   const status = useBridgeStatus(() => integration().id)
-  watch(integration, () => status.reload())
+  watch([integration, () => integration().connected], () => status.reload())
   return status
 }

@@ -3,7 +3,7 @@ import type { IntegrationRecord } from '../../frame/integrations'
 import { refusalText } from '../../frame/refusalText'
 import { useIntegrationForm } from '../../frame/useIntegrationForm'
 import { useReconnect } from '../../frame/useReconnect'
-import { connectionOf } from './connection'
+import { connectionOf, type KnxConnection } from './connection'
 
 /** How an integration is reached: every field saves itself, and the hub connects anew. */
 export function useConnectionSettings(integration: () => IntegrationRecord) {
@@ -25,12 +25,16 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
   async function saveConnection() {
     isOutdated = true
     const send = async () => {
+      let typing: keyof KnxConnection | undefined
       while (isOutdated) {
         isOutdated = false
-        await save().catch((error) => {
+        await save(typing).catch((error) => {
           throw new Error(reasonOf(error), { cause: error })
         })
         if (integration().enabled) await reconnect()
+        // Who has gone on to the next field saves it when he leaves it, and not half an address.
+        const { name } = document.activeElement as HTMLInputElement
+        typing = name in connection ? (name as keyof KnxConnection) : undefined
       }
     }
     await actions.run(send, {
