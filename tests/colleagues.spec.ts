@@ -26,6 +26,9 @@ const named =
   <T extends { id: string }>(list: (hub: RunningHub) => T[], id: string) =>
   (hub: RunningHub) =>
     list(hub).find((item) => item.id === id)
+/** What the hub was told last, of something that only it keeps. */
+const sent = (path: string) => (hub: RunningHub) =>
+  hub.journal.entries.findLast((entry) => entry.method === 'PUT' && entry.path.includes(path))?.body
 
 const cases: Case[] = [
   {
@@ -93,10 +96,7 @@ const cases: Case[] = [
     save: 'Update Routine',
     theirs: fill('Routine Name', 'Dusk'),
     mine: fill('Description', 'Every evening'),
-    record: (hub) =>
-      hub.journal.entries.findLast(
-        ({ method, path }) => method === 'PUT' && path.includes('/routines/'),
-      )?.body,
+    record: sent('/routines/'),
     kept: { routineName: 'Dusk', description: 'Every evening' },
   },
   {
@@ -137,6 +137,122 @@ const cases: Case[] = [
     mine: choose('Camera Background', 'Garden'),
     record: (hub) => hub.home.dashboards[0],
     kept: { name: 'Ours', cameraBackgroundId: 'garden-camera' },
+  },
+  {
+    what: 'the grid of a dashboard',
+    page: '/dashboards/home',
+    open: async (page) => {
+      await page.getByRole('button', { name: 'Dashboard actions' }).click()
+      await page.getByRole('menuitem', { name: 'Grid settings' }).click()
+    },
+    save: 'Save',
+    theirs: fill('Number of Rows', '9'),
+    mine: fill('Gap (px)', '8'),
+    record: (hub) => hub.home.dashboards[0]!.layoutConfig,
+    kept: { rows: 9, gap: 8 },
+  },
+  {
+    what: 'an alarm',
+    page: '/alarms',
+    open: press('Edit'),
+    save: 'Save Alarm',
+    theirs: fill('Label', 'Up!'),
+    mine: fill('Time', '07:10'),
+    record: sent('/alarms/'),
+    kept: { label: 'Up!', time: '07:10', snoozeDuration: 10 },
+  },
+  {
+    what: 'a reminder',
+    page: '/reminders',
+    open: press('Edit'),
+    save: 'Save',
+    theirs: fill('Notes', 'Once is enough'),
+    mine: choose('Repeat', 'Daily'),
+    record: sent('/reminders/'),
+    kept: { description: 'Once is enough', recurrence: 'FREQ=DAILY' },
+  },
+  {
+    what: 'a calendar',
+    page: '/calendar',
+    open: press('Edit'),
+    save: 'Save',
+    theirs: fill('Name', 'Mum'),
+    mine: (dialog) => dialog.getByRole('button', { name: '#7B1FA2' }).click(),
+    record: sent('/calendars/'),
+    kept: { name: 'Mum', color: '#7B1FA2' },
+  },
+  {
+    what: 'an appointment',
+    page: '/calendar',
+    open: (page) => page.getByRole('button').filter({ hasText: 'Dentist, Jonas' }).first().click(),
+    save: 'Save Changes',
+    theirs: fill('Start date', '2031-05-06'),
+    mine: fill('Location', 'Dr. Kos'),
+    record: sent('/calendar/'),
+    kept: { location: 'Dr. Kos', startAt: expect.stringContaining('2031-05-06') },
+  },
+  {
+    what: 'a security zone',
+    page: '/settings/security',
+    open: press('Edit House'),
+    save: 'Save',
+    theirs: fill('Exit Delay (s)', '75'),
+    mine: fill('Zone Name', 'Home'),
+    record: named((hub) => hub.home.securityZones, 'house'),
+    kept: { exitDelaySeconds: 75, zoneName: 'Home' },
+  },
+  {
+    what: 'a zone that is watered',
+    page: '/settings/irrigation',
+    open: press('Edit Front Lawn'),
+    save: 'Save',
+    theirs: (dialog) => dialog.getByRole('button', { name: 'Manual' }).click(),
+    mine: fill('Zone Name', 'Lawn'),
+    record: sent('/irrigation/zones/'),
+    kept: { mode: 'MANUAL', zoneName: 'Lawn' },
+  },
+  {
+    what: 'when a zone is watered',
+    page: '/settings/irrigation',
+    async open(page) {
+      await press('Show what belongs to Front Lawn')(page)
+      await press('Edit')(page)
+    },
+    save: 'Save',
+    theirs: fill('Cron Expression', '0 4 * * *'),
+    mine: fill('Schedule Name', 'Dawn'),
+    record: sent('/irrigation/schedules/'),
+    kept: { cronExpression: '0 4 * * *', scheduleName: 'Dawn' },
+  },
+  {
+    what: 'a source of energy',
+    page: '/settings/energy',
+    async open(page) {
+      await page.getByRole('tab', { name: 'Sources' }).click()
+      await page
+        .getByRole('button', { name: /^Edit / })
+        .first()
+        .click()
+    },
+    save: 'Save',
+    theirs: fill('Name', 'Sun'),
+    mine: (dialog) => dialog.getByRole('checkbox').click(),
+    record: sent('/energy/sources/'),
+    kept: { name: 'Sun', enabled: false },
+  },
+  {
+    what: 'an album',
+    page: '/gallery',
+    async open(page) {
+      await page.getByRole('tab', { name: 'Albums' }).click()
+      await page.getByRole('button', { name: /^Birthdays/ }).click()
+      await press('Edit')(page)
+    },
+    save: 'Save',
+    theirs: fill('Name', 'Cakes'),
+    mine: fill('Description', 'With candles'),
+    record: sent('/gallery/albums/'),
+    kept: { name: 'Cakes', description: 'With candles' },
   },
 ]
 

@@ -16,19 +16,19 @@ async function removeNote(page: Page, title: string) {
 }
 
 /** Another device of the same person: it makes the note "Paint", or changes that at a path. */
-const writeAsAnother = (page: Page, content: string, path = '') =>
+const writeAsAnother = (page: Page, content: string, path = '', shared = false) =>
   page.evaluate(
-    async ([content, path]) => {
+    async ([content, path, shared]) => {
       const headers = {
         Authorization: `Bearer ${localStorage.getItem('accessToken')}`,
         'Content-Type': 'application/json',
       }
-      const body = JSON.stringify({ title: 'Paint', content, shared: false })
+      const body = JSON.stringify({ title: 'Paint', content, shared })
       const method = path ? 'PUT' : 'POST'
       const answer = await fetch(`/api/notes${path}`, { method, headers, body })
       return ((await answer.json()) as { id: string }).id
     },
-    [content, path] as const,
+    [content, path, shared] as const,
   )
 
 test('markup in somebody’s note is text, or nothing', async ({ page, hub }) => {
@@ -201,12 +201,20 @@ test('what another device has written is not overwritten unseen', async ({ page,
   await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
   await expect(text).toHaveText('White, green')
 
+  // Whether others read it, is no text that could be lost.
+  await text.fill('White, blue')
+  await writeAsAnother(page, '<p>White, green</p>', path, true)
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(saved().at(-1)).toMatchObject({ shared: true })
+  await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
+
   await text.fill('Blue')
   await write('<p>White, green, red</p>', path)
   await save.click()
   await expect(versions.getByRole('region', { name: 'Written here' })).toContainText('Blue')
   await expect(versions.getByRole('region', { name: 'On the hub' })).toContainText('green, red')
-  expect(saved()).toHaveLength(2)
+  expect(saved()).toHaveLength(4)
   await versions.getByRole('button', { name: 'Save this one' }).click()
   await expect(dialog).toBeHidden()
   await expect(cardOf(page, 'Paint')).toContainText('Blue')
@@ -227,5 +235,5 @@ test('what another device has written is not overwritten unseen', async ({ page,
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await expect(main).not.toContainText('is not saved yet')
   await expect(cardOf(page, 'Paint')).toContainText('Black')
-  expect(saved()).toHaveLength(4)
+  expect(saved()).toHaveLength(6)
 })

@@ -140,6 +140,15 @@ test('a zone is set up, and keeps what was typed when the hub refuses it', async
   await expect(dialog).toBeHidden()
   expect(house.autoArmSchedule).toHaveLength(2)
 
+  // A number that somebody has corrected meanwhile is the one that is called.
+  await page.getByRole('tab', { name: 'Contacts' }).click()
+  const [contact] = house.emergencyContacts
+  contact!.phoneNumber = '+386 1 555'
+  await page.getByRole('button', { name: 'Disable', exact: true }).first().click()
+  await expect(page.getByText('Disabled')).toBeVisible()
+  expect(contact).toMatchObject({ enabled: false, phoneNumber: '+386 1 555' })
+  await page.getByRole('tab', { name: 'Zones' }).click()
+
   await page.getByRole('button', { name: 'Show what belongs to Our house' }).click()
   await page.getByRole('button', { name: 'Add Sensors' }).click()
   await dialog.getByRole('searchbox').fill('kitchen')

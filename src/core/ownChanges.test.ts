@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { withOwnChanges } from './ownChanges'
+import { withOwnChanges, withOwnFields } from './ownChanges'
 
 const before = {
   name: 'Lamp',
@@ -40,5 +40,12 @@ describe('withOwnChanges', () => {
     expect(merged).toMatchObject({ room: '', icon: 'bulb' })
     expect(merged.config).toEqual({ port: 1 })
     expect(withOwnChanges(before, { ...before, icon: 'bulb' }, before).icon).toBeNull()
+  })
+
+  it('sends only the fields of a form, and all of them where the record is gone', () => {
+    const now = { ...before, room: 'attic', updatedAt: 'now' }
+    const mine = { name: 'Floor Lamp', room: 'hall' }
+    expect(withOwnFields(now, before, mine)).toEqual({ name: 'Floor Lamp', room: 'attic' })
+    expect(withOwnFields(undefined, before, mine)).toEqual(mine)
   })
 })

@@ -24,3 +24,17 @@ export function withOwnChanges<T extends object>(now: T, before: T, mine: T): T 
   for (const key of Object.keys(old)) if (!(key in mine)) delete merged[key]
   return merged as T
 }
+
+/**
+ * The same for some of a record's fields, each sent as the record has it. Where `now` is missing, the
+ * record is gone, which is the hub's to tell.
+ */
+export function withOwnFields<F extends object>(
+  now: object | undefined,
+  before: object,
+  mine: F,
+): F {
+  const inForm = (record: object) =>
+    Object.fromEntries(Object.entries(record).filter(([name]) => name in mine)) as F
+  return now ? withOwnChanges(inForm(now), inForm(before), mine) : mine
+}

@@ -93,6 +93,12 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     }
   }
 
+  /** A zone as the hub holds it now; what is shown stays. Raises what the hub refuses. */
+  async function readZone(zoneId: string): Promise<Z | undefined> {
+    const all = hubList<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
+    return all.find(({ id }) => id === zoneId)
+  }
+
   async function fetchZones(): Promise<void> {
     isWanted = true
     loading.value = true
@@ -169,6 +175,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     error,
     isCurrent,
     fetchZones,
+    readZone,
     onZoneEvent,
     take,
     send,

@@ -86,6 +86,11 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     load,
     reread,
     find: (id: string) => records.value.find((item) => item.id === id),
+    /** The record as the hub holds it now; what is shown stays. Raises what the hub refuses. */
+    async readNow(id: string): Promise<T | undefined> {
+      const answer = hubList((await apiJson(`/${kind}`)) ?? [], 'id', defaults)
+      return answer.find((item) => item.id === id)
+    },
     create: (fields: Partial<T>, add: (record: T) => void) => send('POST', `/${kind}`, add, fields),
     change: (method: 'PUT' | 'PATCH', id: string, path: string, fields?: Partial<T>) =>
       send(method, path, (record) => replace(id, record), fields),

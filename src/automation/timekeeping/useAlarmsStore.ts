@@ -74,6 +74,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
     ringingAlarm,
     fetchAlarms,
     reread: list.reread,
+    readNow: list.readNow,
     createAlarm,
     updateAlarm,
     toggleAlarm,

@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useRecordDialog } from './useRecordDialog'
 
 test('a dialog stays while it saves, and with a refusal', async () => {
   const scope = effectScope()
-  const { open, actions, show, save } = scope.run(() => useRecordDialog(() => ({ label: '' })))!
+  const { open, actions, show, save } = scope.run(() =>
+    useRecordDialog({ formOf: () => ({ label: '' }), fieldsOf: (form) => form }),
+  )!
   show()
   await save(async () => {
     open.value = false
@@ -15,5 +17,33 @@ test('a dialog stays while it saves, and with a refusal', async () => {
 
   await save(() => Promise.resolve())
   expect(open.value).toBe(false)
+  scope.stop()
+})
+
+test('what a colleague saved stays; without a look at it nothing is saved, and all that was typed is there', async () => {
+  const opened = { id: 'a', label: 'Up', time: '07:00' }
+  const readNow = vi.fn().mockRejectedValueOnce(new Error('Not now'))
+  const scope = effectScope()
+  const { open, form, actions, show, save } = scope.run(() =>
+    useRecordDialog({
+      formOf: (record: typeof opened | null) => ({ label: '', time: '', ...record, id: undefined }),
+      fieldsOf: ({ label, time }) => ({ label, time }),
+      readNow,
+    }),
+  )!
+  show(opened)
+  form.value.time = '08:00'
+  const request = vi.fn()
+  await save(request)
+  expect([open.value, form.value.time, actions.status.text]).toEqual([
+    true,
+    '08:00',
+    'Error: Not now',
+  ])
+  expect(request).not.toHaveBeenCalled()
+
+  readNow.mockResolvedValue({ ...opened, label: 'Get up' })
+  await save(request)
+  expect(request).toHaveBeenCalledWith({ label: 'Get up', time: '08:00' }, 'a')
   scope.stop()
 })

@@ -77,6 +77,7 @@ export const useRemindersStore = defineStore('reminders', () => {
     recentlyDue,
     fetchReminders,
     reread: list.reread,
+    readNow: list.readNow,
     createReminder,
     updateReminder,
     completeReminder,

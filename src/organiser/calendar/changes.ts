@@ -18,12 +18,16 @@ export function calendarChanges() {
   async function send<T>(
     what: string,
     [method, path]: Call,
-    body: object | null,
+    body: object | null | (() => Promise<object>),
     done: (answer: T) => void = () => {},
   ): Promise<{ answer: T } | null> {
     const isSame = sameSession()
     try {
-      const answer = await apiSend<T>(method, path, body)
+      const answer = await apiSend<T>(
+        method,
+        path,
+        typeof body === 'function' ? await body() : body,
+      )
       if (!isSame()) return null
       done(answer)
       return { answer }

@@ -3,6 +3,7 @@ import { computed, reactive, ref, shallowRef, triggerRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { hubList, withDefaults } from '@/core/hubList'
+import { withOwnFields } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -22,8 +23,11 @@ const eventDefaults: Partial<CalendarEvent> = {
 }
 
 /** An event that begins at no time can't be shown, and must not keep the others from it. */
-const readEvents = (answer: unknown) =>
+export const readEvents = (answer: unknown) =>
   hubList<CalendarEvent>(answer, 'id', eventDefaults).filter(({ startAt }) => isMoment(startAt))
+
+const readCalendars = async () =>
+  hubList<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
 
 /** A list that says the same isn't drawn anew: somebody may have a finger on it. */
 const kept = <T>(before: T, now: T) =>
@@ -90,7 +94,7 @@ export const useCalendarStore = defineStore('calendar', () => {
   async function fetchCalendars({ keepsHidden = false } = {}): Promise<void> {
     const isLatest = latestCalendars()
     try {
-      const answer = hubList<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
+      const answer = await readCalendars()
       if (!isLatest()) return
       const known = new Set(keepsHidden ? calendars.value.map(({ id }) => id) : [])
       calendars.value = kept(calendars.value, answer)
@@ -165,11 +169,16 @@ export const useCalendarStore = defineStore('calendar', () => {
     return sent?.answer ?? null
   }
 
-  async function updateCalendar(id: string, { name, color }: CalendarFields): Promise<boolean> {
+  /** `begun` is the calendar as its form began: what a colleague changed since then stays. */
+  async function updateCalendar(begun: UserCalendar, fields: CalendarFields): Promise<boolean> {
+    const { id } = begun
     const sent = await send<UserCalendar>(
       'update calendar',
       ['PUT', apiPath`/calendars/${id}`],
-      { name, color },
+      async () => {
+        const now = (await readCalendars()).find((calendar) => calendar.id === id)
+        return withOwnFields(now, begun, fields)
+      },
       (now) => {
         calendars.value = calendars.value.map((calendar) => (calendar.id === id ? now : calendar))
       },

@@ -4,6 +4,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { withOwnFields } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import type {
@@ -31,6 +32,9 @@ const zoneDefaults: NewZone = {
   radiusMeters: 0,
   isGlobal: false,
 }
+
+const readZones = async () =>
+  hubList<PresenceZone>(await apiJson('/presence/zones'), 'id', zoneDefaults)
 
 /** Where the people of the household are, and the zones that the hub watches. It never throws: `error` tells. */
 export const useMapStore = defineStore('map', () => {
@@ -75,9 +79,7 @@ export const useMapStore = defineStore('map', () => {
 
   async function fetchZones(): Promise<void> {
     const isLatest = zoneReads()
-    const list = await ask('fetching zones', async () =>
-      hubList<PresenceZone>(await apiJson('/presence/zones'), 'id', zoneDefaults),
-    )
+    const list = await ask('fetching zones', readZones)
     if (list && isLatest()) zones.value = list
   }
 
@@ -109,10 +111,10 @@ export const useMapStore = defineStore('map', () => {
     what: string,
     path: string,
     method: 'POST' | 'PUT',
-    body: object,
+    body: () => object | Promise<object>,
   ): Promise<PresenceZone | null> {
     return ask(what, async () => {
-      const answer = await apiSend<PresenceZone>(method, path, body)
+      const answer = await apiSend<PresenceZone>(method, path, await body())
       if (!isRecord(answer)) throw new Error('The hub did not answer with a zone')
       // A list that was asked for before this change doesn't know of it.
       zoneReads.drop()
@@ -121,14 +123,19 @@ export const useMapStore = defineStore('map', () => {
   }
 
   async function createZone(zone: NewZone): Promise<PresenceZone | null> {
-    const created = await sendZone('creating zone', '/presence/zones', 'POST', zone)
+    const created = await sendZone('creating zone', '/presence/zones', 'POST', () => zone)
     if (created) zones.value = [...zones.value, created]
     return created
   }
 
-  async function updateZone(id: string, fields: ZoneChange): Promise<PresenceZone | null> {
+  /** `begun` is the zone as its form began: what a colleague changed since then stays. */
+  async function updateZone(begun: PresenceZone, fields: ZoneChange): Promise<PresenceZone | null> {
+    const { id } = begun
     const path = apiPath`/presence/zones/${id}`
-    const updated = await sendZone('updating zone', path, 'PUT', fields)
+    const updated = await sendZone('updating zone', path, 'PUT', async () => {
+      const now = (await readZones()).find((zone) => zone.id === id)
+      return withOwnFields(now, begun, fields)
+    })
     if (updated) zones.value = zones.value.map((zone) => (zone.id === id ? updated : zone))
     return updated
   }

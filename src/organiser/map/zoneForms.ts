@@ -4,4 +4,7 @@ import type { NewZone, PresenceZone } from './types'
 type Typed<T> = { [K in keyof T]: T[K] extends number ? number | null : T[K] }
 
 export type ZoneDraft = Typed<NewZone>
-export type EditedZone = Typed<Pick<PresenceZone, 'id' | 'name' | 'radiusMeters'>>
+export type EditedZone = Typed<Pick<PresenceZone, 'name' | 'radiusMeters'>> & {
+  /** The zone as it was when its form was opened. */
+  begun: PresenceZone
+}

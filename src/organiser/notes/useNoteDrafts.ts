@@ -186,7 +186,8 @@ function compare(draft: NoteDraft, notes: Note[]) {
   const now = notes.find(({ id }) => id === draft.id)
   draft.newer = null
   if (!now) return
-  if (seen && isSameText(form, seen)) takeAnswer(form, seen, now)
+  // Whom a note is shared with is no reason to ask.
+  if (seen && (isSameText(form, seen) || isSameText(now, seen))) takeAnswer(form, seen, now)
   const isKnown = [form, seen, unanswered].some((known) => isSameText(now, known))
   if (isKnown) draft.seen = formOf(now)
   else draft.newer = formOf(now)

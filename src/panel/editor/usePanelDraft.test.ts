@@ -76,6 +76,36 @@ test('a refused half is told, and the other half isn’t stored twice', async ()
   expect(draft.isChanged()).toBe(false)
 })
 
+test('what a colleague arranged since stays, here and with every later save', async () => {
+  const { record } = draft.read
+  const own = addPage('Mine')
+  await draft.save()
+  const [terrace] = stored().pages!
+  const theirs = { ...terrace!, id: 'theirs', name: 'Theirs', sortOrder: 0 }
+  Object.assign(terrace!, { name: 'Outside', sortOrder: 1 })
+  stored().pages!.unshift(theirs)
+  stored().roomId = 'studio'
+
+  record.settings.name = 'Evening Panel'
+  own.name = 'Changed'
+  for (const icon of ['star', 'home']) {
+    own.icon = icon
+    await draft.save()
+    const { pages, name, roomId } = stored()
+    expect([name, roomId]).toEqual(['Evening Panel', 'studio'])
+    expect(pages!.slice(0, 2).map((page) => page.name)).toEqual(['Theirs', 'Outside'])
+    expect(pages!.at(-1)).toMatchObject({ id: draft.hubIdOf(own.id), name: 'Changed', icon })
+  }
+
+  // What he removes is gone, unless it has been changed here.
+  const { length } = stored().pages!
+  stored().pages = stored().pages!.filter(({ name }) => name === 'Theirs')
+  own.name = 'Still wanted'
+  await draft.save()
+  expect(length).toBeGreaterThan(2)
+  expect(stored().pages!.map(({ name }) => name)).toEqual(['Theirs', 'Still wanted'])
+})
+
 test('settings that the editor doesn’t show stay as they are; a colour of the night ends by day', async () => {
   stored().config = {
     brightnessIdle: 3,

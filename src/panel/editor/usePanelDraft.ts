@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
 import { withDefaults } from '@/core/hubList'
+import { withOwnChanges } from '@/core/ownChanges'
 import { useHubRecord } from '@/core/useHubRecord'
 import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
 import { useActions } from '@/ui/useActions'
@@ -12,6 +13,7 @@ import {
   type TouchPanel,
 } from '../types'
 import { usePanelsStore } from '../usePanelsStore'
+import { withOwnItems } from './ownItems'
 
 /** What the editor changes of a panel itself, as the hub takes it. */
 export interface PanelSettings {
@@ -66,6 +68,7 @@ export const newId = () => `new-${Date.now()}-${Math.random().toString(36).slice
 export function usePanelDraft(panelId: string) {
   const store = usePanelsStore()
   const saving = useActions()
+  /** What was last read, or sent from here. */
   let kept = ''
 
   const read = useHubRecord<Draft>({
@@ -97,38 +100,60 @@ export function usePanelDraft(panelId: string) {
   const isStored = (id: string) => !hubIdOf(id).startsWith('new-')
 
   /** The hub answers with what it was sent, in that order. */
-  function learnIds(sent: readonly { id: string }[], stored: readonly { id: string }[]) {
-    if (sent.length !== stored.length) return
-    sent.forEach(({ id }, index) => hubIds.set(id, stored[index]!.id))
+  function learnIds(own: readonly PanelPage[], sent: readonly PanelPage[], answer: PanelPage[]) {
+    const given = new Map<string, string>()
+    const compare = (items: readonly { id: string }[], stored: readonly { id: string }[]) => {
+      if (items.length !== stored.length) return
+      items.forEach(({ id }, index) => given.set(id, stored[index]!.id))
+    }
+    const stored = inOrder(answer)
+    compare(sent, stored)
+    sent.forEach(({ widgets = [] }, index) =>
+      compare(widgets, inOrder(stored[index]?.widgets ?? [])),
+    )
+    for (const { id } of own.flatMap((page) => [page, ...(page.widgets ?? [])])) {
+      hubIds.set(id, given.get(hubIdOf(id)) ?? hubIdOf(id))
+    }
+  }
+
+  const withHubIds = (pages: readonly PanelPage[]) =>
+    pages.map((page) => ({
+      ...page,
+      id: hubIdOf(page.id),
+      widgets: page.widgets?.map((widget) => ({
+        ...widget,
+        id: hubIdOf(widget.id),
+        pageId: hubIdOf(page.id),
+      })),
+    }))
+
+  /** A colleague may have changed the panel since: what differs from `kept` was changed here. */
+  async function merged({ settings, pages }: Draft) {
+    const before = JSON.parse(kept) as Draft
+    const [panel, held] = await Promise.all([
+      store.loadPanel(panelId),
+      store.loadPanelPages(panelId),
+    ])
+    const list = withOwnItems(inOrder(held), withHubIds(before.pages), withHubIds(pages))
+    return {
+      settings: settingsOf(withOwnChanges(settingsOf(panel), before.settings, settings)),
+      pages: list.map((page, sortOrder) => ({
+        ...page,
+        sortOrder,
+        widgets: page.widgets?.map((widget, place) => ({ ...widget, sortOrder: place })),
+      })),
+    }
   }
 
   async function send() {
     const sent = edited(read.record)
-    const { settings, pages } = JSON.parse(sent) as Draft
+    const own = JSON.parse(sent) as Draft
+    const { settings, pages } = await merged(own)
     const [about, list] = await Promise.allSettled([
       store.updatePanel(panelId, settings),
-      store.savePanelPages(
-        panelId,
-        pages.map((page, sortOrder) => ({
-          ...page,
-          id: hubIdOf(page.id),
-          sortOrder,
-          widgets: page.widgets?.map((widget, place) => ({
-            ...widget,
-            id: hubIdOf(widget.id),
-            pageId: hubIdOf(page.id),
-            sortOrder: place,
-          })),
-        })),
-      ),
+      store.savePanelPages(panelId, pages),
     ])
-    if (list.status === 'fulfilled') {
-      const stored = inOrder(list.value)
-      learnIds(pages, stored)
-      pages.forEach(({ widgets = [] }, index) =>
-        learnIds(widgets, inOrder(stored[index]?.widgets ?? [])),
-      )
-    }
+    if (list.status === 'fulfilled') learnIds(own.pages, pages, list.value)
     for (const answer of [about, list]) if (answer.status === 'rejected') throw answer.reason
     read.record.panel.name = settings.name
     kept = sent

@@ -220,6 +220,7 @@ export const useSecurityStore = defineStore('security', () => {
     alarmLog,
     activeAlarmZoneIds,
     fetchZones: hub.fetchZones,
+    readZone: hub.readZone,
     createZone,
     updateZone,
     deleteZone,

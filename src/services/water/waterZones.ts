@@ -100,6 +100,7 @@ export function waterZones<Z extends WaterZone>(
     error,
     logs,
     fetchZones,
+    readZone: hub.readZone as (zoneId: string) => Promise<Z | undefined>,
 
     async createZone(fields: ZoneFields): Promise<Z> {
       const answer = await send('POST', `/${service}/zones`, fields, (sent) =>

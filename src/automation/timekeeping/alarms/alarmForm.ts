@@ -13,3 +13,9 @@ export const alarmFormOf = (alarm: Alarm | null): AlarmForm => ({
   snoozeDuration: alarm?.snoozeDuration ?? 5,
   sound: alarm?.sound ?? 'classic-alarm',
 })
+
+/** What the hub is told; null while something is missing. */
+export function alarmFieldsOf({ snoozeDuration, ...fields }: AlarmForm) {
+  if (!fields.label.trim() || !fields.time) return null
+  return { ...fields, snoozeDuration: snoozeDuration ?? alarmFormOf(null).snoozeDuration! }
+}

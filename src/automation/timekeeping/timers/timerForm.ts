@@ -18,3 +18,10 @@ export const emptyTimerForm = (): TimerForm => ({
 /** In seconds. */
 export const durationOf = ({ hours, minutes, seconds }: TimerForm): number =>
   (hours ?? 0) * 3600 + (minutes ?? 0) * 60 + (seconds ?? 0)
+
+/** What the hub is told; null while something is missing. */
+export function timerFieldsOf(form: TimerForm) {
+  const { label, sound } = form
+  const duration = durationOf(form)
+  return label.trim() && duration > 0 ? { label, sound, duration } : null
+}

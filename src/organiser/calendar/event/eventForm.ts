@@ -85,6 +85,23 @@ export function endAfterMove(form: EventForm, before: { startDate: string; start
 
 const at = (date: string, time: string) => new Date(`${date}T${time}`)
 
+/** An event as it is sent: without what is empty. */
+export function bodyOfEvent(event: CalendarEvent): EventBody {
+  const { title, calendarId, startAt, endAt, allDay, location, description, color } = event
+  const { recurrence } = event
+  return {
+    title,
+    calendarId,
+    startAt,
+    ...(endAt && { endAt }),
+    allDay,
+    ...(location && { location }),
+    ...(description && { description }),
+    ...(color && { color }),
+    ...(recurrence && { recurrence }),
+  }
+}
+
 /** What the hub is told. Fails with a reason for people when the times make no sense. */
 export function bodyOfForm(form: EventForm, recurrence: string | undefined): EventBody {
   const { title, calendarId, allDay, location, description, color } = form

@@ -1,7 +1,9 @@
 import { computed, ref, watch } from 'vue'
+import { withOwnChanges } from '@/core/ownChanges'
 import { buildRecurrenceRule, noRepeat, shownRepeat } from '../recurrence'
 import type { CalendarEvent, EventBody } from '../types'
 import {
+  bodyOfEvent,
   bodyOfForm,
   endAfterMove,
   formOfEvent,
@@ -58,12 +60,20 @@ export function useEventForm(
   const timesOf = ({ allDay, startDate, startTime, endDate, endTime }: EventForm) =>
     [allDay, startDate, startTime, endDate, endTime].join('|')
   const initialTimes = timesOf(form.value)
-  /** Whoever changes a title moves nothing, whatever the hub's texts say that the fields can't. */
-  function body(): EventBody {
+  /**
+   * What was changed, and in all else what the hub holds `now`. Whoever changes a title moves nothing,
+   * whatever the hub's texts say that the fields can't; begin and end move together.
+   */
+  function body(now = event): EventBody {
     const changed = bodyOfForm(form.value, recurrence())
-    if (!event || timesOf(form.value) !== initialTimes) return changed
-    const { startAt, endAt } = event
-    return { ...changed, startAt, endAt: endAt ?? undefined }
+    if (!event || !now) return changed
+    const times = timesOf(form.value) === initialTimes ? now : changed
+    return {
+      ...withOwnChanges(bodyOfEvent(now), bodyOfEvent(event), changed),
+      startAt: times.startAt,
+      endAt: times.endAt ?? undefined,
+      allDay: times.allDay,
+    }
   }
 
   return { form, repeat, isChanged, body }
