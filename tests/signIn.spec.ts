@@ -106,6 +106,15 @@ test('a page that waits for a slow hub says so', async ({ page, hub }) => {
   await expect(page.getByRole('status').getByText('Loading...')).toBeVisible()
   answer()
   await expect(page.getByText('Worktop')).toBeVisible()
+
+  await page.goto('/notes')
+  const goHome = page.getByRole('link', { name: 'Home', exact: true })
+  await expect(goHome).toBeVisible()
+  hub.faults.hold('GET /dashboards')
+  await goHome.click()
+  await expect(page.getByRole('status').getByText('Loading...')).toBeVisible()
+  await page.getByRole('link', { name: 'Timers' }).click()
+  await expect(page).toHaveURL(/\/timers$/)
 })
 
 test('an account is made from a form that agrees with itself', async ({ page, hub }) => {

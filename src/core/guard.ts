@@ -60,7 +60,8 @@ export function installGuard(router: Router): void {
     const timer = setTimeout(tell, SLOW_MS, true)
     try {
       const place = await placeFor(to)
-      return place === null || leadOn(router, to, place)
+      // Whoever has gone elsewhere meanwhile is not called back: the router drops what it may go on with.
+      return place === null || !isLatest() || leadOn(router, to, place)
     } finally {
       clearTimeout(timer)
       tell(false)
