@@ -47,12 +47,9 @@ test('a camera is tested and added; what the hub says against it keeps the form'
     motionRecordingEnabled: true,
     secret: false,
   })
-  await expect(
-    page
-      .getByRole('list', { name: 'Devices: No Room' })
-      .getByRole('listitem')
-      .filter({ hasText: 'Back Door' }),
-  ).toBeVisible()
+  const roomless = page.getByRole('list', { name: 'Devices: No Room' })
+  await roomless.scrollIntoViewIfNeeded()
+  await expect(roomless.getByRole('listitem').filter({ hasText: 'Back Door' })).toBeVisible()
 })
 
 test('a wired lamp added from a room begins there', async ({ page, hub }) => {

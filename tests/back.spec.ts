@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { RunningHub } from '../hub/server'
+import { startHub, type RunningHub } from '../hub/server'
 import { expect, signIn, test } from './hub'
 
 const menu = (page: Page) => page.getByRole('button', { name: 'Menu', exact: true })
@@ -183,4 +183,38 @@ test('two presses on a device that is busy close two layers, a third leads back'
   await expect(page).toHaveURL(/\/gallery$/)
   await page.goBack()
   await expect(page).toHaveURL(/\/timers$/)
+})
+
+test('in a phone shell Back leads to the home that is open, also after another one', async ({
+  page,
+  hub: house,
+}) => {
+  const cabin = await startHub({ drift: false })
+  cabin.home.dashboards[0]!.id = 'jetty'
+  await page.route(/:16161\//, (route) => route.abort())
+  await page.addInitScript(
+    (ports) => {
+      Object.assign(window, { Capacitor: { isNativePlatform: () => true } })
+      const saved = ports.map((port) => ({ id: port, name: `At ${port}`, ip: 'localhost', port }))
+      localStorage.setItem('yavo_saved_connections', JSON.stringify(saved))
+    },
+    [house.port, cabin.port],
+  )
+  const enter = async ({ port }: RunningHub, dashboard: string) => {
+    await page.getByText(`At ${port}`).click()
+    const form = page.getByRole('dialog')
+    await form.getByLabel('Email').fill('anna@home.example')
+    await form.getByLabel('Password', { exact: true }).fill('sunflower')
+    await page.keyboard.press('Enter')
+    await expect(page).toHaveURL(new RegExp(`#/dashboards/${dashboard}$`))
+  }
+  await page.goto('/')
+  await enter(house, 'home')
+  await page.goto('/#/connect')
+  await enter(cabin, 'jetty')
+  await page.goBack()
+  await expect(page).toHaveURL(/#\/connect$/)
+  await page.goBack()
+  await expect(page).toHaveURL(/#\/dashboards\/jetty$/)
+  await cabin.stop()
 })

@@ -134,12 +134,13 @@ test('without reception the account waits until there is some', async ({ page, a
   await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
 
   await page.route(`${away.cloud.url}/**`, (route) => route.abort())
-  await page.reload()
+  await page.goto('/h/hub-linden-house/notes')
   await expect(page).toHaveURL(/\/login$/)
   await expect(page.getByText("Your home can't be reached. Trying again…")).toBeVisible()
   await page.unroute(`${away.cloud.url}/**`)
   await page.clock.fastForward(10_000)
-  await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
+  await expect(page).toHaveURL(/\/h\/hub-linden-house\/notes$/)
+  await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
 })
 
 test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {

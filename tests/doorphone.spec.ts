@@ -145,7 +145,7 @@ test('a talk that ends while the microphone is asked for leaves none open', asyn
   await page.getByRole('main').waitFor()
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
-  await page.waitForFunction('window.isAsked')
+  await page.waitForFunction(() => 'isAsked' in window)
   await press(page, 'End')
   await expect(talk(page)).toBeHidden()
   await page.evaluate('window.allow()')

@@ -23,11 +23,15 @@ const test = base.extend<{ house: RunningHub; cabin: RunningHub }>({
 
 const doors = (page: Page) => page.getByRole('button', { name: 'Connect', exact: true })
 
-test.beforeEach(async ({ page }) => {
-  await page.goto('/')
-  await page.getByPlaceholder('Email Address').fill('anna@home.example')
+async function fillIn(page: Page, email: string) {
+  await page.getByPlaceholder('Email Address').fill(email)
   await page.getByPlaceholder('Enter your password').fill('sunflower')
   await page.getByRole('button', { name: 'Sign In' }).click()
+}
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/')
+  await fillIn(page, 'anna@home.example')
   await expect(doors(page)).toHaveCount(2)
 })
 
@@ -62,4 +66,11 @@ test('while a home is being reached the window says so, then the list of hubs sa
   answer()
   await expect(page.getByRole('alert')).toHaveText(/Vera's Flat: This hub is offline/)
   await expect(page.getByText('Lake Cabin')).toBeVisible()
+
+  // That is no news for the next person.
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  await page.getByRole('button', { name: 'Logout' }).click()
+  await fillIn(page, 'jonas@home.example')
+  await expect(doors(page).first()).toBeVisible()
+  await expect(page.getByRole('alert')).toBeHidden()
 })

@@ -28,6 +28,7 @@ test('a home that could not be read is no empty one, and is read again when aske
   const main = page.getByRole('main')
   await expect(main.getByText('Just starting')).toBeVisible()
   await expect(main.getByText('No rooms found')).toBeHidden()
+  await expect(main.locator('dl', { hasText: 'Total Devices' })).toContainText('–')
   hub.faults.clear()
   await main.getByRole('button', { name: 'Retry' }).click()
   await expect(main.getByText('Living Room')).toBeVisible()

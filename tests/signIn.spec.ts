@@ -25,13 +25,22 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
 })
 
 test('a tablet that is there before its hub goes on with it', async ({ page, hub }) => {
+  const waits = page.getByText("Your home can't be reached. Trying again…")
+  const starting = () => hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' })
   await page.clock.install()
   await signIn(page, hub)
-  hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' })
+  starting()
   await page.goto('/devices')
-  await expect(page.getByText("Your home can't be reached. Trying again…")).toBeVisible()
+  await expect(waits).toBeVisible()
   await page.clock.fastForward(10_000)
   await expect(page).toHaveURL(/\/devices$/)
+  await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
+
+  // Somebody has pressed "Reload" while it waited: then the form is where it begins.
+  starting()
+  await page.goto('/login')
+  await expect(waits).toBeVisible()
+  await page.clock.fastForward(10_000)
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
 })
 
@@ -97,6 +106,15 @@ test('a page that waits for a slow hub says so', async ({ page, hub }) => {
   await expect(page.getByRole('status').getByText('Loading...')).toBeVisible()
   answer()
   await expect(page.getByText('Worktop')).toBeVisible()
+
+  await page.goto('/notes')
+  const goHome = page.getByRole('link', { name: 'Home', exact: true })
+  await expect(goHome).toBeVisible()
+  hub.faults.hold('GET /dashboards')
+  await goHome.click()
+  await expect(page.getByRole('status').getByText('Loading...')).toBeVisible()
+  await page.getByRole('link', { name: 'Timers' }).click()
+  await expect(page).toHaveURL(/\/timers$/)
 })
 
 test('an account is made from a form that agrees with itself', async ({ page, hub }) => {

@@ -11,7 +11,10 @@ import { useTouchPanelStore } from './useTouchPanelStore'
 
 vi.mock('./cloud/openCloudHub', () => ({
   unreached: {},
-  openCloudHub: (id: string) => (id === 'gone' ? Promise.reject(new Error()) : Promise.resolve()),
+  openCloudHub: async (id: string) => {
+    if (id === 'silent') await new Promise((resolve) => setTimeout(resolve, 20))
+    if (id === 'gone' || id === 'silent') throw new Error()
+  },
 }))
 
 vi.mock('@/dashboards/useDashboardStore', () => ({
@@ -182,6 +185,15 @@ test('Back leads to the page one came from, and on from what only leads elsewher
   await isAt('/dashboards/home')
   router.back()
   await isAt('/devices')
+})
+
+test('whoever goes elsewhere while a home is awaited is not called back', async () => {
+  const router = await visit('/cloud', { mode: 'cloud', relay: null })
+  const waiting = router.push('/h/silent/devices')
+  await new Promise((resolve) => setTimeout(resolve))
+  await router.push('/connect')
+  await waiting
+  expect(router.currentRoute.value.path).toBe('/connect')
 })
 
 test('whoever is signed out is led to the door', async () => {

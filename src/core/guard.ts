@@ -1,5 +1,5 @@
 import { nextTick, readonly, ref } from 'vue'
-import type { RouteLocationNormalized, Router } from 'vue-router'
+import type { RouteLocation, RouteLocationNormalized, Router } from 'vue-router'
 import { PATIENCE_MS } from './accounts'
 import { apiPath } from './apiPath'
 import { latestWins, within } from './async'
@@ -60,7 +60,8 @@ export function installGuard(router: Router): void {
     const timer = setTimeout(tell, SLOW_MS, true)
     try {
       const place = await placeFor(to)
-      return place === null || leadOn(router, to, place)
+      // Whoever has gone elsewhere meanwhile is not called back: the router drops what it may go on with.
+      return place === null || !isLatest() || leadOn(router, to, place)
     } finally {
       clearTimeout(timer)
       tell(false)
@@ -93,21 +94,23 @@ export function installGuard(router: Router): void {
   })
 
   // Whoever is signed out while a page is open is led away from it.
-  let left = '/'
+  let left: RouteLocation = router.resolve('/')
+  const decideAnew = ({ path, query, hash }: RouteLocation) =>
+    router.replace({ path, query, hash, force: true })
   onSessionEnd(async () => {
     await nextTick()
     const { meta, redirectedFrom } = router.currentRoute.value
     if (meta.requiresAuth === false || isSignedIn()) return
-    // The first page may not be there yet.
-    left = router.options.history.location
+    // The first page may not be there yet, or the list of hubs in place of a home out of reach.
+    const isHomeMissed = meta.cloudView && redirectedFrom?.path.startsWith('/h/')
+    left = isHomeMissed ? redirectedFrom! : router.resolve(router.options.history.location)
     // A sign-in that had run out led away from a page that is there for anybody.
     const isOpen = endedBy.value && redirectedFrom?.meta.requiresAuth === false
-    const { path, query, hash } = isOpen ? redirectedFrom : router.resolve(left)
-    await router.replace({ path, query, hash, force: true })
+    await decideAnew(isOpen ? redirectedFrom : left)
   })
   // A sign-in that goes on by itself goes on where it was.
   onSessionReturn(() => {
-    if (router.currentRoute.value.path === entrance()) void router.replace(left)
+    if (router.currentRoute.value.path === entrance()) void decideAnew(left)
   })
 }
 

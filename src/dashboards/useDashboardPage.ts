@@ -57,7 +57,9 @@ export function useDashboardPage() {
       if (store.activeDashboardId)
         await router.replace(dashboardRoute(route, store.activeDashboardId))
     } else if (store.dashboards.length > 0) {
-      await router.replace('/404')
+      // An address in a shell names no home: Back may ask for a dashboard of the one before.
+      const isOfOther = store.wasElsewhere(id.value)
+      await router.replace(isOfOther ? dashboardRoute(route, '_redirect') : '/404')
     }
   }
 

@@ -74,6 +74,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
   /** The dashboard whose widgets were read last. */
   let read: string | null = null
   let expected: { dashboardId: string; answer: Promise<WidgetsAnswer> } | null = null
+  /** The dashboards of homes that this run has left. */
+  const left = new Set<string>()
 
   function patchDashboard(id: string, changes: Partial<DashboardRecord>) {
     dashboards.value = dashboards.value.map((dashboard) =>
@@ -355,6 +357,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     listRead.value = 0
     read = null
     expected = null
+    for (const { id } of dashboards.value) left.add(id)
     dashboards.value = []
     widgets.value = []
     activeDashboardId.value = null
@@ -378,6 +381,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     hasNone: computed(() => listRead.value > 0 && dashboards.value.length === 0),
     /** Dashboards may have been made or renamed by others since. */
     isListStale: () => Date.now() - listRead.value > STALE_MS,
+    wasElsewhere: (dashboardId: string) => left.has(dashboardId),
     loadDashboards,
     expectWidgets,
     loadWidgets,

@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { latestWins } from '../async'
 import { enterCloudMode, isCloudMode } from '../runtimeConfig'
+import { onSessionEnd } from '../session'
 import { useAuthStore } from '../useAuthStore'
 import { useWebrtcStore } from './useWebrtcStore'
 
@@ -13,6 +14,7 @@ let wayBack: (() => void) | null = null
 
 /** Why the home that an address names can't be shown: the list of hubs tells, where people end up. */
 export const unreached = shallowRef<{ hubId: string; reason: Error } | null>(null)
+onSessionEnd(() => (unreached.value = null))
 
 /**
  * Leads this run to a hub of the cloud account and waits until it answers. False when another hub

@@ -26,7 +26,7 @@ export function useCloudHubs() {
     if (!unreached.value) return null
     const { hubId, reason } = unreached.value
     const home = hubs.value.find(({ id }) => id === hubId)?.name
-    const why = hubReason(reason) || reason.message || t('connect.connectFailed')
+    const why = hubReason(reason) || t('connect.connectFailed')
     return home ? `${home}: ${why}` : why
   })
 

@@ -100,12 +100,14 @@ test('what nobody may miss is told once after a loss, whatever the clock says', 
       expect(heard).toEqual(['Heard live', 'Smoke upstairs', 'Water in the cellar']),
     )
   }
+  push(alert('Smoke upstairs', 3))
+  await arrived(2)
+  expect(heard).toHaveLength(3)
   off()
   await vi.waitFor(() => expect(hub.journal.of('GET /notifications/unread-count')).toHaveLength(2))
   expect(hub.journal.of('GET /notifications').map(({ path }) => path)).toEqual(
     Array(2).fill('/api/notifications?limit=50'),
   )
-  expect(store.notifications).toHaveLength(1)
 })
 
 test('what was there before is not told, nor taken for the list', async () => {

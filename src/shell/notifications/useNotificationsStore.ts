@@ -83,7 +83,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
   onHubEvent('notification', handleIncomingNotification)
 
   function tellAlert(notification: Notification) {
-    if (isCritical(notification)) told.add(notification.notification_id)
+    const { notification_id: id } = notification
+    // After a loss it may come live and with the newest entries.
+    if (told.has(id)) return
+    if (isCritical(notification)) told.add(id)
     void news.trigger(notification)
   }
 
@@ -123,7 +126,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     const end = newest.findIndex(({ notification_id: id }) => before.has(id))
     newest
       .slice(0, end < 0 ? undefined : end)
-      .filter((item) => isCritical(item) && !item.is_read && !told.has(item.notification_id))
+      .filter((item) => isCritical(item) && !item.is_read)
       .reverse()
       .forEach(tellAlert)
   }
