@@ -116,6 +116,7 @@ test('of a thousand devices only those near the screen are drawn', async ({ brow
   await expect(last.locator('[data-press]')).toBeVisible()
 
   await page.goto('/settings/devices')
+  await expect(page.getByRole('listitem').getByText('Robot Vacuum')).toBeAttached()
   await page.getByRole('tab', { name: 'Table' }).click()
   const rows = page.getByRole('combobox', { name: /^Room of / })
   await expect(rows.first()).toBeVisible()
