@@ -142,3 +142,41 @@ test('on a phone with its keyboard open, all of the dialog is within reach', asy
   expect(hidden).toEqual([0, 0])
   await page.close()
 })
+
+test('who links an added value one way leaves the other as a colleague has it', async ({
+  page,
+  hub,
+}) => {
+  const { values } = deviceIn(hub, 'worktop')
+  const dialog = await openSettings(page, hub, 'worktop')
+  await dialog.getByRole('button', { name: 'Add Value' }).click()
+  await dialog.getByLabel('Value Key').fill('power')
+  await dialog.getByLabel('Display Name').fill('Power')
+  await dialog.getByRole('button', { name: 'Add', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Link to source' }).click()
+  const source = dialog.getByRole('group', { name: 'Status source' }).getByRole('combobox')
+  await source.fill('1/0/1')
+  await source.press('Tab')
+  await expect(source).toHaveValue(/^1\/0\/1 - /)
+
+  const power = values.at(-1)!
+  const status = await page.evaluate(async (id) => {
+    const control = { propertyType: 'knx', groupAddress: '1/0/0', dpt: 1 }
+    const answer = await fetch(`/api/devices/worktop/values/${id}/references`, {
+      method: 'PATCH',
+      headers: {
+        'Content-Type': 'application/json',
+        Authorization: `Bearer ${localStorage.getItem('accessToken')}`,
+      },
+      body: JSON.stringify({ control }),
+    })
+    return answer.status
+  }, power.id)
+  expect(status).toBe(200)
+  await dialog.getByRole('button', { name: 'Save Links' }).click()
+  await expect(source).toBeHidden()
+  expect(values.at(-1)).toMatchObject({
+    controlKnx: { groupAddress: '1/0/0' },
+    statusKnx: { groupAddress: '1/0/1' },
+  })
+})

@@ -116,10 +116,17 @@ test('of a thousand devices only those near the screen are drawn', async ({ brow
   await expect(last.locator('[data-press]')).toBeVisible()
 
   await page.goto('/settings/devices')
+  await expect(page.getByRole('listitem').getByText('Robot Vacuum')).toBeAttached()
   await page.getByRole('tab', { name: 'Table' }).click()
   const rows = page.getByRole('combobox', { name: /^Room of / })
   await expect(rows.first()).toBeVisible()
   expect(await rows.count()).toBeLessThan(50)
+  // Whoever scrolls finds them drawn, not empty places that fill.
+  await rows.first().hover()
+  await page.mouse.wheel(0, 3000)
+  const tops = () => rows.evaluateAll((all) => all.map((row) => row.getBoundingClientRect().top))
+  const { height } = page.viewportSize()!
+  await expect.poll(async () => Math.max(...(await tops()))).toBeGreaterThan(height + 60)
   await page.close()
   await hub.stop()
 })

@@ -107,6 +107,8 @@ test('a refused change keeps what was typed; then everybody sees it', async ({ p
   hub.faults.fail('PUT /rooms/studio', 503, { error: 'The hub is busy' })
   await dialog.getByRole('button', { name: 'Update' }).click()
   await expect(dialog).toContainText('The hub is busy')
+  // Hubs may tell a single room in another way than the list.
+  hub.faults.fail('GET /rooms/studio', 200, { devices: [] })
   await dialog.getByRole('button', { name: 'Update' }).click()
   await expect(dialog).toBeHidden()
   await expect(title(page, 'Atelier')).toBeVisible()

@@ -25,7 +25,8 @@ export function useNearView(element: Ref<HTMLElement | null>): Ref<boolean> {
     // The observer answers after the next picture: what is seen at once is to be in that already.
     const { top, bottom } = watched.getBoundingClientRect()
     near.value = top < window.innerHeight + AHEAD && bottom > -AHEAD
-    watcher = watcherOf(watched.closest('main') ?? document)
+    // What scrolls further in would cut off the margin of a root around it.
+    watcher = watcherOf(watched.closest('[data-page-scroll], main') ?? document)
     watcher.tell.set(watched, (isNear) => (near.value = isNear))
     watcher.observer.observe(watched)
   })

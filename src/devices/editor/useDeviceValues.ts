@@ -2,7 +2,7 @@ import { computed, shallowReactive, shallowRef } from 'vue'
 import { reasonOf } from '@/ui/useActions'
 import type { DeviceValue } from '../model/types'
 import type { IntegrationMapping, ValueTemplate } from './deviceClasses'
-import { transformerOf } from './custom/valueLinks'
+import { transformerOf, withOwnLinks } from './custom/valueLinks'
 import { linkValue, readValues } from './deviceRequests'
 import {
   noReferences,
@@ -16,16 +16,6 @@ import {
 export const isCustom = ({ source }: { source?: string }) => source === 'user'
 
 type Links = ReturnType<typeof referencesOf>
-
-/** Each link is one thing, its address with its type: what was not changed stays as the hub has it. */
-function ownLinks(held: Links, before: Links, mine: Links): Links {
-  const isMine = (side: keyof Links) => JSON.stringify(mine[side]) !== JSON.stringify(before[side])
-  if (!isMine('control') && !isMine('status')) return held
-  return {
-    control: isMine('control') ? mine.control : held.control,
-    status: isMine('status') ? mine.status : held.status,
-  }
-}
 
 /** How the hub turns what it reads into the value outlasts another address. */
 function withTransformer({ control, status }: Links, value: DeviceValue): Links {
@@ -94,7 +84,7 @@ export function useDeviceValues(deviceId?: string) {
       const linksIn = (maps: ReferenceMaps) => referencesOf(valueKey, bus, maps, mappings)
       const mine = linksIn(references)
       const held = linksIn(withStored(noReferences(), [value as DeviceValue]))
-      const links = ownLinks(held, sent.get(valueKey) ?? linksIn(begun), mine)
+      const links = withOwnLinks(held, sent.get(valueKey) ?? linksIn(begun), mine)
       // What people added is linked at once; only what was changed in the list of values is sent.
       if (isCustom(value) && links === held) continue
       if (!id && !Object.values(links).some(isLinked)) continue

@@ -11,7 +11,8 @@ export async function useFreshCovers() {
     const rooms = normalizeList(await apiJson('/rooms'), normalizeRoom)
     for (const { id, coverImageUrl } of rooms) {
       const known = entities.getRoom(id)
-      if (known && known.coverImageUrl !== coverImageUrl) {
+      // Hubs whose lists name no covers tell them room by room: what is known stays.
+      if (known && coverImageUrl !== undefined && known.coverImageUrl !== coverImageUrl) {
         entities.updateRoom(id, { coverImageUrl })
       }
     }

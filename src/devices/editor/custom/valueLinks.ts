@@ -86,6 +86,17 @@ export const linksOf = (value: DeviceValue): LinkForm => ({
   transformer: transformerOf(value),
 })
 
+/**
+ * What somebody changed of a value's links, beside what the hub holds of them now. Each is one thing,
+ * its address with its type: what was not changed stays as the hub has it.
+ */
+export function withOwnLinks<T extends object>(held: T, before: T, mine: T): T {
+  const own = Object.entries(mine).filter(
+    ([side, link]) => JSON.stringify(link) !== JSON.stringify(before[side as keyof T]),
+  )
+  return own.length > 0 ? { ...held, ...Object.fromEntries(own) } : held
+}
+
 export const asSent = ({ status, control, transformer }: LinkForm): Required<ValueLinks> => ({
   status: toValueReference(status, transformer),
   control: toValueReference(control),
