@@ -87,3 +87,21 @@ test('a chart keeps to its cell, and in a small one its latest value stands alon
     expect(y + height).toBeLessThan(cell.y + cell.height)
   }
 })
+
+test('keys lead up a long page from its end, through what is not drawn yet', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, hub)
+  await page.goto('/settings/charts')
+  const tiles = page.getByRole('main').getByTitle(/^View .* history$/)
+  await expect(tiles.first()).toBeVisible()
+  await page.getByRole('main').getByRole('heading', { level: 3 }).last().scrollIntoViewIfNeeded()
+  await expect(tiles.last()).toBeInViewport()
+  await tiles.last().focus()
+  for (let press = 0; press < 30; press++) {
+    await page.keyboard.press('Shift+Tab')
+    await expect(page.getByRole('main').locator(':focus')).toBeInViewport()
+  }
+})

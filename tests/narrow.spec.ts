@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, signIn, test } from './hub'
 
 /* What must stay readable and in its place on a phone, and beside the menus of an upright tablet. */
@@ -91,11 +91,19 @@ test('on a phone the titles of pages can be read whole, in German, too', async (
   }
 })
 
+async function enlarge(page: Page, size: number) {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: size } })
+}
+
+/** By how much a text is wider than its place. */
+const cutOff = (text: Locator) =>
+  text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+
 for (const size of [24, 32]) {
   test(`a phone with letters of ${size} px stays usable`, async ({ page, hub }) => {
     await page.setViewportSize({ width: 390, height: 844 })
-    const browser = await page.context().newCDPSession(page)
-    await browser.send('Page.setFontSizes', { fontSizes: { standard: size } })
+    await enlarge(page, size)
     await signIn(page, hub)
     for (const [path, text] of [
       ['/dashboards/home', 'Living Room Heating'],
@@ -116,3 +124,30 @@ for (const size of [24, 32]) {
     }
   })
 }
+
+test('large letters have room in tables, in heads and beside a thermostat', async ({
+  page,
+  hub,
+}) => {
+  await enlarge(page, 24)
+  await signIn(page, hub)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.goto('/integrations/modbus/datapoints')
+  for (const name of ['Register Address', 'Current Value'])
+    expect(await cutOff(page.getByRole('columnheader', { name })), name).toBe(0)
+  await page.goto('/settings/cameras')
+  await page.getByRole('main').getByRole('button', { name: 'Recordings' }).first().click()
+  const recordings = page.getByRole('dialog')
+  const title = await recordings
+    .getByText(/^Recordings —/)
+    .last()
+    .boundingBox()
+  const button = await recordings.getByRole('button', { name: 'Delete All' }).boundingBox()
+  expect(button!.x).toBeGreaterThan(title!.x + title!.width - 1)
+
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto('/dashboards/home')
+  await page.getByRole('button', { name: 'Warmer' }).click({ trial: true })
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  expect(await cutOff(page.getByRole('dialog').getByText('Do Not Disturb'))).toBe(0)
+})
