@@ -16,7 +16,7 @@ function meaning(value: unknown): unknown {
     .sort(([one], [other]) => (one < other ? -1 : 1))
     .map(([key, field]) => [key, meaning(field)])
 }
-const saysSame = (a: unknown, b: unknown) =>
+export const saysSame = (a: unknown, b: unknown) =>
   JSON.stringify(meaning(a)) === JSON.stringify(meaning(b))
 
 /**

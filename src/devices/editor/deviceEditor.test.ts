@@ -98,7 +98,7 @@ test('a hub that tells little of a single device, or nothing, changes nothing of
   for (const { status, body } of answers) {
     editor.form.value.shortName = `After ${status}`
     hub.faults.fail(`GET /devices/${device.id}`, status, body)
-    await editor.saveDevice()
+    expect(await save(editor)).toBe(true)
     expect(device).toMatchObject({ shortName: `After ${status}`, settings, roomId, icon })
   }
 })
