@@ -214,7 +214,9 @@ function reminders({ api, emit, every }: Hub) {
   api.put('/reminders/:id', async (call) => {
     allow(call, 'resident')
     const reminder = find(list, call.req.param('id'), 'Reminder')
-    return call.json(Object.assign(reminder, reminderFields(await bodyOf(call))))
+    // What a change leaves out is gone.
+    const cleared = { description: undefined, recurrence: undefined }
+    return call.json(Object.assign(reminder, cleared, reminderFields(await bodyOf(call))))
   })
   api.patch('/reminders/:id/complete', (call) => {
     allow(call, 'resident')

@@ -136,7 +136,11 @@ const cases: Case[] = [
     theirs: fill('Dashboard Name', 'Ours'),
     mine: choose('Camera Background', 'Garden'),
     record: (hub) => hub.home.dashboards[0],
-    kept: { name: 'Ours', cameraBackgroundId: 'garden-camera' },
+    kept: {
+      name: 'Ours',
+      cameraBackgroundId: 'garden-camera',
+      layoutConfig: { columns: 6, rows: 4, gap: 12 },
+    },
   },
   {
     what: 'the grid of a dashboard',

@@ -1,13 +1,29 @@
 import { isRecord } from './hubList'
+import { isUnanswered } from './transport'
 
 type Fields = Record<string, unknown>
 
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+const isNothing = (value: unknown) => value === null || value === undefined || value === ''
+
+/** What a value says, however it is written: hubs send numbers as texts, and nothing in many ways. */
+function meaning(value: unknown): unknown {
+  if (isNothing(value)) return null
+  if (typeof value === 'number') return String(value)
+  if (Array.isArray(value)) return value.map(meaning)
+  if (!isRecord(value)) return value
+  const told = Object.entries(value).filter(([, field]) => !isNothing(field))
+  return told
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+    .map(([key, field]) => [key, meaning(field)])
+}
+export const saysSame = (a: unknown, b: unknown) =>
+  JSON.stringify(meaning(a)) === JSON.stringify(meaning(b))
 
 /**
  * What somebody changed of a record, laid over what the hub holds now, so that saving it whole leaves
  * alone what a colleague has saved meanwhile. Where both changed one field, it is the later one's. The
- * fields of records within it are merged alike; a list is one field.
+ * fields of records within it are merged alike; a list is one field. What nobody else has changed goes
+ * out as the form has it, in whatever way the hub writes it now.
  *
  * `before` is the record as it was filled in, `mine` as it is now.
  */
@@ -15,7 +31,10 @@ export function withOwnChanges<T extends object>(now: T, before: T, mine: T): T 
   const [held, old] = [now, before] as unknown as [Fields, Fields]
   const merged = { ...held }
   for (const [key, value] of Object.entries(mine)) {
-    if (isSame(value, old[key])) continue
+    if (saysSame(value, old[key])) {
+      if (saysSame(held[key], old[key])) merged[key] = value
+      continue
+    }
     const isDeeper = [value, old[key], held[key]].every(isRecord)
     merged[key] = isDeeper
       ? withOwnChanges(held[key] as object, old[key] as object, value as object)
@@ -37,4 +56,32 @@ export function withOwnFields<F extends object>(
   const inForm = (record: object) =>
     Object.fromEntries(Object.entries(record).filter(([name]) => name in mine)) as F
   return now ? withOwnChanges(inForm(now), inForm(before), mine) : mine
+}
+
+/**
+ * What the hub holds right before a save. One that refuses to tell may still take the save: it is then
+ * asked, as if nobody else had changed anything.
+ */
+export async function heldNow<T>(read: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await read()
+  } catch (error) {
+    if (isUnanswered(error)) throw error
+    console.warn('The hub does not tell what it holds before a save:', error)
+    return undefined
+  }
+}
+
+/**
+ * A form filled from a hub's answer. What the answer doesn't name stays as it was `known`: a record that
+ * is asked for alone may tell less of itself than in its list.
+ */
+export function asTold<F extends object>(form: F, answer: object, known: F): F {
+  const camelCase = (name: string) => name.replace(/_(\w)/g, (_, letter) => letter.toUpperCase())
+  const told = new Set(Object.keys(answer).map(camelCase))
+  const fields = Object.entries(form).map(([name, value]) => [
+    name,
+    told.has(name) ? value : known[name as keyof F],
+  ])
+  return Object.fromEntries(fields) as F
 }

@@ -2,6 +2,7 @@ import { computed, ref, type Ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { heldNow } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
 
@@ -93,9 +94,10 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     }
   }
 
-  /** A zone as the hub holds it now; what is shown stays. Raises what the hub refuses. */
+  /** A zone as the hub holds it right before a save; what is shown stays. */
   async function readZone(zoneId: string): Promise<Z | undefined> {
-    const all = hubList<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
+    const answer = await heldNow(() => apiJson(path))
+    const all = hubList<Z>(answer ?? [], 'id').map(options.normalize)
     return all.find(({ id }) => id === zoneId)
   }
 

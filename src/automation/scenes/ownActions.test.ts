@@ -48,3 +48,9 @@ test('an untouched list is saved as it was arranged', () => {
   const mine = list({ fan: 3, lamp: 1 })
   expect(withOwnActions(list(before), list(before), mine)).toEqual(mine)
 })
+
+test('a hub that writes its numbers as texts gets them back as numbers', () => {
+  const now = list(before).map((action) => ({ ...action, delayMs: '0' as unknown as number }))
+  const mine = list({ ...before, lamp: 8 })
+  expect(withOwnActions(now, list(before), mine)).toEqual(mine)
+})

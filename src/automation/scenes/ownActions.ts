@@ -1,3 +1,4 @@
+import { saysSame } from '@/core/ownChanges'
 import type { SceneAction } from './types'
 
 /**
@@ -9,7 +10,7 @@ export function withOwnActions(
   before: readonly SceneAction[],
   mine: readonly SceneAction[],
 ): SceneAction[] {
-  if (JSON.stringify(now) === JSON.stringify(before)) return [...mine]
+  if (saysSame(now, before)) return [...mine]
   const [held, old, own] = [byTarget(now), byTarget(before), byTarget(mine)]
   const isChanged = (target: string, action: SceneAction) => {
     const known = old.get(target)

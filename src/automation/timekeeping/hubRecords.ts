@@ -1,6 +1,7 @@
 import { ref, type Ref } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
+import { heldNow } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 
@@ -86,9 +87,9 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     load,
     reread,
     find: (id: string) => records.value.find((item) => item.id === id),
-    /** The record as the hub holds it now; what is shown stays. Raises what the hub refuses. */
+    /** The record as the hub holds it right before a save; what is shown stays. */
     async readNow(id: string): Promise<T | undefined> {
-      const answer = hubList((await apiJson(`/${kind}`)) ?? [], 'id', defaults)
+      const answer = hubList((await heldNow(() => apiJson(`/${kind}`))) ?? [], 'id', defaults)
       return answer.find((item) => item.id === id)
     },
     create: (fields: Partial<T>, add: (record: T) => void) => send('POST', `/${kind}`, add, fields),

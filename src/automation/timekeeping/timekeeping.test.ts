@@ -164,6 +164,11 @@ test('reminders are asked for by state, and completed ones join the others', asy
   const soon = new Date(Date.now() + 60_000).toISOString()
   const { id } = await reminders.createReminder({ title: 'Call', remindAt: soon, sound: 'bell' })
   const places = reminders.reminders.map(({ remindAt }) => remindAt)
+  // Notes and repetition that a change leaves out are gone.
+  const fields = { title: 'Call', remindAt: soon, sound: 'bell' }
+  await reminders.updateReminder(id, { ...fields, description: 'Mum', recurrence: 'FREQ=DAILY' })
+  const emptied = await reminders.updateReminder(id, fields)
+  expect([emptied.description, emptied.recurrence]).toEqual([undefined, undefined])
   expect(places).toEqual([...places].sort())
   await reminders.completeReminder(id)
   expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(true)

@@ -87,11 +87,20 @@ test('a save puts back nothing that a colleague saved meanwhile, in names, setti
   expect(device.shortName).toBeNull()
 })
 
-test('a device whose record can not be read is not saved', async () => {
-  const editor = await edit('kitchen-ceiling')
-  hub.faults.fail('GET /devices/kitchen-ceiling', 500, { error: 'Not now' })
-  await expect(editor.saveDevice()).rejects.toThrow('Not now')
-  expect(await editor.saveReferences()).toBe(true)
+test('a hub that tells little of a single device, or nothing, changes nothing of it', async () => {
+  const device = deviceIn('kitchen-ceiling')
+  const { settings, roomId, icon } = device
+  const editor = await edit(device.id)
+  const answers = [
+    { status: 200, body: { id: device.id, deviceName: device.deviceName, values: [] } },
+    { status: 500, body: { error: 'Not now' } },
+  ]
+  for (const { status, body } of answers) {
+    editor.form.value.shortName = `After ${status}`
+    hub.faults.fail(`GET /devices/${device.id}`, status, body)
+    expect(await save(editor)).toBe(true)
+    expect(device).toMatchObject({ shortName: `After ${status}`, settings, roomId, icon })
+  }
 })
 
 test('a setting that is tried and put back brings its values back with their addresses', async () => {

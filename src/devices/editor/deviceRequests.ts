@@ -26,9 +26,6 @@ const valuesIn = (answer: object | null): DeviceValue[] => {
   return normalizeValues(values ?? [])
 }
 
-export const readDevice = async (deviceId: string): Promise<Device> =>
-  normalizeDevice(await apiJson<object>(apiPath`/devices/${deviceId}`))
-
 export const readValues = async (deviceId: string) =>
   valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}`))
 

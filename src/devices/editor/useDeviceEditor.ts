@@ -1,15 +1,15 @@
 import { computed, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { withOwnChanges } from '@/core/ownChanges'
+import { asTold, heldNow, withOwnChanges } from '@/core/ownChanges'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
-import { normalizeIntegration } from '../model/normalizers'
+import { normalizeDevice, normalizeIntegration } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { Settings } from './deviceClasses'
 import { copyOf, deviceFormOf } from './deviceForm'
-import { readDevice, readValues, updateDevice } from './deviceRequests'
+import { readValues, updateDevice } from './deviceRequests'
 import { busOf, datapointsOf, hasAnyLink, typedSince } from './referenceMaps'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 import { useDeviceValues } from './useDeviceValues'
@@ -131,10 +131,9 @@ export function useDeviceEditor(
   async function saveDevice(): Promise<Device> {
     const { id } = device!
     const mine = copyOf(form.value)
-    const now = await readDevice(id)
-    // Some hubs tell only the values of a single device.
-    const held = now.deviceName ? deviceFormOf(now) : begun
-    const updated = await updateDevice(id, withOwnChanges(held, begun, mine))
+    const held = await heldNow(() => apiJson<object>(apiPath`/devices/${id}`))
+    const now = held ? asTold(deviceFormOf(normalizeDevice(held)), held, begun) : begun
+    const updated = await updateDevice(id, withOwnChanges(now, begun, mine))
     begun = mine
     return updated
   }

@@ -1,4 +1,5 @@
 import { computed, shallowReactive, shallowRef } from 'vue'
+import { heldNow } from '@/core/ownChanges'
 import { reasonOf } from '@/ui/useActions'
 import type { DeviceValue } from '../model/types'
 import type { IntegrationMapping, ValueTemplate } from './deviceClasses'
@@ -77,7 +78,7 @@ export function useDeviceValues(deviceId?: string) {
   async function save(bus: Bus, mappings: readonly IntegrationMapping[]): Promise<string[]> {
     if (!deviceId) return []
     // Colleagues may have linked values meanwhile, and with other settings the hub has made some.
-    stored.value = await readValues(deviceId)
+    stored.value = (await heldNow(() => readValues(deviceId))) ?? stored.value
     const refusals: string[] = []
     for (const value of values.value) {
       const { id, valueKey, name = valueKey } = value

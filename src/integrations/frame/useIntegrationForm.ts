@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { inTurn } from '@/core/async'
-import { withOwnChanges } from '@/core/ownChanges'
+import { heldNow, withOwnChanges } from '@/core/ownChanges'
 import { useActions } from '@/ui/useActions'
 import {
   readIntegration,
@@ -41,10 +41,11 @@ export function useIntegrationForm<F extends object>(
   /** All but the field in which somebody is still typing, if it is named. */
   const save = (typing?: keyof F) =>
     afterOthers(async () => {
-      const { id } = integration()
+      const known = integration()
+      const { id } = known
       const [before, mine] = [stored.value, { ...form }]
       if (typing) mine[typing] = before[typing]
-      const now = await readIntegration(id)
+      const now = (await heldNow(() => readIntegration(id))) ?? known
       const merged = withOwnChanges(fill(now), before, mine)
       await saveIntegration(
         id,

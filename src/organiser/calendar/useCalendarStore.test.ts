@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { dayOf } from './days'
+import { readEventNow } from './event/readEventNow'
 import { useCalendarStore } from './useCalendarStore'
 
 let store: ReturnType<typeof useCalendarStore>
@@ -152,4 +153,20 @@ test('holidays are those of one country, each once', async () => {
   expect(shown().map(({ title }) => title)).not.toContain('Easter Monday')
   store.showHolidays = false
   expect(shown()).toHaveLength(0)
+})
+
+test('of what comes again under one id, the time that was opened is the one that is saved', async () => {
+  const startAt = inDays(3).toISOString()
+  const event = { id: 'daily', ...body({ startAt, endAt: null, recurrence: 'FREQ=DAILY' }) }
+  const before = { ...event, startAt: inDays(2).toISOString() }
+  hub.faults.fail('GET /calendar', 200, [before, { ...event, title: 'Theirs' }])
+  expect(await readEventNow(event)).toMatchObject({ title: 'Theirs', startAt })
+
+  // A search tells of another time only.
+  hub.faults.fail('GET /calendar', 200, [])
+  hub.faults.fail('GET /calendar/search/Cinema', 200, [before])
+  expect(await readEventNow(event)).toMatchObject({ title: 'Cinema', startAt })
+  hub.faults.fail('GET /calendar', 403)
+  hub.faults.fail('GET /calendar/search/Cinema', 403)
+  expect(await readEventNow(event)).toBeUndefined()
 })

@@ -1,10 +1,8 @@
-import { withOwnChanges } from '@/core/ownChanges'
+import { saysSame, withOwnChanges } from '@/core/ownChanges'
 
 interface Identified {
   id: string
 }
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
  * What somebody changed of a list, item by item, laid over the list that the hub holds now. What a
@@ -20,13 +18,13 @@ export function withOwnItems<T extends Identified>(
   ) as [Map<string, T>, Map<string, T>, Map<string, T>]
   const idsIn = (list: readonly T[], other: Map<string, T>) =>
     list.flatMap(({ id }) => (other.has(id) ? id : []))
-  const isArranged = !isSame(idsIn(mine, old), idsIn(before, own))
+  const isArranged = !saysSame(idsIn(mine, old), idsIn(before, own))
   const ids = new Set([...(isArranged ? own : held).keys(), ...own.keys(), ...held.keys()])
 
   return [...ids].flatMap((id) => {
     const [theirs, begun, changed] = [held.get(id), old.get(id), own.get(id)]
     if (theirs && changed) return withOwnChanges<T>(theirs, begun ?? ({} as T), changed)
-    if (changed) return begun && isSame(begun, changed) ? [] : changed
+    if (changed) return begun && saysSame(begun, changed) ? [] : changed
     return begun ? [] : theirs!
   })
 }

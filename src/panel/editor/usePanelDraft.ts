@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
 import { withDefaults } from '@/core/hubList'
-import { withOwnChanges } from '@/core/ownChanges'
+import { heldNow, withOwnChanges } from '@/core/ownChanges'
 import { useHubRecord } from '@/core/useHubRecord'
 import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
 import { useActions } from '@/ui/useActions'
@@ -131,12 +131,14 @@ export function usePanelDraft(panelId: string) {
   async function merged({ settings, pages }: Draft) {
     const before = JSON.parse(kept) as Draft
     const [panel, held] = await Promise.all([
-      store.loadPanel(panelId),
-      store.loadPanelPages(panelId),
+      heldNow(() => store.loadPanel(panelId)),
+      heldNow(() => store.loadPanelPages(panelId)),
     ])
-    const list = withOwnItems(inOrder(held), withHubIds(before.pages), withHubIds(pages))
+    const begun = withHubIds(before.pages)
+    const list = withOwnItems(held ? inOrder(held) : begun, begun, withHubIds(pages))
+    const now = panel ? settingsOf(panel) : before.settings
     return {
-      settings: settingsOf(withOwnChanges(settingsOf(panel), before.settings, settings)),
+      settings: settingsOf(withOwnChanges(now, before.settings, settings)),
       pages: list.map((page, sortOrder) => ({
         ...page,
         sortOrder,

@@ -1,5 +1,5 @@
 import { reactive, toRefs } from 'vue'
-import { withOwnChanges } from '@/core/ownChanges'
+import { heldNow, withOwnChanges } from '@/core/ownChanges'
 import { useHubRecord, type HubReadState } from '@/core/useHubRecord'
 import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
@@ -54,7 +54,7 @@ export function useSettingsForm<T extends object>({
 
   async function send() {
     const [before, mine] = [begun, copyOf(form.record)]
-    const merged = withOwnChanges(await load(), before, mine)
+    const merged = withOwnChanges((await heldNow(load)) ?? before, before, mine)
     await save(merged)
     if (begun !== before) return
     // What was typed meanwhile is still to be saved.
