@@ -86,6 +86,10 @@ test('a chart keeps to its cell, and in a small one its latest value stands alon
     expect(x + width).toBeLessThan(cell.x + cell.width)
     expect(y + height).toBeLessThan(cell.y + cell.height)
   }
+  // On a small tablet two columns are narrow, but wide enough for all of that.
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await expect.poll(async () => (await wide!.boundingBox())!.width).toBeLessThan(240)
+  for (const part of parts) await expect(part).toBeVisible()
 })
 
 test('keys lead up a long page from its end, through what is not drawn yet', async ({

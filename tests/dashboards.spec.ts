@@ -438,6 +438,7 @@ test('twelve columns stay twelve on a tablet, and their tiles can be read', asyn
   Object.assign(last.widgetConfig!, { id: 'washing-machine', col: 12, row: 2 })
   const busy = board.widgets[0]!
   Object.assign(busy.widgetConfig!, { id: 'weather-station' })
+  Object.assign(board.widgets[1]!.widgetConfig!, { id: 'front-door' })
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')
   const machine = page.locator(`[data-widget=${last.id}]`)
@@ -462,4 +463,10 @@ test('twelve columns stay twelve on a tablet, and their tiles can be read', asyn
     await expect(part).toBeVisible()
     expect(await part.evaluate((it) => it.scrollHeight - it.clientHeight)).toBeLessThan(2)
   }
+
+  // A word that is wider than its tile goes on in the next line.
+  await page.setViewportSize({ width: 1024, height: 768 })
+  const locked = page.locator('[data-widget]').getByText('Locked', { exact: true })
+  await expect.poll(async () => (await locked.boundingBox())?.width).toBeLessThan(50)
+  expect(await locked.evaluate((it) => it.scrollWidth - it.clientWidth)).toBe(0)
 })
