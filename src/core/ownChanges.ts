@@ -72,6 +72,10 @@ export async function heldNow<T>(read: () => Promise<T>): Promise<T | undefined>
   }
 }
 
+/** The same for one record of a list, where it may be gone, too. */
+export const heldIn = async <T extends { id: string }>(read: () => Promise<T[]>, id: string) =>
+  (await heldNow(read))?.find((record) => record.id === id)
+
 /**
  * A form filled from a hub's answer. What the answer doesn't name stays as it was `known`: a record that
  * is asked for alone may tell less of itself than in its list.
