@@ -127,10 +127,7 @@ test('another service signs a person in to the cloud account, until that has run
 
 test('without reception the account waits until there is some', async ({ page, away }) => {
   await page.clock.install()
-  await page.goto('/')
-  await page.getByPlaceholder('Email Address').fill('anna@home.example')
-  await page.getByPlaceholder('Enter your password').fill('sunflower')
-  await page.getByRole('button', { name: 'Sign In' }).click()
+  await signIn(page)
   await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
 
   await page.route(`${away.cloud.url}/**`, (route) => route.abort())

@@ -5,6 +5,10 @@ import { expect, signIn, test } from './hub'
 
 const german = (page: Page) => page.addInitScript(() => localStorage.setItem('yavo-locale', 'de'))
 
+/** By how much what an element holds is wider than its place. */
+const cutOff = (element: Locator) =>
+  element.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+
 /** What stands beyond a side of the window, and names that have no room but for a letter or two. */
 function unreadable() {
   const found: string[] = []
@@ -32,10 +36,7 @@ test('on a phone the editor of a wall panel stays where it is', async ({ page, h
   await signIn(page, hub)
   await page.goto('/settings/touch/hall-panel')
   await expect(page.getByRole('navigation', { name: 'Pages' })).toBeVisible()
-  const spare = await page
-    .getByRole('main')
-    .evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
-  expect(spare).toBe(0)
+  await expect.poll(() => cutOff(page.getByRole('main'))).toBe(0)
 })
 
 test('a long page scrolls by itself, and takes no empty one along', async ({ page, hub }) => {
@@ -61,8 +62,7 @@ test('on a phone the modes of the alarm stand beside each other', async ({ page,
   await page.goto('/play/security')
   const away = page.getByRole('button', { name: 'Abwesend' }).first()
   await expect(away).toBeVisible()
-  const spare = await away.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
-  expect(spare).toBe(0)
+  await expect.poll(() => cutOff(away)).toBe(0)
 })
 
 test('beside the menu of an upright tablet datapoints keep their names', async ({ page, hub }) => {
@@ -86,8 +86,7 @@ test('on a phone the titles of pages can be read whole, in German, too', async (
     await page.goto(path)
     const title = page.getByRole('banner').getByRole('heading', { name })
     await expect(title).toBeInViewport({ ratio: 1 })
-    const spare = await title.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
-    expect(spare, name).toBe(0)
+    await expect.poll(() => cutOff(title), name).toBe(0)
   }
 })
 
@@ -95,10 +94,6 @@ async function enlarge(page: Page, size: number) {
   const browser = await page.context().newCDPSession(page)
   await browser.send('Page.setFontSizes', { fontSizes: { standard: size } })
 }
-
-/** By how much a text is wider than its place. */
-const cutOff = (text: Locator) =>
-  text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
 
 for (const size of [24, 32]) {
   test(`a phone with letters of ${size} px stays usable`, async ({ page, hub }) => {
@@ -120,7 +115,7 @@ for (const size of [24, 32]) {
       await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeInViewport({
         ratio: 1,
       })
-      expect(await page.evaluate(unreadable), path).toEqual([])
+      await expect.poll(() => page.evaluate(unreadable), path).toEqual([])
     }
   })
 }
@@ -133,8 +128,9 @@ test('large letters have room in tables, in heads and beside a thermostat', asyn
   await signIn(page, hub)
   await page.setViewportSize({ width: 390, height: 844 })
   await page.goto('/integrations/modbus/datapoints')
-  for (const name of ['Register Address', 'Current Value'])
-    expect(await cutOff(page.getByRole('columnheader', { name })), name).toBe(0)
+  for (const name of ['Register Address', 'Current Value']) {
+    await expect.poll(() => cutOff(page.getByRole('columnheader', { name })), name).toBe(0)
+  }
   await page.goto('/settings/cameras')
   await page.getByRole('main').getByRole('button', { name: 'Recordings' }).first().click()
   const recordings = page.getByRole('dialog')
@@ -149,5 +145,5 @@ test('large letters have room in tables, in heads and beside a thermostat', asyn
   await page.goto('/dashboards/home')
   await page.getByRole('button', { name: 'Warmer' }).click({ trial: true })
   await page.getByRole('button', { name: 'Account', exact: true }).click()
-  expect(await cutOff(page.getByRole('dialog').getByText('Do Not Disturb'))).toBe(0)
+  await expect.poll(() => cutOff(page.getByRole('dialog').getByText('Do Not Disturb'))).toBe(0)
 })

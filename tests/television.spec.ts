@@ -40,7 +40,7 @@ test('arrows pass over a slider, and change it only after "OK"', async ({ page, 
   await press(page, 'Enter', 'ArrowUp', 'Escape', 'ArrowUp')
   await expect(brightness).not.toBeFocused()
   await expect(dialog).toBeVisible()
-  expect(await brightness.inputValue()).toBe('70')
+  await expect(brightness).toHaveValue('70')
   await expect.poll(() => sent().map(({ body }) => body)).toEqual([{ value: 70 }])
   await brightness.focus()
   await press(page, 'Enter')

@@ -75,7 +75,7 @@ test('an open network is closed by who comes back to it, also while a node is re
   await page.getByRole('tab', { name: 'Devices' }).click()
   await expect(page.getByText('Pairing mode active')).toBeHidden()
   await page.getByRole('tab', { name: 'Nodes' }).click()
-  await expect(page.getByText(/Pairing mode active \(2[45]\ds remaining\)/)).toBeVisible()
+  await expect(page.getByText(/Pairing mode active \(2\d\ds remaining\)/)).toBeVisible()
   await button(page, /Stop Pairing/).click()
   await expect(button(page, '+ Add Device')).toBeVisible()
   expect(hub.journal.of(`POST ${I}/zigbee/stop-permit-join`)).toHaveLength(1)

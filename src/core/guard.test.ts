@@ -9,10 +9,11 @@ import { endSession } from './session'
 import { useAuthStore } from './useAuthStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
+let endSilence: (() => void) | undefined
 vi.mock('./cloud/openCloudHub', () => ({
   unreached: {},
   openCloudHub: async (id: string) => {
-    if (id === 'silent') await new Promise((resolve) => setTimeout(resolve, 20))
+    if (id === 'silent') await new Promise<void>((resolve) => (endSilence = resolve))
     if (id === 'gone' || id === 'silent') throw new Error()
   },
 }))
@@ -190,8 +191,9 @@ test('Back leads to the page one came from, and on from what only leads elsewher
 test('whoever goes elsewhere while a home is awaited is not called back', async () => {
   const router = await visit('/cloud', { mode: 'cloud', relay: null })
   const waiting = router.push('/h/silent/devices')
-  await new Promise((resolve) => setTimeout(resolve))
+  await vi.waitFor(() => expect(endSilence).toBeDefined())
   await router.push('/connect')
+  endSilence!()
   await waiting
   expect(router.currentRoute.value.path).toBe('/connect')
 })

@@ -4,8 +4,8 @@ import { PATIENCE_MS } from './accounts'
 import { apiPath } from './apiPath'
 import { latestWins, within } from './async'
 import { openCloudHub, unreached } from './cloud/openCloudHub'
-import { leadOn } from './leadOn'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { leadOn } from './leadOn'
 import { notFoundName } from './routes'
 import {
   isCloudMode,

@@ -26,7 +26,11 @@ export function recordsIn(answer: unknown): Record<string, unknown>[] {
   return answer.filter(isRecord)
 }
 
-/** The same for a single record, such as an event brings. */
+/** The records in a part of an answer, which may lack some, or all of them. */
+export const recordsOf = <T extends object>(list: unknown): T[] =>
+  Array.isArray(list) ? (list.filter(isRecord) as T[]) : []
+
+/** What `hubList` does for a single record, such as an event brings. */
 export function withDefaults<T extends object>(record: T, defaults: Partial<T>): T {
   const read = { ...record }
   for (const name of Object.keys(defaults) as Key<T>[]) {

@@ -19,6 +19,9 @@ function meaning(value: unknown): unknown {
 export const saysSame = (a: unknown, b: unknown) =>
   JSON.stringify(meaning(a)) === JSON.stringify(meaning(b))
 
+/** A copy that shares nothing, also of what is reactive. */
+export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
+
 /**
  * What somebody changed of a record, laid over what the hub holds now, so that saving it whole leaves
  * alone what a colleague has saved meanwhile. Where both changed one field, it is the later one's. The
@@ -71,6 +74,10 @@ export async function heldNow<T>(read: () => Promise<T>): Promise<T | undefined>
     return undefined
   }
 }
+
+/** The same for one record of a list, where it may be gone, too. */
+export const heldIn = async <T extends { id: string }>(read: () => Promise<T[]>, id: string) =>
+  (await heldNow(read))?.find((record) => record.id === id)
 
 /**
  * A form filled from a hub's answer. What the answer doesn't name stays as it was `known`: a record that

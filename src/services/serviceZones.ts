@@ -2,7 +2,7 @@ import { computed, ref, type Ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { heldNow } from '@/core/ownChanges'
+import { heldIn } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
 
@@ -72,6 +72,8 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     return { answer, repeatChanges: () => changes.forEach((change) => change()) }
   }
 
+  const zonesIn = (answer: unknown) => hubList<Z>(answer ?? [], 'id').map(options.normalize)
+
   /** Never fails: `error` tells, the zones stay as they were, and the hub is soon asked again. */
   async function read() {
     const isLatest = latest()
@@ -79,7 +81,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     try {
       const { answer, repeatChanges } = await answered(apiJson(path))
       if (!isLatest()) return
-      zones.value = hubList<Z>(answer ?? [], 'id').map(options.normalize)
+      zones.value = zonesIn(answer)
       options.loaded?.(zones.value)
       repeatChanges()
       error.value = null
@@ -95,11 +97,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   }
 
   /** A zone as the hub holds it right before a save; what is shown stays. */
-  async function readZone(zoneId: string): Promise<Z | undefined> {
-    const answer = await heldNow(() => apiJson(path))
-    const all = hubList<Z>(answer ?? [], 'id').map(options.normalize)
-    return all.find(({ id }) => id === zoneId)
-  }
+  const readZone = (zoneId: string) => heldIn(async () => zonesIn(await apiJson(path)), zoneId)
 
   async function fetchZones(): Promise<void> {
     isWanted = true

@@ -17,12 +17,12 @@ export async function readSceneActions(sceneId: string): Promise<SceneAction[]> 
 }
 
 /** The value that an action sets, if it sets one. */
-export const valueOf = ({ actionType, config }: SceneAction): string =>
+export const valueIdOf = ({ actionType, config }: SceneAction): string =>
   actionType === 'set_device_value' ? (config.valueId ?? '') : ''
 
 export const targetsOf = (actions: readonly SceneAction[]): SceneTarget[] =>
   actions.flatMap((action) => {
-    const valueId = valueOf(action)
+    const valueId = valueIdOf(action)
     return valueId ? { valueId, targetValue: action.config.targetValue } : []
   })
 

@@ -1,7 +1,7 @@
 import { ref, type Ref } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
-import { heldNow } from '@/core/ownChanges'
+import { heldIn } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 
@@ -17,6 +17,8 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
   /** Somebody has asked for the list: from then on it follows the hub. */
   let isWanted = false
 
+  const read = async (path = `/${kind}`) => hubList((await apiJson(path)) ?? [], 'id', defaults)
+
   /** Never fails: `error` tells, and the list stays as it was. */
   async function load(path = `/${kind}`, take = (answer: T[]) => answer): Promise<void> {
     const mine = session
@@ -24,7 +26,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     error.value = null
     isWanted = true
     try {
-      const answer = hubList((await apiJson(path)) ?? [], 'id', defaults)
+      const answer = await read(path)
       if (mine === session) records.value = take(answer)
     } catch (reason) {
       if (mine !== session) return
@@ -39,7 +41,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     if (!isWanted) return
     const [mine, before] = [session, changes]
     try {
-      const answer = hubList((await apiJson(`/${kind}`)) ?? [], 'id', defaults)
+      const answer = await read()
       // What was changed here meanwhile is newer.
       if (mine !== session || before !== changes) return
       records.value = answer
@@ -88,10 +90,7 @@ export function hubRecords<T extends { id: string }>(kind: string, defaults: Par
     reread,
     find: (id: string) => records.value.find((item) => item.id === id),
     /** The record as the hub holds it right before a save; what is shown stays. */
-    async readNow(id: string): Promise<T | undefined> {
-      const answer = hubList((await heldNow(() => apiJson(`/${kind}`))) ?? [], 'id', defaults)
-      return answer.find((item) => item.id === id)
-    },
+    readNow: (id: string) => heldIn(read, id),
     create: (fields: Partial<T>, add: (record: T) => void) => send('POST', `/${kind}`, add, fields),
     change: (method: 'PUT' | 'PATCH', id: string, path: string, fields?: Partial<T>) =>
       send(method, path, (record) => replace(id, record), fields),

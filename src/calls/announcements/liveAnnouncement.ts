@@ -1,7 +1,7 @@
 import { readonly, ref } from 'vue'
+import { sendNow } from '@/core/sendNow'
 import { useSocketStore } from '@/core/useSocketStore'
 import { captureBlocks, type BlockCapture } from '@/media/audio/captureBlocks'
-import { sendNow } from '../sendNow'
 
 export type AnnounceTargets = 'all' | 'panels' | 'apps'
 

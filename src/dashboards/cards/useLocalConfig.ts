@@ -1,4 +1,5 @@
 import { ref, watch } from 'vue'
+import { copyOf } from '@/core/ownChanges'
 import type { WidgetConfig } from '../types'
 
 /**
@@ -6,10 +7,7 @@ import type { WidgetConfig } from '../types'
  * when they are replaced. The stored object itself is live and must not be touched.
  */
 export function useLocalConfig(config: () => WidgetConfig, defaults: WidgetConfig = {}) {
-  const copy = () => ({
-    ...defaults,
-    ...(JSON.parse(JSON.stringify(config() ?? {})) as WidgetConfig),
-  })
+  const copy = () => ({ ...defaults, ...copyOf(config() ?? {}) })
   const localConfig = ref<WidgetConfig>(copy())
   watch(config, () => (localConfig.value = copy()), { deep: true })
   return localConfig

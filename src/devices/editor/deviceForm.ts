@@ -1,3 +1,4 @@
+import { copyOf } from '@/core/ownChanges'
 import type { Device } from '../model/types'
 import type { Settings } from './deviceClasses'
 
@@ -18,9 +19,6 @@ export interface DeviceForm {
   settings: Settings
   logicScript: string
 }
-
-/** A copy that shares nothing, also of what is reactive. */
-export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
 export const deviceFormOf = (device?: Device | null, integrationId?: string): DeviceForm => ({
   deviceName: device?.deviceName ?? '',

@@ -2,8 +2,8 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { copyOf } from '@/core/ownChanges'
 import type { FullDeviceClass, IntegrationMapping, Settings } from './deviceClasses'
-import { copyOf } from './deviceForm'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 
 /** A setting may be typed letter by letter; the hub is asked when the hand rests. */

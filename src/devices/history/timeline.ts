@@ -1,6 +1,7 @@
 import type { DeviceValue } from '../model/types'
 import { channelsOf, type Channels } from '../widgets/colors'
 import { lampColor } from '../widgets/light/lampColor'
+import { clamp } from '../widgets/numbers'
 import { readingText, type HistoryPoint } from './valueHistory'
 
 /** A stretch of time over which a value stayed as it was. */
@@ -66,8 +67,6 @@ function digitalColor(key: string, accent: string): string {
 const blend = (from: Channels, to: Channels, part: number) =>
   `rgb(${from.map((channel, i) => Math.round(channel + (to[i]! - channel) * part)).join(',')})`
 
-const clamped = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
-
 /** The colour of a stretch tells what the value was. */
 export function timelineSegmentColor(
   { valueKey, loggingType }: Value,
@@ -84,7 +83,7 @@ export function timelineSegmentColor(
     case 'brightness':
     case 'dimming':
     case 'level': {
-      const level = clamped(Number(value) || 0, 0, 100)
+      const level = clamp(Number(value) || 0, 0, 100)
       const full = channelsOf(accent.replaceAll(' ', '')) ?? YELLOW
       return level ? blend([107, 114, 128], full, level / 100) : GREY
     }
@@ -93,7 +92,7 @@ export function timelineSegmentColor(
       return lampColor(value) ?? '#facc15'
     case 'color_temp':
     case 'color_temperature': {
-      const warmth = clamped(((Number(value) || 4000) - 2000) / 4500, 0, 1)
+      const warmth = clamp(((Number(value) || 4000) - 2000) / 4500, 0, 1)
       return blend([245, 158, 11], [59, 130, 246], warmth)
     }
     default:

@@ -1,7 +1,6 @@
 import { apiPath } from '@/core/apiPath'
-import { isRecord } from '@/core/hubList'
+import { isRecord, recordsOf } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
-import { recordsOf } from '../radio/answers'
 
 /* What the hub keeps of each point that an integration reaches. */
 

@@ -10,7 +10,3 @@ export function listIn<T extends object>(
   const list = isRecord(answer) ? answer[name] : answer
   return hubList<T>(list ?? [], id, defaults)
 }
-
-/** The records in a part of an answer: a node that is only half known lacks some, or all of them. */
-export const recordsOf = <T extends object>(list: unknown): T[] =>
-  Array.isArray(list) ? (list.filter(isRecord) as T[]) : []

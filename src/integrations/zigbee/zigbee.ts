@@ -1,6 +1,7 @@
 import { apiPath } from '@/core/apiPath'
+import { recordsOf } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
-import { listIn, recordsOf } from '../radio/answers'
+import { listIn } from '../radio/answers'
 
 /* What the hub's Zigbee coordinator tells and takes. */
 

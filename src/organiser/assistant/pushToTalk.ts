@@ -1,7 +1,7 @@
 import { ref, watch, type Ref } from 'vue'
-import { ONLY_AT_HOME } from '@/calls/sendNow'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
+import { ONLY_AT_HOME } from '@/core/sendNow'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import { AudioRecorder } from './voice/AudioRecorder'

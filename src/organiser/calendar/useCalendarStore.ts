@@ -3,7 +3,7 @@ import { computed, reactive, ref, shallowRef, triggerRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { hubList, withDefaults } from '@/core/hubList'
-import { heldNow, withOwnFields } from '@/core/ownChanges'
+import { heldIn, withOwnFields } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -176,8 +176,7 @@ export const useCalendarStore = defineStore('calendar', () => {
       'update calendar',
       ['PUT', apiPath`/calendars/${id}`],
       async () => {
-        const now = (await heldNow(readCalendars))?.find((calendar) => calendar.id === id)
-        return withOwnFields(now, begun, fields)
+        return withOwnFields(await heldIn(readCalendars, id), begun, fields)
       },
       (now) => {
         calendars.value = calendars.value.map((calendar) => (calendar.id === id ? now : calendar))

@@ -4,7 +4,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { heldNow, withOwnFields } from '@/core/ownChanges'
+import { heldIn, withOwnFields } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import type {
@@ -133,8 +133,7 @@ export const useMapStore = defineStore('map', () => {
     const { id } = begun
     const path = apiPath`/presence/zones/${id}`
     const updated = await sendZone('updating zone', path, 'PUT', async () => {
-      const now = (await heldNow(readZones))?.find((zone) => zone.id === id)
-      return withOwnFields(now, begun, fields)
+      return withOwnFields(await heldIn(readZones, id), begun, fields)
     })
     if (updated) zones.value = zones.value.map((zone) => (zone.id === id ? updated : zone))
     return updated

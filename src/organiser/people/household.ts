@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
-import { ONLY_AT_HOME } from '@/calls/sendNow'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
+import { ONLY_AT_HOME } from '@/core/sendNow'
 import { onSessionEnd } from '@/core/session'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { ONLY_AT_HOME } from '@/calls/sendNow'
 import { isCloudMode } from '@/core/runtimeConfig'
+import { ONLY_AT_HOME } from '@/core/sendNow'
 import { hubReason } from '@/core/transport'
 import { usePeopleStore } from './usePeopleStore'
 

@@ -1,5 +1,5 @@
 import { reactive, toRefs } from 'vue'
-import { heldNow, withOwnChanges } from '@/core/ownChanges'
+import { copyOf, heldNow, withOwnChanges } from '@/core/ownChanges'
 import { useHubRecord, type HubReadState } from '@/core/useHubRecord'
 import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
@@ -27,8 +27,6 @@ export interface SettingsForm<T extends object> extends SettingsFormState {
   /** The hub's record, as it is being edited. */
   record: T
 }
-
-const copyOf = <T>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
 /**
  * One record of the hub's settings. Nothing is saved before a load has answered: what was never

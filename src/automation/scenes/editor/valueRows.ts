@@ -1,6 +1,6 @@
 import type { Device } from '@/devices/model/types'
 import { propertyName, traitOf, type ValueTrait } from '@/devices/values/valueSelection'
-import { targetsOf, valueOf } from '../sceneActions'
+import { targetsOf, valueIdOf } from '../sceneActions'
 import type { SceneAction } from '../types'
 
 /** A value that the scene can set. */
@@ -55,7 +55,7 @@ export function rowsOf(
 /** The actions that the table doesn't list: of other rooms, of other kinds, of what can't be set now. */
 export function unlisted(rows: readonly ValueRow[], actions: readonly SceneAction[]) {
   const listed = new Set(rows.map(({ valueId }) => valueId))
-  return actions.filter((action) => !listed.has(valueOf(action)))
+  return actions.filter((action) => !listed.has(valueIdOf(action)))
 }
 
 /**
@@ -67,9 +67,9 @@ export function actionsOf(
   actions: readonly SceneAction[],
 ): SceneAction[] {
   const byValue = new Map(rows.map((row) => [row.valueId, row]))
-  const last = new Map(actions.map((action) => [valueOf(action), action]))
+  const last = new Map(actions.map((action) => [valueIdOf(action), action]))
   const kept = actions.flatMap((action) => {
-    const row = byValue.get(valueOf(action))
+    const row = byValue.get(valueIdOf(action))
     if (!row) return [action]
     if (!row.included) return []
     if (last.get(row.valueId) !== action) return [action]

@@ -1,6 +1,6 @@
 import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
+import { isRecord, recordsOf } from '@/core/hubList'
 import { sharedRead } from '@/core/sharedRead'
 import { apiJson } from '@/core/transport'
 import type { Dpt } from '../deviceClasses'
@@ -64,10 +64,8 @@ export interface DatapointSet {
 }
 
 /** A part that is missing, or no list, is empty. */
-function listIn<T extends object>(group: unknown, name: string): T[] {
-  const list = isRecord(group) ? group[name] : null
-  return Array.isArray(list) ? hubList<T>(list, null) : []
-}
+const listIn = <T extends object>(group: unknown, name: string) =>
+  recordsOf<T>(isRecord(group) && group[name])
 
 function addressesIn(answer: unknown): KnxGroupAddress[] {
   const all = listIn<KnxGroupAddress>(answer, 'knx')

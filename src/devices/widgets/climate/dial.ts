@@ -1,4 +1,4 @@
-import { clamp, shareOf } from '../temperature'
+import { clamp, shareOf } from '../numbers'
 
 /*
  * The dial is drawn on 240 × 240 units around (120, 120). Angles are in degrees, clockwise from the

@@ -1,6 +1,7 @@
 import type { Device } from '@/devices/model/types'
 import { lampColor } from '../light/lampColor'
-import { rangeColor, roomColor, shareOf } from '../temperature'
+import { shareOf } from '../numbers'
+import { rangeColor, roomColor } from '../temperature'
 import { isOn, widgetKind } from '../widget'
 
 /** The live value of the first of these keys that is known, else what the device's record says. */

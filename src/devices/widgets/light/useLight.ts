@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { numberOf } from '../temperature'
+import { numberOf } from '../numbers'
 import { useWidget } from '../useWidget'
 import { isOn, type WidgetProps } from '../widget'
 import { isTint, lampColor } from './lampColor'

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { useSetpoint } from '@/devices/model/useSetpoint'
-import { clamp, hundredthsOf, ROOM, roomColor, roomTemperature } from '../temperature'
+import { clamp, hundredthsOf } from '../numbers'
+import { ROOM, roomColor, roomTemperature } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 

@@ -1,4 +1,5 @@
 import { onScopeDispose, shallowRef } from 'vue'
+import { inSteps } from '@/core/async'
 
 const DRAWN_EVERY_MS = 250
 
@@ -9,36 +10,28 @@ const DRAWN_EVERY_MS = 250
 export function useNewestRows<T>(kept: number, newestFirst: boolean) {
   const rows = shallowRef<readonly T[]>([])
   let held: T[] = []
-  let drawnAt = -DRAWN_EVERY_MS
-  let timer = 0
   let frame = 0
 
   function show() {
-    timer = 0
-    drawnAt = performance.now()
+    cancelAnimationFrame(frame)
+    frame = 0
     const copy = held.slice()
     rows.value = newestFirst ? copy.reverse() : copy
   }
-  function showSoon() {
-    const wait = drawnAt + DRAWN_EVERY_MS - performance.now()
-    timer = window.setTimeout(() => (frame = requestAnimationFrame(show)), wait)
-  }
-  function stop() {
-    clearTimeout(timer)
-    cancelAnimationFrame(frame)
-  }
-  onScopeDispose(stop)
+  const steps = inSteps<T>(DRAWN_EVERY_MS, () => {
+    frame ||= requestAnimationFrame(show)
+  })
+  onScopeDispose(() => cancelAnimationFrame(frame))
 
   return {
     rows,
     add(row: T) {
       held.push(row)
       if (held.length > kept) held.shift()
-      if (!timer) showSoon()
+      steps.add(row)
     },
     clear() {
       held = []
-      stop()
       show()
     },
   }

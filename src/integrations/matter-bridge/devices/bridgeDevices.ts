@@ -1,7 +1,6 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { hubList, isRecord, recordsOf, withDefaults } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
-import { recordsOf } from '../../radio/answers'
 
 export interface HubValue {
   id: string

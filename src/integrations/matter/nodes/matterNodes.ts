@@ -1,8 +1,7 @@
 import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord, withDefaults } from '@/core/hubList'
+import { isRecord, recordsOf, withDefaults } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
-import { recordsOf } from '../../radio/answers'
 
 /** A device on the hub's Matter network, as the hub tells of it. */
 export interface MatterNode {

@@ -1,6 +1,7 @@
-import { isCloudMode } from '@/core/runtimeConfig'
-import { useSocketStore } from '@/core/useSocketStore'
+import { isCloudMode } from './runtimeConfig'
+import { useSocketStore } from './useSocketStore'
 
+/** What people read where a relay doesn't carry what they ask for. */
 export const ONLY_AT_HOME = 'This only works while you are at home'
 
 /** Sends what is of no use later, or raises why it can't be sent. */
