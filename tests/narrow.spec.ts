@@ -102,6 +102,7 @@ for (const size of [24, 32]) {
     await signIn(page, hub)
     for (const [path, text] of [
       ['/dashboards/home', 'Living Room Heating'],
+      ['/dashboard2', 'Coming Home'],
       ['/rooms', 'Kitchen'],
       ['/settings/scenes', 'Good Night'],
       ['/alarms', 'Market day'],
