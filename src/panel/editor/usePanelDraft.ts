@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
 import { withDefaults } from '@/core/hubList'
-import { heldNow, withOwnChanges } from '@/core/ownChanges'
+import { heldNow, withOwnChanges, withOwnItems } from '@/core/ownChanges'
 import { useHubRecord } from '@/core/useHubRecord'
 import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
 import { useActions } from '@/ui/useActions'
@@ -13,7 +13,6 @@ import {
   type TouchPanel,
 } from '../types'
 import { usePanelsStore } from '../usePanelsStore'
-import { withOwnItems } from './ownItems'
 
 /** What the editor changes of a panel itself, as the hub takes it. */
 export interface PanelSettings {
