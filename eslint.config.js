@@ -5,6 +5,11 @@ import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
 
+const fromCore = {
+  regex: '^@/(?!(core|ui|shell)/)',
+  message: 'Everything stands on core/: it imports only from core/, ui/ and shell/.',
+}
+
 const screens = {
   group: ['**/screens/*', '**/screens/**/*.vue'],
   message: 'Only routes.ts and App.vue import screens, so that each loads when it is first needed.',
@@ -67,13 +72,20 @@ export default ts.config(
     ignores: ['src/**/*.test.ts'],
     rules: {
       // Under its other name, so that the rule about screens holds here, too.
+      '@typescript-eslint/no-restricted-imports': ['error', { patterns: [fromCore] }],
+    },
+  },
+  {
+    files: ['src/core/transport.ts'],
+    rules: {
       '@typescript-eslint/no-restricted-imports': [
         'error',
         {
           patterns: [
+            fromCore,
             {
-              regex: '^@/(?!(core|ui|shell)/)',
-              message: 'Everything stands on core/: it imports only from core/, ui/ and shell/.',
+              regex: '/use\\w+Store$',
+              message: 'Every store stands on the transport: they hand it what it needs.',
             },
           ],
         },

@@ -1,6 +1,8 @@
 import { createPinia } from 'pinia'
 import { createApp, h } from 'vue'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
+// Without it requests would carry nobody's sign-in.
+import '@/core/useAuthStore'
 import DeviceAutomationsTab from '@/devices/automations/DeviceAutomationsTab.vue'
 import UiConfirmHost from '@/ui/UiConfirmHost.vue'
 import '@/ui/theme.css'

@@ -1,9 +1,7 @@
-import { fetchViaWebrtc, fitsRelay } from './cloud/fetchViaWebrtc'
-import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { fitsRelay } from './cloud/relayFrames'
 import { readForScreen } from './firstScreen'
+import { handedIn, type Credential } from './handedIn'
 import { getRuntimeConfig, hubApi, isCloudMode } from './runtimeConfig'
-import { useAuthStore } from './useAuthStore'
-import { useTouchPanelStore } from './useTouchPanelStore'
 
 export interface ApiOptions extends RequestInit {
   /** `none` sends no credential: for the few calls that are answered before sign-in. */
@@ -59,10 +57,10 @@ export async function apiRequest(path: string, options: ApiOptions = {}): Promis
   const isOpen = options.hub || options.credential === 'none'
   const credential = isOpen ? null : currentCredential()
   let response = await send(url, options, credential?.token)
-  if (response.status === 401 && credential?.renewable) {
-    const renewed = await useAuthStore().renewAfterRefusal(credential.token)
+  if (response.status === 401 && credential) {
+    const renewed = await credential.refused()
     if (renewed) response = await send(url, options, renewed)
-  } else if (response.status === 401 && credential) useTouchPanelStore().isDoubtful = true
+  }
   if (!response.ok) throw await refusal(response)
   return response
 }
@@ -134,15 +132,9 @@ function encodeBody(body: unknown): BodyInit | undefined {
   return body instanceof FormData ? body : JSON.stringify(body)
 }
 
-function currentCredential(): { token: string; renewable: boolean } | null {
-  const panel = useTouchPanelStore()
-  if (panel.isPanelMode) {
-    if (panel.deviceToken) return { token: panel.deviceToken, renewable: false }
-    console.warn('[API] Panel mode but no device token available')
-    return null
-  }
-  const { token } = useAuthStore()
-  return token ? { token, renewable: true } : null
+function currentCredential(): Credential | null | undefined {
+  const panel = handedIn.panel?.()
+  return panel === undefined ? handedIn.person?.() : panel
 }
 
 function send(url: string, options: ApiOptions, token: string | undefined): Promise<Response> {
@@ -173,7 +165,8 @@ export async function apiRouterFetch(url: string, options: ApiOptions): Promise<
     if (options.body) throw new Error('Files can only be sent while you are at home')
     return httpFetch(url, options)
   }
-  if (await useWebrtcStore().whenOpen()) return fetchViaWebrtc(url, options)
+  const { relay } = handedIn
+  if (relay && (await relay.whenOpen())) return relay.fetch(url, options)
   console.warn('[ApiRouter] WebRTC not connected, falling back to HTTP')
   return httpFetch(url, options)
 }

@@ -16,6 +16,7 @@ import {
 import { singleFlight } from './async'
 import { cloudAccount, type TokenKey } from './cloudAccount'
 import { saveConnection } from './connect/savedConnections'
+import { handedIn } from './handedIn'
 import {
   chosenHub,
   getRuntimeConfig,
@@ -89,7 +90,7 @@ export const useAuthStore = defineStore('auth', () => {
     // A connection that is still open belongs to another person, or to another hub.
     const socket = useSocketStore()
     socket.disconnect()
-    socket.connect(signIn.accessToken)
+    socket.connect(signIn.accessToken, { confirmToken })
     startSession()
   }
 
@@ -245,7 +246,7 @@ export const useAuthStore = defineStore('auth', () => {
       }
       const socket = useSocketStore()
       if (!socket.connected) {
-        socket.connect(access)
+        socket.connect(access, { confirmToken })
         console.log('[AuthStore] Socket reconnected on checkAuth')
       }
       const person = await confirmedPerson(access)
@@ -352,6 +353,11 @@ export const useAuthStore = defineStore('auth', () => {
     ...cloud,
   }
 })
+
+handedIn.person = () => {
+  const { token, renewAfterRefusal } = useAuthStore()
+  return token ? { token, refused: () => renewAfterRefusal(token) } : null
+}
 
 /** In another network the address of the home's hub is somebody else's, who is shown no token. */
 async function isHubAt(hub: string): Promise<boolean> {

@@ -5,8 +5,6 @@ import { inSteps } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
 import { chosenHub, getRuntimeConfig, isNativeApp } from './runtimeConfig'
 import { readStored, writeStored } from './storage'
-import { useAuthStore } from './useAuthStore'
-import { useTouchPanelStore } from './useTouchPanelStore'
 
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
@@ -21,25 +19,34 @@ export interface HubSocket {
   emit: (event: string, ...args: unknown[]) => void
 }
 
+/** Whose token a connection shows the hub. */
+export interface TokenHolder {
+  isPanel?: boolean
+  /** Has a token tested that the hub turned away, and renewed where it has run out. */
+  confirmToken?: (token: string) => Promise<void>
+}
+
 export const useSocketStore = defineStore('socket', () => {
   const socket = shallowRef<Socket | null>(null)
   const connected = ref(false)
   let currentToken = ''
+  let holder: TokenHolder = {}
   let lastDisconnect = 0
   let retryDelay = RETRY_AFTER.first
   let retry: number | undefined
 
-  function connect(token?: string) {
+  function connect(token?: string, tokenHolder: TokenHolder = {}) {
     if (connected.value) {
       console.log('[SocketStore] Socket already connected, skipping')
       return
     }
     disconnect()
-    const endpoint = socketEndpoint(location, useTouchPanelStore().isPanelMode)
+    const endpoint = socketEndpoint(location, tokenHolder.isPanel)
     const length = token ? `(${token.length} chars)` : '(none)'
     console.log(`[SocketStore] Connecting to ${endpoint} with token: ${length}`)
     retryDelay = RETRY_AFTER.first
     currentToken = token ?? ''
+    holder = tokenHolder
     const deviceId = getOrCreateDeviceFingerprint()
     const opening = io(endpoint, {
       // Asked again at every attempt: a token can run out between two of them.
@@ -101,13 +108,10 @@ export const useSocketStore = defineStore('socket', () => {
   function retryLater() {
     window.clearTimeout(retry)
     const turnedAway = socket.value
-    retry = window.setTimeout(() => {
+    retry = window.setTimeout(async () => {
       retryDelay = Math.min(retryDelay * 2, RETRY_AFTER.longest)
-      void useAuthStore()
-        .confirmToken(currentToken)
-        .then(() => {
-          if (socket.value === turnedAway) reopen()
-        })
+      await holder.confirmToken?.(currentToken)
+      if (socket.value === turnedAway) reopen()
     }, retryDelay)
   }
 

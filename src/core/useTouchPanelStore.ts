@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { apiPath } from './apiPath'
 import { singleFlight } from './async'
+import { handedIn } from './handedIn'
 import { loadPanelPreference, savePanelPreference } from './panelPreferences'
 import { chosenHub, hubHost, hubOfPage, setActiveHub, visitHub } from './runtimeConfig'
 import { isDesktopShell, isNativeApp } from './shells'
@@ -189,7 +190,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     isForgotten.value = false
   }
 
-  const goOnline = () => useSocketStore().connect(deviceToken.value ?? undefined)
+  const goOnline = () => useSocketStore().connect(deviceToken.value ?? undefined, { isPanel: true })
 
   async function remember({ id, roomId: room, adminPin: pin }: PanelIdentity) {
     if (id !== undefined) panelId.value = id
@@ -237,6 +238,20 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     setLocalExitPin,
   }
 })
+
+handedIn.panel = () => {
+  const panel = useTouchPanelStore()
+  if (!panel.isPanelMode) return undefined
+  if (!panel.deviceToken) {
+    console.warn('[API] Panel mode but no device token available')
+    return null
+  }
+  const refused = async () => {
+    panel.isDoubtful = true
+    return null
+  }
+  return { token: panel.deviceToken, refused }
+}
 
 const isInShell = () => isNativeApp() || isDesktopShell()
 

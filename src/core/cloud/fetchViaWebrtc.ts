@@ -1,25 +1,20 @@
 import { httpFetch, type ApiOptions } from '../transport'
 import type { RelayAnswer, RelayRequest } from './relayFrames'
-import { useWebrtcStore } from './useWebrtcStore'
 
 const LOST =
   'The connection broke off. The hub may have done this all the same: look before you retry.'
-
-/** The relay's frames hold text: files, and answers that are files, take the other road. */
-export function fitsRelay({ body, bytes }: ApiOptions): boolean {
-  if (bytes) return false
-  if (body instanceof FormData)
-    return [...body.values()].every((value) => typeof value === 'string')
-  return body === undefined || body === null || typeof body === 'string'
-}
 
 /**
  * Asks the hub over the relay; when that fails, the same request goes by plain HTTP. Not a slow one:
  * the hub may be at work on it.
  */
-export async function fetchViaWebrtc(url: string, options: ApiOptions): Promise<Response> {
+export async function fetchViaWebrtc(
+  url: string,
+  options: ApiOptions,
+  sendRequest: (request: Omit<RelayRequest, 'id'>, slow?: boolean) => Promise<RelayAnswer>,
+): Promise<Response> {
   try {
-    const answer = useWebrtcStore().sendRequest(frameOf(url, options), options.slow)
+    const answer = sendRequest(frameOf(url, options), options.slow)
     return responseOf(await Promise.race([answer, abortOf(options.signal)]))
   } catch (error) {
     if (options.slow) throw new Error(LOST, { cause: error })

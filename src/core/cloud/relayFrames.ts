@@ -1,3 +1,5 @@
+import type { ApiOptions } from '../transport'
+
 /* What travels on the relay's `request` channel: one JSON object a message. */
 
 export interface RelayRequest {
@@ -20,6 +22,14 @@ export interface RelayResponse {
 }
 
 export type RelayAnswer = Required<Omit<RelayResponse, 'id' | 'error'>>
+
+/** The relay's frames hold text: files, and answers that are files, take the other road. */
+export function fitsRelay({ body, bytes }: ApiOptions): boolean {
+  if (bytes) return false
+  if (body instanceof FormData)
+    return [...body.values()].every((value) => typeof value === 'string')
+  return body === undefined || body === null || typeof body === 'string'
+}
 
 const TIMEOUT_MS = 30_000
 

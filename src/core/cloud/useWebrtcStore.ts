@@ -3,12 +3,14 @@ import { defineStore } from 'pinia'
 import { io, type Socket } from 'socket.io-client'
 import { ref } from 'vue'
 import { latestWins } from '../async'
+import { handedIn } from '../handedIn'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
 import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
 import { endSession, onSessionEnd, startSession } from '../session'
 import { ApiError, apiJson, parseJsonResponse } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import type { User } from '../user'
+import { fetchViaWebrtc } from './fetchViaWebrtc'
 import { createExchange, userIdOf, type RelayRequest, type RelayResponse } from './relayFrames'
 import { createRelayPeer, relayChannels, type RelayChannel, type RelayPeer } from './relayPeer'
 
@@ -224,6 +226,11 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     onDownloadChunk: (handler: ChunkHandler) => void chunkHandlers.download!.push(handler),
   }
 })
+
+handedIn.relay = {
+  whenOpen: () => useWebrtcStore().whenOpen(),
+  fetch: (url, options) => fetchViaWebrtc(url, options, useWebrtcStore().sendRequest),
+}
 
 async function createSession(hubId: string, token: string): Promise<RelaySession> {
   const response = await fetch(`${getRuntimeConfig().apiUrl}/webrtc/session`, {
