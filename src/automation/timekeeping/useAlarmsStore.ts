@@ -26,12 +26,22 @@ export const useAlarmsStore = defineStore('alarms', () => {
   const createAlarm = (fields: Fields) => alarms.create(fields)
   const updateAlarm = (id: string, fields: Fields) =>
     alarms.change('PUT', id, apiPath`/alarms/${id}`, fields)
-  /** The hub flips it: a second press before its answer would undo the first. */
+  /**
+   * Asks for the opposite of what the switch shows. The hub only flips it, and somebody else, or the
+   * alarm itself after it has rung, may have done so before: then there is nothing left to ask for.
+   */
+  async function flip(id: string): Promise<Alarm> {
+    const shown = alarms.get(id)
+    const now = await alarms.readNow(id)
+    if (!shown || !now || now.enabled === shown.enabled)
+      return alarms.change('PATCH', id, apiPath`/alarms/${id}/toggle`)
+    alarms.update(id, () => now)
+    return now
+  }
+  /** A second press before the answer would undo the first. */
   const toggling = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {
-    const request =
-      toggling.get(id) ??
-      alarms.change('PATCH', id, apiPath`/alarms/${id}/toggle`).finally(() => toggling.delete(id))
+    const request = toggling.get(id) ?? flip(id).finally(() => toggling.delete(id))
     toggling.set(id, request)
     return request
   }
