@@ -1,10 +1,10 @@
-import { computed, ref, type Ref } from 'vue'
-import { latestWins } from '@/core/async'
-import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { apiPath } from '@/core/apiPath'
+import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { liveList } from '@/core/liveList'
 import { heldIn } from '@/core/ownChanges'
-import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { reasonOf } from '@/ui/useActions'
 
 /*
  * Security, irrigation and pool have this in common: zones that the hub keeps, each with lists of
@@ -16,7 +16,7 @@ interface Identified {
 }
 
 /** The names of a zone's lists: `sensors`, `outputs` and the like. */
-type MemberList<Z> = {
+export type MemberList<Z> = {
   [K in keyof Z]: Z[K] extends Identified[] ? K : never
 }[keyof Z]
 
@@ -45,97 +45,76 @@ interface ZoneOptions<Z> {
 
 /** The zones below `path`, for a store. */
 export function serviceZones<Z extends Identified>(path: string, options: ZoneOptions<Z>) {
-  const zones = ref([]) as Ref<Z[]>
-  const loading = ref(false)
-  const error = ref<string | null>(null)
-  const latest = latestWins()
-  let isWanted = false
+  const read = async () => hubList<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
   let nextRead: ReturnType<typeof setTimeout> | undefined
 
-  /** False while something may have happened that nobody here has heard of. */
-  const isRead = ref(false)
-  const isCurrent = computed(() => hubOnline.value && isRead.value)
-
-  /** For each request under way, what has changed since and may be missing in its answer. */
-  const waiting = new Set<(() => void)[]>()
-
-  /** Applies what the hub reports. It outlasts every answer that is still on its way. */
-  function take(change: () => void) {
-    change()
-    for (const changes of waiting) changes.push(change)
-  }
-
-  async function answered<T>(request: Promise<T>) {
-    const changes: (() => void)[] = []
-    waiting.add(changes)
-    const answer = await request.finally(() => waiting.delete(changes))
-    return { answer, repeatChanges: () => changes.forEach((change) => change()) }
-  }
-
-  const zonesIn = (answer: unknown) => hubList<Z>(answer ?? [], 'id').map(options.normalize)
-
-  /** Never fails: `error` tells, the zones stay as they were, and the hub is soon asked again. */
-  async function read() {
-    const isLatest = latest()
+  /** A hub that is away or busy is soon asked again. */
+  async function readSoon(): Promise<Z[]> {
     clearTimeout(nextRead)
     try {
-      const { answer, repeatChanges } = await answered(apiJson(path))
-      if (!isLatest()) return
-      zones.value = zonesIn(answer)
-      options.loaded?.(zones.value)
-      repeatChanges()
-      error.value = null
-      isRead.value = true
+      return await read()
     } catch (reason) {
-      if (!isLatest()) return
-      error.value = (reason as Error).message || options.failed
       const isRefused = reason instanceof ApiError && reason.status >= 400 && reason.status < 500
-      if (!isRefused) nextRead = setTimeout(() => void read(), RETRY_MS)
-    } finally {
-      if (isLatest()) loading.value = false
+      if (!isRefused) nextRead = setTimeout(() => void zones.reread(), RETRY_MS)
+      throw reason
     }
   }
 
-  /** A zone as the hub holds it right before a save; what is shown stays. */
-  const readZone = (zoneId: string) => heldIn(async () => zonesIn(await apiJson(path)), zoneId)
+  const zones = liveList<Z>({
+    read: readSoon,
+    reason: (error) => reasonOf(error, options.failed),
+    onRead: options.loaded,
+  })
 
-  async function fetchZones(): Promise<void> {
-    isWanted = true
-    loading.value = true
-    error.value = null
-    await read()
+  const zonePath = (zoneId: string) => path + apiPath`/${zoneId}`
+
+  async function createZone(fields: object): Promise<Z> {
+    const take = (sent: unknown) => zones.add(options.normalize(sent))
+    return options.normalize(await zones.send(apiSend('POST', path, fields), take))
+  }
+  async function updateZone(zoneId: string, fields: object): Promise<Z> {
+    const take = (sent: unknown) => zones.update(zoneId, () => options.normalize(sent))
+    return options.normalize(await zones.send(apiSend('PUT', zonePath(zoneId), fields), take))
+  }
+  async function deleteZone(zoneId: string): Promise<void> {
+    await zones.send(apiSend('DELETE', zonePath(zoneId)), () => zones.remove(zoneId))
   }
 
-  /** Asks the hub for a change and raises its refusal; `apply` then takes the answer over. */
-  async function send<T = unknown>(
-    method: 'POST' | 'PUT' | 'PATCH' | 'DELETE',
-    place: string,
-    body?: object,
-    apply?: (answer: T) => void,
-  ): Promise<T> {
-    const isSame = sameSession()
-    const { answer, repeatChanges } = await answered(apiSend<T>(method, place, body))
-    if (apply && isSame()) {
-      take(() => {
-        apply(answer)
-        repeatChanges()
-      })
-    }
-    return answer
-  }
+  /** Changes what belongs to a zone: `change` answers that list of the zone, by what the hub has sent. */
+  const sendMember = <T>(
+    request: Promise<T>,
+    zoneId: string,
+    list: MemberList<Z>,
+    change: (members: Identified[], sent: T) => Identified[],
+  ) =>
+    zones.send(request, (sent) =>
+      zones.update(zoneId, (zone) => ({
+        ...zone,
+        [list]: change(zone[list] as Identified[], sent),
+      })),
+    )
 
-  const find = (zoneId: string) => zones.value.find(({ id }) => id === zoneId)
-  const membersOf = (zoneId: string, list: MemberList<Z>) =>
-    find(zoneId)?.[list] as Identified[] | undefined
-
-  /** Adds something to a zone, or replaces it: what the hub answers stands in the zone's list. */
+  /** Adds something to a zone, or replaces it. */
   const saveMember = <T extends Identified>(
     method: 'POST' | 'PUT',
     place: string,
     member: object,
     zoneId: string,
     list: MemberList<Z>,
-  ) => send<T>(method, place, member, (sent) => put(membersOf(zoneId, list), sent))
+  ) => sendMember(apiSend<T>(method, place, member), zoneId, list, withMember)
+
+  /** Changes the fields that the hub answers. */
+  const changeMember = <T extends Identified>(
+    method: 'PUT' | 'PATCH',
+    place: string,
+    changes: object,
+    zoneId: string,
+    list: MemberList<Z>,
+    memberId: string,
+  ) =>
+    sendMember(apiSend<T>(method, place, changes), zoneId, list, (members, sent) =>
+      members.map((member) => (member.id === memberId ? { ...member, ...sent } : member)),
+    )
 
   async function deleteMember(
     place: string,
@@ -143,7 +122,9 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     list: MemberList<Z>,
     memberId: string,
   ): Promise<void> {
-    await send('DELETE', place, undefined, () => drop(membersOf(zoneId, list), memberId))
+    await sendMember(apiSend('DELETE', place), zoneId, list, (members) =>
+      members.filter(({ id }) => id !== memberId),
+    )
   }
 
   /** Hubs that number their zones send the number; the zones here have texts for ids. */
@@ -155,46 +136,23 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
       handler(String(zoneId), event as unknown as E),
     )
 
-  onHubConnect(() => {
-    isRead.value = false
-    if (isWanted) void read()
-  })
-  onSessionEnd(() => {
-    latest.drop()
-    clearTimeout(nextRead)
-    isWanted = false
-    isRead.value = false
-    zones.value = []
-    loading.value = false
-    error.value = null
-  })
-
   return {
-    zones,
-    loading,
-    error,
-    isCurrent,
-    fetchZones,
-    readZone,
-    onZoneEvent,
-    take,
-    send,
-    find,
-    putZone: (zone: Z) => put(zones.value, zone),
-    dropZone: (zoneId: string) => drop(zones.value, zoneId),
+    ...zones,
+    /** A zone as the hub holds it right before a save; what is shown stays. */
+    readZone: (zoneId: string) => heldIn(read, zoneId),
+    createZone,
+    updateZone,
+    deleteZone,
     saveMember,
+    changeMember,
     deleteMember,
+    onZoneEvent,
   }
 }
 
-/** Takes the place of the record with the same id, or joins the others. */
-function put<T extends Identified>(list: T[] | undefined, record: T) {
-  if (!list || !record?.id) return
-  const place = list.findIndex(({ id }) => id === record.id)
-  list.splice(place < 0 ? list.length : place, 1, record)
-}
-
-function drop(list: Identified[] | undefined, id: string) {
-  const place = list?.findIndex((record) => record.id === id) ?? -1
-  if (place >= 0) list!.splice(place, 1)
+/** A member takes the place of the one with the same id, or joins the others. */
+function withMember(members: Identified[], sent: Identified): Identified[] {
+  if (!sent?.id) return members
+  const isKnown = members.some(({ id }) => id === sent.id)
+  return isKnown ? members.map((one) => (one.id === sent.id ? sent : one)) : [...members, sent]
 }

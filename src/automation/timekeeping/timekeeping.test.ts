@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { playAlarmSoundOnce, startAlarmSoundLoop } from './alarmPlayer'
@@ -85,6 +86,30 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   expect(alarms.alarms).toHaveLength(4)
   await alarms.deleteAlarm(id)
   expect(alarms.alarms).toHaveLength(3)
+})
+
+test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {
+  await alarms.fetchAlarms()
+  const { id, enabled } = alarms.alarms[0]!
+  const toggles = () => hub.journal.of(`PATCH /alarms/${id}/toggle`).length
+  // Somebody else has switched it.
+  await apiSend('PATCH', `/alarms/${id}/toggle`)
+  await alarms.toggleAlarm(id)
+  expect([alarms.alarms[0]!.enabled, toggles()]).toEqual([!enabled, 1])
+  await alarms.toggleAlarm(id)
+  expect([alarms.alarms[0]!.enabled, toggles()]).toEqual([enabled, 2])
+})
+
+test('a list that was asked for before a change doesn’t undo it when it comes later', async () => {
+  await alarms.fetchAlarms()
+  const before = alarms.alarms[0]!
+  hub.faults.fail('GET /alarms', 200, alarms.alarms)
+  const answer = hub.faults.hold('GET /alarms')
+  const reading = alarms.fetchAlarms()
+  await alarms.updateAlarm(before.id, { ...before, label: 'Later' })
+  answer()
+  await reading
+  expect(alarms.alarms[0]!.label).toBe('Later')
 })
 
 test.each([

@@ -14,12 +14,7 @@ type Fields = Omit<Alarm, 'id' | 'enabled'>
 
 /** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
 export const useAlarmsStore = defineStore('alarms', () => {
-  const {
-    records: alarms,
-    loading,
-    error,
-    ...list
-  } = hubRecords<Alarm>('alarms', {
+  const alarms = hubRecords<Alarm>('alarms', {
     label: '',
     time: '',
     daysOfWeek: [],
@@ -28,21 +23,29 @@ export const useAlarmsStore = defineStore('alarms', () => {
   /** Outlasts the session: whoever is signed out at seven in the morning still has to get up. */
   const ringingAlarm = shallowRef<AlarmRing | null>(null)
 
-  const fetchAlarms = () => list.load()
-  const createAlarm = (fields: Fields) =>
-    list.create(fields, (alarm) => (alarms.value = [...alarms.value, alarm]))
+  const createAlarm = (fields: Fields) => alarms.create(fields)
   const updateAlarm = (id: string, fields: Fields) =>
-    list.change('PUT', id, apiPath`/alarms/${id}`, fields)
-  /** The hub flips it: a second press before its answer would undo the first. */
+    alarms.change('PUT', id, apiPath`/alarms/${id}`, fields)
+  /**
+   * Asks for the opposite of what the switch shows. The hub only flips it, and somebody else, or the
+   * alarm itself after it has rung, may have done so before: then there is nothing left to ask for.
+   */
+  async function flip(id: string): Promise<Alarm> {
+    const shown = alarms.get(id)
+    const now = await alarms.readNow(id)
+    if (!shown || !now || now.enabled === shown.enabled)
+      return alarms.change('PATCH', id, apiPath`/alarms/${id}/toggle`)
+    alarms.update(id, () => now)
+    return now
+  }
+  /** A second press before the answer would undo the first. */
   const toggling = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {
-    const request =
-      toggling.get(id) ??
-      list.change('PATCH', id, apiPath`/alarms/${id}/toggle`).finally(() => toggling.delete(id))
+    const request = toggling.get(id) ?? flip(id).finally(() => toggling.delete(id))
     toggling.set(id, request)
     return request
   }
-  const deleteAlarm = (id: string) => list.delete(id, apiPath`/alarms/${id}`)
+  const deleteAlarm = (id: string) => alarms.delete(id, apiPath`/alarms/${id}`)
 
   function ring(alarm: AlarmRing) {
     ringingAlarm.value = alarm
@@ -68,13 +71,13 @@ export const useAlarmsStore = defineStore('alarms', () => {
   onHubEvent<AlarmRing>('alarm:ring', ring)
 
   return {
-    alarms,
-    loading,
-    error,
+    alarms: alarms.list,
+    loading: alarms.loading,
+    error: alarms.error,
     ringingAlarm,
-    fetchAlarms,
-    reread: list.reread,
-    readNow: list.readNow,
+    fetchAlarms: () => alarms.load(),
+    reread: alarms.reread,
+    readNow: alarms.readNow,
     createAlarm,
     updateAlarm,
     toggleAlarm,

@@ -17,41 +17,33 @@ type Fields = Pick<Reminder, 'title' | 'description' | 'remindAt' | 'recurrence'
 
 /** What the household wants to be reminded of. */
 export const useRemindersStore = defineStore('reminders', () => {
-  const {
-    records: reminders,
-    loading,
-    error,
-    ...list
-  } = hubRecords<Reminder>('reminders', {
-    title: '',
-    remindAt: '',
-    completed: false,
-  })
+  const reminders = hubRecords<Reminder>(
+    'reminders',
+    { title: '', remindAt: '', completed: false },
+    (reminder, others) =>
+      [...others, reminder].sort(
+        (one, other) => Date.parse(one.remindAt) - Date.parse(other.remindAt),
+      ),
+  )
   /** The one that has just fallen due. */
   const recentlyDue = shallowRef<ReminderDue | null>(null)
 
   /** Completed ones are added to what is there; anything else takes its place. */
   const fetchReminders = ({ completed, upcoming }: Filter = {}) =>
-    list.load(
-      withQuery('/reminders', { completed, upcoming: upcoming || null }),
-      completed ? addTo : undefined,
-    )
-  function addTo(answer: Reminder[]) {
-    const ids = new Set(answer.map(({ id }) => id))
-    return [...reminders.value.filter(({ id }) => !ids.has(id)), ...answer]
-  }
-
-  const createReminder = (fields: Fields) =>
-    list.create(fields, (reminder) => {
-      reminders.value = [...reminders.value, reminder].sort(
-        (one, other) => Date.parse(one.remindAt) - Date.parse(other.remindAt),
-      )
+    reminders.load(async () => {
+      const path = withQuery('/reminders', { completed, upcoming: upcoming || null })
+      const answer = await reminders.read(path)
+      if (!completed) return answer
+      const ids = new Set(answer.map(({ id }) => id))
+      return [...reminders.list.value.filter(({ id }) => !ids.has(id)), ...answer]
     })
+
+  const createReminder = (fields: Fields) => reminders.create(fields)
   const updateReminder = (id: string, fields: Fields) =>
-    list.change('PUT', id, apiPath`/reminders/${id}`, fields)
+    reminders.change('PUT', id, apiPath`/reminders/${id}`, fields)
   const completeReminder = (id: string) =>
-    list.change('PATCH', id, apiPath`/reminders/${id}/complete`)
-  const deleteReminder = (id: string) => list.delete(id, apiPath`/reminders/${id}`)
+    reminders.change('PATCH', id, apiPath`/reminders/${id}/complete`)
+  const deleteReminder = (id: string) => reminders.delete(id, apiPath`/reminders/${id}`)
 
   function dismissDue() {
     recentlyDue.value = null
@@ -62,8 +54,7 @@ export const useRemindersStore = defineStore('reminders', () => {
     playAlarmSoundOnce(due.sound).catch((reason) =>
       console.error('[RemindersStore] Failed to sound the reminder:', reason),
     )
-    const reminder = list.find(due.reminderId)
-    if (reminder) reminder.completed = true
+    reminders.update(due.reminderId, { completed: true })
     setTimeout(() => {
       if (recentlyDue.value === due) dismissDue()
     }, SHOWN_MS)
@@ -71,13 +62,13 @@ export const useRemindersStore = defineStore('reminders', () => {
   onSessionEnd(dismissDue)
 
   return {
-    reminders,
-    loading,
-    error,
+    reminders: reminders.list,
+    loading: reminders.loading,
+    error: reminders.error,
     recentlyDue,
     fetchReminders,
-    reread: list.reread,
-    readNow: list.readNow,
+    reread: reminders.reread,
+    readNow: reminders.readNow,
     createReminder,
     updateReminder,
     completeReminder,

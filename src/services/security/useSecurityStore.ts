@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { serviceZones, zoneReader } from '../serviceZones'
 import type {
   ArmMode,
@@ -59,55 +59,40 @@ export const useSecurityStore = defineStore('security', () => {
       activeAlarmZoneIds.value = new Set(all.filter(isAlarmActive).map(({ id }) => id))
     },
   })
-  const { zones, send, saveMember, deleteMember } = hub
+  const { saveMember, changeMember, deleteMember } = hub
+
+  const setAlarm = (zoneId: string, isActive: boolean) =>
+    hub.change(() => {
+      if (isActive) activeAlarmZoneIds.value.add(zoneId)
+      else activeAlarmZoneIds.value.delete(zoneId)
+    })
 
   hub.onZoneEvent<SecurityRuntime>('security:zone_updated', (zoneId, event) => {
     const { mode, pendingMode, alarmActive, alarmTriggeredAt } = event
-    hub.take(() => {
-      const zone = hub.find(zoneId)
-      if (zone) {
-        // Without a mode the zone would pass for disarmed.
-        const state = { mode: mode || liveMode(zone), pendingMode, alarmActive, alarmTriggeredAt }
-        Object.assign(zone, state)
-        if (zone.runtime) Object.assign(zone.runtime, state)
-      }
-      if (alarmActive) activeAlarmZoneIds.value.add(zoneId)
-      else activeAlarmZoneIds.value.delete(zoneId)
+    hub.update(zoneId, (zone) => {
+      // Without a mode the zone would pass for disarmed.
+      const state = { mode: mode || liveMode(zone), pendingMode, alarmActive, alarmTriggeredAt }
+      return { ...zone, ...state, runtime: zone.runtime && { ...zone.runtime, ...state } }
     })
+    setAlarm(zoneId, alarmActive)
   })
-  hub.onZoneEvent('security:alarm_triggered', (zoneId) =>
-    hub.take(() => activeAlarmZoneIds.value.add(zoneId)),
-  )
+  hub.onZoneEvent('security:alarm_triggered', (zoneId) => setAlarm(zoneId, true))
   onSessionEnd(() => {
     activeAlarmZoneIds.value = new Set()
     alarmLog.value = {}
   })
 
-  async function createZone(form: ZoneForm): Promise<SecurityZone> {
-    const answer = await send('POST', '/security/zones', form, (sent) =>
-      hub.putZone(normalizeSecurityZone(sent)),
-    )
-    return normalizeSecurityZone(answer)
-  }
-  async function updateZone(zoneId: string, form: ZoneForm): Promise<SecurityZone> {
-    const answer = await send('PUT', apiPath`/security/zones/${zoneId}`, form, (sent) => {
-      if (hub.find(zoneId)) hub.putZone(normalizeSecurityZone(sent))
-    })
-    return normalizeSecurityZone(answer)
-  }
   async function deleteZone(zoneId: string): Promise<void> {
-    await send('DELETE', apiPath`/security/zones/${zoneId}`, undefined, () => {
-      hub.dropZone(zoneId)
-      activeAlarmZoneIds.value.delete(zoneId)
-    })
+    await hub.deleteZone(zoneId)
+    setAlarm(zoneId, false)
   }
 
   const armZone = (zoneId: string, mode: ArmMode, pin: string) =>
-    send('POST', apiPath`/security/zones/${zoneId}/arm`, { mode, pin })
+    apiSend('POST', apiPath`/security/zones/${zoneId}/arm`, { mode, pin })
   const disarmZone = (zoneId: string, pin: string) =>
-    send('POST', apiPath`/security/zones/${zoneId}/disarm`, { pin })
+    apiSend('POST', apiPath`/security/zones/${zoneId}/disarm`, { pin })
   async function panicAlarm(zoneId: string): Promise<void> {
-    await send('POST', apiPath`/security/zones/${zoneId}/panic`)
+    await apiSend('POST', apiPath`/security/zones/${zoneId}/panic`)
   }
 
   async function fetchAlarmLog(zoneId: string, limit = 50): Promise<SecurityLogEntry[]> {
@@ -126,11 +111,17 @@ export const useSecurityStore = defineStore('security', () => {
       zoneId,
       'sensors',
     )
-  const updateSensor = (sensorId: string, patch: Partial<SecuritySensor>) =>
-    send<SecuritySensor>('PATCH', apiPath`/security/sensors/${sensorId}`, patch, (sent) => {
-      const sensor = zones.value.flatMap(({ sensors }) => sensors).find(({ id }) => id === sensorId)
-      if (sensor) Object.assign(sensor, sent)
-    })
+  function updateSensor(sensorId: string, patch: Partial<SecuritySensor>) {
+    const zone = hub.list.value.find(({ sensors }) => sensors.some(({ id }) => id === sensorId))
+    return changeMember<SecuritySensor>(
+      'PATCH',
+      apiPath`/security/sensors/${sensorId}`,
+      patch,
+      zone?.id ?? '',
+      'sensors',
+      sensorId,
+    )
+  }
   const deleteSensor = (sensorId: string, zoneId: string) =>
     deleteMember(apiPath`/security/sensors/${sensorId}`, zoneId, 'sensors', sensorId)
 
@@ -154,22 +145,21 @@ export const useSecurityStore = defineStore('security', () => {
       'panels',
     )
   const updatePanel = (panelId: string, zoneId: string, patch: Partial<SecurityPanel>) =>
-    send<SecurityPanel>('PATCH', apiPath`/security/panels/${panelId}`, patch, (sent) => {
-      const panel = hub.find(zoneId)?.panels.find(({ id }) => id === panelId)
-      if (panel) Object.assign(panel, sent)
-    })
+    changeMember<SecurityPanel>(
+      'PATCH',
+      apiPath`/security/panels/${panelId}`,
+      patch,
+      zoneId,
+      'panels',
+      panelId,
+    )
   const removePanel = (panelId: string, zoneId: string) =>
     deleteMember(apiPath`/security/panels/${panelId}`, zoneId, 'panels', panelId)
 
   const createAlarmZoneDevice = (zoneId: string) =>
-    send<{ id?: string } | null>(
-      'POST',
-      apiPath`/security/zones/${zoneId}/alarm-device`,
-      undefined,
-      (device) => {
-        const zone = hub.find(zoneId)
-        if (zone) zone.alarmZoneDeviceId = device?.id ?? null
-      },
+    hub.send(
+      apiSend<{ id?: string } | null>('POST', apiPath`/security/zones/${zoneId}/alarm-device`),
+      (device) => hub.update(zoneId, { alarmZoneDeviceId: device?.id ?? null }),
     )
 
   const getArmedValues = (zoneId: string) =>
@@ -204,25 +194,25 @@ export const useSecurityStore = defineStore('security', () => {
     deleteMember(apiPath`/security/contacts/${contactId}`, zoneId, 'emergencyContacts', contactId)
 
   async function setUserSecurityPin(userId: string, pin: string): Promise<void> {
-    await send('PUT', apiPath`/security/users/${userId}/security-pin`, { pin })
+    await apiSend('PUT', apiPath`/security/users/${userId}/security-pin`, { pin })
   }
   /** A duress PIN disarms like the other one, and calls for help without a sign of it. */
   async function setUserDuressPin(userId: string, pin: string): Promise<void> {
-    await send('PUT', apiPath`/security/users/${userId}/duress-pin`, { pin })
+    await apiSend('PUT', apiPath`/security/users/${userId}/duress-pin`, { pin })
   }
 
   return {
-    zones,
+    zones: hub.list,
     loading: hub.loading,
     error: hub.error,
     /** False while the zones may stand otherwise than they are shown. */
     isCurrent: hub.isCurrent,
     alarmLog,
     activeAlarmZoneIds,
-    fetchZones: hub.fetchZones,
+    fetchZones: () => hub.load(),
     readZone: hub.readZone,
-    createZone,
-    updateZone,
+    createZone: (form: ZoneForm) => hub.createZone(form),
+    updateZone: (zoneId: string, form: ZoneForm) => hub.updateZone(zoneId, form),
     deleteZone,
     armZone,
     disarmZone,

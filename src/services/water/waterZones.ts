@@ -3,8 +3,8 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiJson } from '@/core/transport'
-import { serviceZones } from '../serviceZones'
+import { apiJson, apiSend } from '@/core/transport'
+import { serviceZones, type MemberList } from '../serviceZones'
 import type {
   WaterZone,
   ZoneFields,
@@ -44,7 +44,7 @@ export function waterZones<Z extends WaterZone>(
   const logs = shallowRef<Record<string, ZoneLogEntry[]>>({})
   const alarms: { field: Alarm; isRaised: Ref<boolean> }[] = []
 
-  const hub = serviceZones<WaterZone>(`/${service}/zones`, {
+  const hub = serviceZones<Z>(`/${service}/zones`, {
     normalize,
     failed: `Failed to load ${service} zones`,
     loaded(zones) {
@@ -53,27 +53,28 @@ export function waterZones<Z extends WaterZone>(
       }
     },
   })
-  const { zones, loading, error, fetchZones, send } = hub
 
   const zonePath = (zoneId: string) => apiPath`/${service}/zones/${zoneId}`
 
   /** Something that the hub does with a zone, and reports by events. */
   const tell = (zoneId: string, what: string, body?: object) =>
-    send('POST', `${zonePath(zoneId)}/${what}`, body)
+    apiSend('POST', `${zonePath(zoneId)}/${what}`, body)
 
   /** What belongs to a zone has its path there when it is added, and one of its own afterwards. */
   const add = <T extends { id: string }>(zoneId: string, list: List, kind: string, body: object) =>
-    hub.saveMember<T>('POST', `${zonePath(zoneId)}/${kind}`, body, zoneId, list as 'sensors')
+    hub.saveMember<T>('POST', `${zonePath(zoneId)}/${kind}`, body, zoneId, list as MemberList<Z>)
   const remove = (zoneId: string, list: List, kind: string, id: string) =>
-    hub.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as 'sensors', id)
+    hub.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as MemberList<Z>, id)
 
   /** A warning for the whole service, which every zone then shows. */
   function alarm(field: Alarm, raised: string, cleared: string): Ref<boolean> {
     const isRaised = ref(false)
     const set = (value: boolean) => () =>
-      hub.take(() => {
+      hub.change(() => {
         isRaised.value = value
-        for (const { runtime } of zones.value) if (runtime) runtime[field] = value
+        for (const { id, runtime } of hub.list.value) {
+          if (runtime) hub.update(id, { runtime: { ...runtime, [field]: value } } as Partial<Z>)
+        }
       })
     onHubEvent(`${service}:${raised}`, set(true))
     onHubEvent(`${service}:${cleared}`, set(false))
@@ -82,12 +83,11 @@ export function waterZones<Z extends WaterZone>(
   }
 
   hub.onZoneEvent<NonNullable<WaterZone['runtime']>>(`${service}:zone_updated`, (zoneId, runtime) =>
-    hub.take(() => {
-      const zone = hub.find(zoneId)
-      if (!zone) return
-      zone.mode = runtime.mode
-      if (zone.runtime) zone.runtime = { ...runtime }
-    }),
+    hub.update(zoneId, (zone) => ({
+      ...zone,
+      mode: runtime.mode,
+      runtime: zone.runtime && { ...runtime },
+    })),
   )
   onSessionEnd(() => {
     logs.value = {}
@@ -95,28 +95,16 @@ export function waterZones<Z extends WaterZone>(
   })
 
   const common = {
-    zones: zones as Ref<Z[]>,
-    loading,
-    error,
+    zones: hub.list,
+    loading: hub.loading,
+    error: hub.error,
     logs,
-    fetchZones,
-    readZone: hub.readZone as (zoneId: string) => Promise<Z | undefined>,
+    fetchZones: () => hub.load(),
+    readZone: hub.readZone,
 
-    async createZone(fields: ZoneFields): Promise<Z> {
-      const answer = await send('POST', `/${service}/zones`, fields, (sent) =>
-        hub.putZone(normalize(sent)),
-      )
-      return normalize(answer)
-    },
-    async updateZone(zoneId: string, changes: Partial<ZoneFields>): Promise<Z> {
-      const answer = await send('PUT', zonePath(zoneId), changes, (sent) => {
-        if (hub.find(zoneId)) hub.putZone(normalize(sent))
-      })
-      return normalize(answer)
-    },
-    async deleteZone(zoneId: string): Promise<void> {
-      await send('DELETE', zonePath(zoneId), undefined, () => hub.dropZone(zoneId))
-    },
+    createZone: (fields: ZoneFields) => hub.createZone(fields),
+    updateZone: (zoneId: string, changes: Partial<ZoneFields>) => hub.updateZone(zoneId, changes),
+    deleteZone: hub.deleteZone,
 
     startZone: (zoneId: string, durationSeconds: number) =>
       tell(zoneId, 'start', { durationSeconds }),
@@ -132,10 +120,14 @@ export function waterZones<Z extends WaterZone>(
     createSchedule: (zoneId: string, schedule: object) =>
       add<ZoneSchedule>(zoneId, 'schedules', 'schedules', schedule),
     updateSchedule: (id: string, zoneId: string, changes: object) =>
-      send<ZoneSchedule>('PUT', apiPath`/${service}/schedules/${id}`, changes, (sent) => {
-        const schedule = hub.find(zoneId)?.schedules.find((item) => item.id === id)
-        if (schedule) Object.assign(schedule, sent)
-      }),
+      hub.changeMember<ZoneSchedule>(
+        'PUT',
+        apiPath`/${service}/schedules/${id}`,
+        changes,
+        zoneId,
+        'schedules' as MemberList<Z>,
+        id,
+      ),
     deleteSchedule: (id: string, zoneId: string) => remove(zoneId, 'schedules', 'schedules', id),
 
     async fetchLog(zoneId: string, limit = LOG_ENTRIES): Promise<ZoneLogEntry[]> {

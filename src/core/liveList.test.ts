@@ -1,0 +1,164 @@
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setHubLink } from './hubEvents'
+import { liveList } from './liveList'
+import { endSession } from './session'
+
+interface Lamp {
+  id: string
+  name: string
+  on?: boolean
+}
+
+/** An answer that the test gives when it wants. */
+function later<A>() {
+  let answer!: (answer: A) => void
+  let refuse!: (why: Error) => void
+  const request = new Promise<A>((resolve, reject) => {
+    answer = resolve
+    refuse = reject
+  })
+  return { request, answer, refuse }
+}
+
+let scope = effectScope()
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  scope = effectScope()
+})
+afterEach(() => scope.stop())
+
+function open(options: Partial<Parameters<typeof liveList<Lamp>>[0]> = {}) {
+  const reads: ReturnType<typeof later<Lamp[]>>[] = []
+  const read = () => {
+    reads.push(later<Lamp[]>())
+    return reads.at(-1)!.request
+  }
+  const lamps = scope.run(() => liveList<Lamp>({ read, ...options }))!
+  return { lamps, reads, names: () => lamps.list.value.map(({ name }) => name).join() }
+}
+const hall = { id: 'hall', name: 'Hall' }
+const desk = { id: 'desk', name: 'Desk' }
+
+/** A list that was read, and is being read again. */
+async function reading(options = {}) {
+  const opened = open(options)
+  const first = opened.lamps.load()
+  opened.reads[0]!.answer([hall, desk])
+  await first
+  return { ...opened, again: opened.lamps.load() }
+}
+
+test('what was told during a read outlasts its answer', async () => {
+  const { lamps, reads, names, again } = await reading()
+  lamps.update('hall', { name: 'Floor' })
+  lamps.remove('desk')
+  lamps.add({ id: 'attic', name: 'Attic' })
+  lamps.add({ id: 'attic', name: 'Attic' })
+  reads[1]!.answer([hall, desk])
+  await again
+  expect(names()).toBe('Floor,Attic')
+})
+
+test('so does what was changed here, and an event counts more than an older answer to it', async () => {
+  const { lamps, reads, names, again } = await reading()
+  const [save, removal] = [later<Lamp>(), later<null>()]
+  const saved = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
+  const removed = lamps.send(removal.request, () => lamps.remove('desk'))
+  lamps.update('hall', { name: 'Told', on: true })
+  removal.answer(null)
+  save.answer({ id: 'hall', name: 'Saved', on: false })
+  await Promise.all([saved, removed])
+  expect(lamps.list.value).toEqual([{ id: 'hall', name: 'Told', on: true }])
+  reads[1]!.answer([hall, desk])
+  await again
+  expect(names()).toBe('Told')
+})
+
+test('of two changes made here the one that is answered last counts', async () => {
+  const { lamps, names } = await reading()
+  const saves = [later<Lamp>(), later<Lamp>()]
+  const sent = saves.map(({ request }) =>
+    lamps.send(request, (lamp) => lamps.update('hall', () => lamp)),
+  )
+  saves[0]!.answer({ ...hall, name: 'First' })
+  await sent[0]
+  saves[1]!.answer({ ...hall, name: 'Second' })
+  await sent[1]
+  expect(names()).toBe('Second,Desk')
+})
+
+test('a refused change is raised, and leaves the list as it was', async () => {
+  const { lamps, names } = await reading()
+  const removal = later()
+  const sent = lamps.send(removal.request, () => lamps.remove('hall'))
+  removal.refuse(new Error('Not yours'))
+  await expect(sent).rejects.toThrow('Not yours')
+  expect(names()).toBe('Hall,Desk')
+})
+
+test('where nobody tells what others change, an overtaken answer is dropped and asked for again', async () => {
+  const { lamps, reads, names, again } = await reading({ isUntold: true })
+  const save = later<Lamp>()
+  const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
+  save.answer({ ...hall, name: 'Mine' })
+  await sent
+  reads[1]!.answer([hall, desk])
+  await vi.waitFor(() => expect(reads).toHaveLength(3))
+  expect([names(), lamps.loading.value]).toEqual(['Mine,Desk', true])
+  reads[2]!.answer([
+    { ...hall, name: 'Mine' },
+    { ...desk, name: 'Theirs' },
+  ])
+  await again
+  expect([names(), lamps.loading.value]).toEqual(['Mine,Theirs', false])
+})
+
+test('after a reconnect it is read anew, once somebody has asked for it', async () => {
+  const { lamps, reads, names } = open()
+  setHubLink('relay', true)
+  expect(reads).toHaveLength(0)
+  const first = lamps.load()
+  reads[0]!.refuse(new Error('Away'))
+  await first
+  expect(lamps).toMatchObject({ error: { value: 'Away' }, loading: { value: false } })
+
+  const second = lamps.load()
+  setHubLink('relay', true)
+  // The older answer is better than none, but may lack what nobody heard of.
+  reads[1]!.answer([hall])
+  await second
+  expect([names(), lamps.isCurrent.value, lamps.error.value]).toEqual(['Hall', false, null])
+  reads[2]!.answer([hall, desk])
+  await vi.waitFor(() => expect(lamps.isCurrent.value).toBe(true))
+  expect(names()).toBe('Hall,Desk')
+
+  lamps.rest()
+  setHubLink('relay', true)
+  expect(reads).toHaveLength(3)
+  setHubLink('relay', false)
+})
+
+test('an older answer never follows a newer one', async () => {
+  const { lamps, reads, names, again } = await reading()
+  const newest = lamps.load()
+  reads[2]!.answer([desk])
+  await newest
+  reads[1]!.answer([hall, desk])
+  await again
+  expect(names()).toBe('Desk')
+})
+
+test('with the session the list is forgotten, and what was still to come for it', async () => {
+  const { lamps, reads, names, again } = await reading()
+  const save = later<Lamp>()
+  const sent = lamps.send(save.request, lamps.add)
+  endSession()
+  expect([names(), lamps.loaded.value, lamps.loading.value]).toEqual(['', false, false])
+  save.answer({ id: 'attic', name: 'Attic' })
+  reads[1]!.answer([hall])
+  await Promise.all([sent, again])
+  expect(names()).toBe('')
+  await lamps.reread()
+  expect(reads).toHaveLength(2)
+})
