@@ -181,13 +181,13 @@ export const useDashboardStore = defineStore('dashboard', () => {
     icon?: string | null,
     layoutConfig: Record<string, unknown> = firstLayout[layoutType] ?? {},
   ): Promise<DashboardRecord> {
-    return told('Error creating dashboard:', () =>
+    return logged('Error creating dashboard:', () =>
       open('/dashboards', { name, layoutType, layoutConfig, icon: icon ?? null }),
     )
   }
 
   async function cloneFromTemplate(templateId: string, name?: string): Promise<DashboardRecord> {
-    return told('Error cloning template:', () =>
+    return logged('Error cloning template:', () =>
       open(apiPath`/dashboards/from-template/${templateId}`, { name }),
     )
   }
@@ -204,7 +204,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     const body = Object.fromEntries(
       changeable.filter((key) => key in changes).map((key) => [key, changes[key]]),
     )
-    await told('Error updating dashboard:', async () => {
+    await logged('Error updating dashboard:', async () => {
       const answer = await apiSend<object | null>('PUT', apiPath`/dashboards/${dashboardId}`, body)
       patchDashboard(dashboardId, answer ? normalizeDashboard(answer) : changes)
     })
@@ -219,7 +219,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   async function deleteDashboard(dashboardId: string): Promise<void> {
-    await told('Error deleting dashboard:', () =>
+    await logged('Error deleting dashboard:', () =>
       apiSend('DELETE', apiPath`/dashboards/${dashboardId}`),
     )
     dashboards.value = dashboards.value.filter(({ id }) => id !== dashboardId)
@@ -257,7 +257,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   ): Promise<DashboardWidgetRecord | undefined> {
     const dashboardId = activeDashboardId.value
     if (dashboardId === null) return undefined
-    return told('Error adding widget:', async () => {
+    return logged('Error adding widget:', async () => {
       // The hub takes this one record in its own spelling.
       const answer = await apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
         widget_type: widgetType,
@@ -287,7 +287,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     widgetId: string,
     changes: Partial<DashboardWidgetRecord>,
   ): Promise<void> {
-    await told('Error updating widget:', () =>
+    await logged('Error updating widget:', () =>
       apiSend('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes),
     )
     patchWidget(widgetId, changes)
@@ -333,7 +333,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   async function deleteWidget(widgetId: string): Promise<void> {
-    await told('Error deleting widget:', () =>
+    await logged('Error deleting widget:', () =>
       apiSend('DELETE', apiPath`/dashboards/widgets/${widgetId}`),
     )
     dropWidget(widgetId)
@@ -404,7 +404,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
 })
 
 /** Logs a failure and leaves it to the caller, who still holds what was typed. */
-async function told<T>(message: string, run: () => Promise<T>): Promise<T> {
+async function logged<T>(message: string, run: () => Promise<T>): Promise<T> {
   try {
     return await run()
   } catch (reason) {

@@ -5,7 +5,7 @@ export interface WidgetSizeConstraints {
   resizable: boolean
 }
 
-interface WidgetType {
+interface WidgetTraits {
   label: string
   description: string
   icon: string
@@ -29,7 +29,7 @@ function size(
   }
 }
 
-const widgetTypes: Record<string, WidgetType> = {
+const widgetTypes = {
   'location-card': {
     label: 'Location Card',
     description: 'Overview with time, weather, status, and quick scenes',
@@ -149,10 +149,13 @@ const widgetTypes: Record<string, WidgetType> = {
     grid: size([1, 1, 1], [1, 1, 1], false),
     free: size([58, 192, 115], [58, 192, 115]),
   },
-}
+} satisfies Record<string, WidgetTraits>
+
+export type WidgetType = keyof typeof widgetTypes
 
 /** A hub may hold widgets of a type that this client doesn't know. */
-const known = (type: string) => (Object.hasOwn(widgetTypes, type) ? widgetTypes[type] : undefined)
+export const isKnownType = (type: string): type is WidgetType => Object.hasOwn(widgetTypes, type)
+const known = (type: string) => (isKnownType(type) ? widgetTypes[type] : undefined)
 
 export const widgetTypeLabel = (type: string) => known(type)?.label ?? type
 export const widgetTypeDescription = (type: string) => known(type)?.description ?? ''

@@ -1,9 +1,11 @@
+import { readFileSync } from 'node:fs'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { generateGrayPalette } from './themePalettes'
+import { darkThemeColors, generateGrayPalette, grayShadeKeys } from './themePalettes'
 import { useThemeStore } from './useThemeStore'
 
 const root = document.documentElement
+const stylesheet = readFileSync('src/ui/theme.css', 'utf8')
 
 beforeEach(() => {
   localStorage.clear()
@@ -73,3 +75,11 @@ test('a device can go back to being light or dark as the system is', () => {
   expect(theme.isDark).toBe(true)
   expect({ ...localStorage }).toEqual({ themeCustomHue: '90' })
 })
+
+test.each(darkThemeColors.filter((color) => !['default', 'custom'].includes(color)))(
+  'the stylesheet has the shades of the colour %s',
+  (color) => {
+    const [, rule = ''] = new RegExp(`\\.theme-${color} {([^}]*)}`).exec(stylesheet) ?? []
+    expect([...rule.matchAll(/--gray-(\d+):/g)].map(([, shade]) => shade)).toEqual(grayShadeKeys)
+  },
+)

@@ -3,17 +3,24 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import DeviceWidget from './DeviceWidget.vue'
+import { widgets } from './kinds'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []) }))
 
 beforeEach(() => setActivePinia(createPinia()))
 
-const kinds = [
-  ...['light', 'switch', 'cover', 'fan', 'climate', 'thermostat', 'sensor', 'binary_sensor'],
-  ...['lock', 'strike_lock', 'alarm', 'camera', 'media', 'vacuum'],
-]
+test('the widget of each class is used', () => {
+  const files = import.meta.glob('./*/*Widget.vue', { eager: true, import: 'default' })
+  const used = new Set<unknown>(Object.values(widgets))
+  const unused = Object.keys(files).filter((file) => !used.has(files[file]))
+  expect(unused).toEqual(['./generic/GenericWidget.vue'])
+})
 
-test.each(kinds.flatMap((kind) => [1, 2].map((colSpan) => [kind, colSpan] as const)))(
+test.each(
+  [...Object.keys(widgets), 'unheard_of'].flatMap((kind) =>
+    [1, 2].map((colSpan) => [kind, colSpan] as const),
+  ),
+)(
   'a cell of a %s, %i wide, takes the class and the listeners of its host',
   async (deviceType, colSpan) => {
     const onFocusin = vi.fn()

@@ -15,7 +15,7 @@ import SwitchWidget from './switch/SwitchWidget.vue'
 import ThermostatWidget from './thermostat/ThermostatWidget.vue'
 
 /** The widget of each kind of device; any other kind has the generic one. */
-const widgets: Record<string, Component> = {
+export const widgets: Record<string, Component> = {
   light: LightWidget,
   switch: SwitchWidget,
   cover: CoverWidget,

@@ -1,13 +1,13 @@
 import { defineAsyncComponent, type Component } from 'vue'
 import type { WidgetConfig } from '@/dashboards/types'
 import CardLoading from '@/dashboards/widget/CardLoading.vue'
-import type { PanelWidget } from '../types'
+import type { PanelWidget, PanelWidgetType } from '../types'
 
 const later = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
 
 /** One line a widget type. A panel that never shows one never loads it. */
-const cards: Record<string, Component> = {
+const cards: Record<PanelWidgetType, Component> = {
   'device-control': later(() => import('@/dashboards/cards/DeviceControlCard.vue')),
   'device-button': later(() => import('@/dashboards/cards/DeviceButtonCard.vue')),
   'device-grid': later(() => import('./TouchDeviceGridCard.vue')),
@@ -18,7 +18,7 @@ const cards: Record<string, Component> = {
 }
 
 export const panelCardOf = (type: string): Component | undefined =>
-  Object.hasOwn(cards, type) ? cards[type] : undefined
+  Object.hasOwn(cards, type) ? cards[type as PanelWidgetType] : undefined
 
 /** What a panel stores of a widget, as the dashboards' cards want to read it. */
 export function toPanelCardConfig({ widgetType, widgetConfig = {} }: PanelWidget): WidgetConfig {
