@@ -107,7 +107,7 @@ test('the remote reaches the port beside a hub’s address', async ({ page }) =>
 })
 
 test('a camera that is given its privacy closes, and opens no more', async ({ page, hub }) => {
-  const camera = hub.home.cameras.find(({ cameraName }) => cameraName === 'Garden')!
+  const camera = hub.home.cameras.find(({ cameraName }) => cameraName === 'Front Door')!
   const setPrivacy = (privacyBlurActive: boolean) => {
     camera.privacyBlurActive = privacyBlurActive
     hub.hub.emit('camera:privacy_blur', {
@@ -117,8 +117,8 @@ test('a camera that is given its privacy closes, and opens no more', async ({ pa
     })
   }
   await page.goto('/play/cameras')
-  const tile = page.getByRole('button', { name: 'Garden' })
-  const live = page.getByRole('dialog', { name: 'Garden' })
+  const tile = page.getByRole('button', { name: 'Front Door' })
+  const live = page.getByRole('dialog', { name: 'Front Door' })
   await tile.click()
   await expect(live).toBeVisible()
   setPrivacy(true)
