@@ -105,3 +105,31 @@ test('the remote reaches the port beside a hub’s address', async ({ page }) =>
   await press(page, 'ArrowUp')
   await expect(port).toHaveValue(typed)
 })
+
+test('a camera that is given its privacy closes, and opens no more', async ({ page, hub }) => {
+  const camera = hub.home.cameras.find(({ cameraName }) => cameraName === 'Front Door')!
+  const setPrivacy = (privacyBlurActive: boolean) => {
+    camera.privacyBlurActive = privacyBlurActive
+    hub.hub.emit('camera:privacy_blur', {
+      cameraId: camera.cameraId,
+      privacyBlurActive,
+      minutes: privacyBlurActive ? 15 : 0,
+    })
+  }
+  await page.goto('/play/cameras')
+  const tile = page.getByRole('button', { name: 'Front Door' })
+  const live = page.getByRole('dialog', { name: 'Front Door' })
+  await tile.click()
+  await expect(live).toBeVisible()
+  setPrivacy(true)
+  await expect(live).toBeHidden()
+  await expect(tile).toContainText('Privacy Mode')
+  await tile.focus()
+  await press(page, 'Enter')
+  await expect(live).toBeHidden()
+  setPrivacy(false)
+  await expect(tile).not.toContainText('Privacy Mode')
+  await expect(live).toBeHidden()
+  await press(page, 'Enter')
+  await expect(live).toBeVisible()
+})

@@ -7,7 +7,7 @@ import { useCamerasStore } from './useCamerasStore'
 
 vi.mock(import('@/core/transport'), async (original) => ({
   ...(await original()),
-  apiJson: async <T>() => [{ cameraId: 'nursery', secret: true }] as T,
+  apiJson: async <T>() => [{ cameraId: 'nursery', secret: true }, { cameraId: 'hall' }] as T,
 }))
 
 const kept = new Set<string>()
@@ -128,5 +128,17 @@ test('a secret camera has no picture until its PIN was given', async () => {
   useCamerasStore().secretUnlocked = true
   await vi.advanceTimersByTimeAsync(100)
   expect(snapshot.value).toBeTruthy()
+  scope.stop()
+})
+
+test('what a camera saw before it was given its privacy is shown no longer', async () => {
+  const scope = effectScope()
+  const { snapshot } = scope.run(() => useCameraSnapshot(() => 'hall'))!
+  await vi.advanceTimersByTimeAsync(30_050)
+  expect(snapshot.value).toBeTruthy()
+  get.mockRejectedValue(new Error('The camera is away'))
+  useCamerasStore().updateCamera('hall', { privacyBlurActive: true })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(snapshot.value).toBeNull()
   scope.stop()
 })

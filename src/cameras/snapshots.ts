@@ -12,6 +12,9 @@ const ANSWER_MS = 30_000
 /** A home can have dozens of cameras, and each makes its picture when it is asked. */
 const soon = inTurn(4)
 const running = new Map<string, Promise<Blob>>()
+
+const isPrivate = (cameraId: string) =>
+  Boolean(useCamerasStore().getCamera(cameraId)?.privacyBlurActive)
 const renewals = ref(0)
 
 /** Whatever shows a picture asks for a new one now. */
@@ -21,10 +24,12 @@ export const renewSnapshots = () => {
 
 /** A camera's current still picture. Whoever asks while it is on its way shares the answer. */
 export function fetchSnapshot(cameraId: string): Promise<Blob> {
-  const shared = running.get(cameraId)
+  // What was asked for before somebody wanted privacy shows what nobody may see now.
+  const key = `${cameraId} ${isPrivate(cameraId)}`
+  const shared = running.get(key)
   if (shared) return shared
-  const request = soon(() => readSnapshot(cameraId)).finally(() => running.delete(cameraId))
-  running.set(cameraId, request)
+  const request = soon(() => readSnapshot(cameraId)).finally(() => running.delete(key))
+  running.set(key, request)
   return request
 }
 
@@ -40,8 +45,8 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 
 /**
  * The address of a camera's still picture, renewed as long as the page is seen. A picture that
- * can't be had leaves the last one standing. With `renewMs` 0 it is fetched once. Of a secret camera
- * there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks, for people
+ * can't be had leaves the last one standing, unless the camera was given its privacy since. With
+ * `renewMs` 0 it is fetched once. Of a secret camera there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks, for people
  * who press a button: it fails where the camera does.
  */
 export function useCameraSnapshot(
@@ -79,7 +84,7 @@ export function useCameraSnapshot(
   }
 
   watch(
-    shownId,
+    [shownId, () => isPrivate(shownId())],
     () => {
       latest.drop()
       show(null)

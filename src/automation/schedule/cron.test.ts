@@ -1,3 +1,4 @@
+import { mount } from '@vue/test-utils'
 import { expect, it, test } from 'vitest'
 import {
   cronPresets,
@@ -10,6 +11,7 @@ import {
   withTime,
   withWeekdays,
 } from './cron'
+import WeeklyTimeField from './WeeklyTimeField.vue'
 
 it.each([
   ['*/10 * * * *', 'Every 10 minutes'],
@@ -71,3 +73,24 @@ test('a chosen time or weekday leaves the rest of a schedule as it is', () => {
     false,
   ])
 })
+
+test.each([
+  ['0 6 1 * *', [1, 2, 1, 2], ['0 6 * * 1', '0 6 * * 1,2', '0 6 * * 2', '0 6 1 * *']],
+  ['0 6 15 * 1', [1], ['0 6 15 * *']],
+  ['0 6 * * *', [0, 0], ['0 6 * * 0', '0 6 * * *']],
+])(
+  'weekdays take the place of a day of the month, and give it back: %s',
+  async (from, taps, to) => {
+    const field = mount(WeeklyTimeField, {
+      props: { modelValue: from },
+      global: { mocks: { $t: (key: string) => key } },
+    })
+    const seen: string[] = []
+    for (const day of taps) {
+      await field.findAll('fieldset button')[day]!.trigger('click')
+      seen.push(field.emitted<[string]>('update:modelValue')!.at(-1)![0])
+      await field.setProps({ modelValue: seen.at(-1)! })
+    }
+    expect(seen).toEqual(to)
+  },
+)

@@ -63,11 +63,14 @@ export function withTime(expression: string, time: string): string {
   return [minute, hour, ...(cronFields(expression) ?? usual).slice(2)].join(' ')
 }
 
-export const withWeekdays = (expression: string, days: readonly number[]): string =>
-  [
-    ...(cronFields(expression) ?? usual).slice(0, 4),
-    days.length % 7 === 0 ? '*' : days.join(','),
-  ].join(' ')
+export const dayOfMonth = (expression: string): string => (cronFields(expression) ?? usual)[2]!
+
+/** A schedule with weekdays and a day of the month runs on both: without weekdays it has `monthDay`. */
+export function withWeekdays(expression: string, days: readonly number[], monthDay = '*'): string {
+  const [minute, hour, , month] = cronFields(expression) ?? usual
+  const weekdays = days.length % 7 === 0 ? '*' : days.join(',')
+  return [minute, hour, days.length ? '*' : monthDay, month, weekdays].join(' ')
+}
 
 export function describeCronExpression(expression: string): string {
   const preset = cronPresets.find((item) => item.expression === expression)

@@ -156,7 +156,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of kinds) list.value = []
   })
 
-  const { hear, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
+  const { hear, assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
     if (loading.value || isCatchingUp) mergeChanges(meanwhile.values, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
@@ -227,6 +227,8 @@ export const useEntitiesStore = defineStore('entities', () => {
     followDevice,
     heardOf,
     awaitAnswer,
+    /** For the few values that people see change before the device reports them. */
+    assumeValue: assume,
     isNoisy,
 
     getDevice: devices.get,

@@ -18,6 +18,11 @@ interface SetpointOptions<T> {
   send: (value: T) => Promise<boolean>
   /** Sends only once the value has rested for so many milliseconds; asked at each change. */
   rest?: MaybeRefOrGetter<number>
+  /**
+   * For what people count on from: takes an accepted value for the reading until the next report.
+   * Without this, the hub's last word shows again when the device reports nothing for a while.
+   */
+  assume?: (value: T) => void
 }
 
 /**
@@ -29,6 +34,7 @@ export function useSetpoint<T>({
   reading,
   send,
   rest = 0,
+  assume,
 }: SetpointOptions<T>): WritableComputedRef<T> {
   const asked = shallowRef<{ value: T }>()
   let sent: { value: T } | undefined
@@ -57,14 +63,23 @@ export function useSetpoint<T>({
         if (sent) passed.add(sent.value)
         sent = asked.value
         passed.delete(sent.value)
+        const before = reading()
         accepted = await send(sent.value)
+        const isReported = !Object.is(reading(), before) && !passed.has(reading())
+        if (accepted && !isReported) assume?.(sent.value)
       }
     } finally {
       sending = false
     }
     if (resting) return
-    if (!accepted || Object.is(reading(), sent?.value)) followHub()
-    else settling = setTimeout(followHub, SETTLE_MS)
+    if (!accepted) followHub()
+    else if (!Object.is(reading(), sent?.value)) settle()
+    else if (!assume) followHub()
+  }
+
+  function settle() {
+    clearTimeout(settling)
+    settling = setTimeout(followHub, SETTLE_MS)
   }
 
   function followHub() {
@@ -75,7 +90,9 @@ export function useSetpoint<T>({
   }
 
   watch(reading, (value) => {
-    if (!sending && !resting && !passed.has(value)) followHub()
+    if (sending || resting) return
+    if (passed.has(value)) settle()
+    else if (!assume || !Object.is(value, asked.value?.value)) followHub()
   })
   // What was asked for still goes out: a person who closes a dialog means the last value.
   onScopeDispose(() => clearTimeout(settling))

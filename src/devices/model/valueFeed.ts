@@ -103,6 +103,11 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     steps.add(change)
     if (change.deviceId === awaited.deviceId && performance.now() < awaited.until) steps.flush()
   }
+  /** Shows what the hub has accepted as if it were reported, until the next report replaces it. */
+  function assume(change: DeviceValueChange) {
+    hear(change)
+    steps.flush()
+  }
   onHubEvent('value_changed', hear)
   onHubEvent('device_value_changed', hear)
 
@@ -135,5 +140,5 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     awaited = { deviceId, until: performance.now() + ANSWER_MS }
   }
 
-  return { hear, followDevice, heardOf, awaitAnswer, isNoisy: readonly(isNoisy) }
+  return { hear, assume, followDevice, heardOf, awaitAnswer, isNoisy: readonly(isNoisy) }
 }

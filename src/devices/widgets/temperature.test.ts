@@ -35,15 +35,16 @@ test('the heating dot blinks the faster, the more is heated', () => {
   expect([null, 0, 50, 100, 300].map(blinkPeriod)).toEqual([null, null, '1.30s', '0.60s', '0.60s'])
 })
 
-test('a thermostat is sent where the hand rested, not the way there', async () => {
+test('a thermostat is sent where the hand rested, and shows what it reports', async () => {
   await show('thermostat', { target_temperature: 18 }, 'control')
   await touchBar('Target temperature', 1, 0.5, 0)
-  expect(stage.widget.text()).toContain('24°C')
   await vi.advanceTimersByTimeAsync(299)
   expect(sent()).toEqual([])
   await vi.advanceTimersByTimeAsync(1)
   expect(sent()).toEqual([['target_temperature', 24]])
+  expect(stage.widget.text()).toContain('18°C')
   await report('target_temperature', 24)
+  expect(stage.widget.text()).toContain('24°C')
 
   await button('20°').trigger('click')
   await button('22°').trigger('click')
@@ -57,10 +58,10 @@ test.each(['thermostat', 'climate'])('the tile of a %s has at most two decimals'
 })
 
 test('steps go out at once, none is lost while the hub thinks, and a refusal is seen', async () => {
-  await show('thermostat', { setpoint: 21 }, 'control')
+  await show('climate', { setpoint: 21 }, 'control')
   const answers: ((value: unknown) => void)[] = []
   stage.answer = () => new Promise((resolve) => answers.push(resolve))
-  for (let press = 0; press < 3; press++) await button('Up').trigger('click')
+  for (let press = 0; press < 3; press++) await button('Warmer').trigger('click')
   expect(sent()).toEqual([['setpoint', 21.5]])
   answers.shift()!(null)
   await flushPromises()
@@ -71,7 +72,27 @@ test('steps go out at once, none is lost while the hub thinks, and a refusal is 
   vi.spyOn(console, 'error').mockReturnValue()
   answers.shift()!(Promise.reject(new Error('No route to the valve')))
   await flushPromises()
-  expect(stage.widget.text()).toContain('21°C')
+  expect(stage.widget.text()).toContain('21.5°C')
+})
+
+test('a target goes on from what was set, however late the device reports it', async () => {
+  const tile = await show('climate', { target_temperature: 21 }, 'button')
+  await show('climate', { target_temperature: 21 }, 'control')
+  const warmer = async () => {
+    await button('Warmer').trigger('click')
+    await flushPromises()
+    return sent().at(-1)![1]
+  }
+  expect([await warmer(), await warmer()]).toEqual([21.5, 22])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await warmer()).toBe(22.5)
+  await report('target_temperature', 21.5)
+  expect(await warmer()).toBe(23)
+  expect(tile.text()).toContain('23°C')
+  // A device that keeps its old target is believed.
+  await report('target_temperature', 21)
+  expect(await warmer()).toBe(21.5)
+  tile.unmount()
 })
 
 test('a target beyond the scale comes back to its end', async () => {

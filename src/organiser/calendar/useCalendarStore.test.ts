@@ -78,7 +78,7 @@ test('what comes again is on screen each time, its last day included', async () 
   // One time is dragged away; the others stay.
   const second = times('Cinema')[1]!
   const start = inDays(7, 18).toISOString()
-  expect(await store.moveEvent(second.id, start, inDays(7, 20).toISOString())).toBe(true)
+  expect(await store.moveEvent(second.id, start, inDays(7, 20).toISOString(), false)).toBe(true)
   await vi.waitFor(() => {
     const starts = times('Cinema').map(({ startAt }) => Date.parse(startAt))
     expect(starts.sort()).toEqual(
@@ -96,10 +96,33 @@ test('what comes again is on screen each time, its last day included', async () 
   await store.deleteEvent(times('Cinema')[0]!.id)
 })
 
+test('a whole day dropped on an hour keeps it, also where the hub moves only the times', async () => {
+  const day = dayOf(inDays(2))
+  const fair = (await store.createEvent(
+    body({ title: 'Fair', startAt: day, endAt: null, allDay: true }),
+  ))!
+  const startAt = inDays(2, 15).toISOString()
+  const move = `PATCH /calendar/${fair.id}/move`
+  hub.faults.fail(move, 200, { ...fair, startAt, allDay: true })
+  expect(await store.moveEvent(fair.id, startAt, null, false)).toBe(true)
+  await store.reloadEvents()
+  const entry = () => store.calendarViewEvents.find(({ title }) => title === 'Fair')
+  expect(entry()).toMatchObject({
+    start: expect.stringContaining(startAt.slice(0, 19)),
+    allDay: false,
+  })
+
+  hub.faults.fail(move, 200, { ...fair, startAt: day, allDay: false })
+  hub.faults.fail(`PUT /calendar/${fair.id}`, 503)
+  expect(await store.moveEvent(fair.id, day, null, true)).toBe(false)
+  expect(entry()).toMatchObject({ allDay: false })
+  await store.deleteEvent(fair.id)
+})
+
 test('a refusal is told and changes nothing', async () => {
   const before = [store.calendars, store.events]
   const shift = times('Early shift')[0] ?? times('Choir')[0]!
-  expect(await store.moveEvent(shift.id, body().startAt, null)).toBe(false)
+  expect(await store.moveEvent(shift.id, body().startAt, null, false)).toBe(false)
   expect(store.error).toContain('You can only look at')
   expect(await store.createEvent(body({ endAt: inDays(0).toISOString() }))).toBeNull()
   expect(store.error).toBe('An event cannot end before it starts')

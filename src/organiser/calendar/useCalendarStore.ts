@@ -11,6 +11,7 @@ import { calendarChanges, type Call } from './changes'
 import { DEFAULT_COLOR } from './colors'
 import { isMoment } from './days'
 import { eventEntry, holidayEntry, type CalendarEntry } from './entries'
+import { bodyOfEvent } from './event/eventForm'
 import { publicHolidays } from './holidays'
 import type { CalendarEvent, EventBody, SharePermission, UserCalendar } from './types'
 
@@ -227,14 +228,27 @@ export const useCalendarStore = defineStore('calendar', () => {
     return sent?.answer ?? null
   }
 
-  async function moveEvent(id: string, startAt: string, endAt: string | null): Promise<boolean> {
+  /** `allDay` is where the event was dropped: some hubs change the times alone. */
+  async function moveEvent(
+    id: string,
+    startAt: string,
+    endAt: string | null,
+    allDay: boolean,
+  ): Promise<boolean> {
     const call: Call = ['PATCH', apiPath`/calendar/${id}/move`]
     const sent = await send<CalendarEvent>('move event', call, { startAt, endAt }, (event) =>
-      replaceEvent(id, event),
+      replaceEvent(id, { ...event, allDay }),
     )
-    // The view has moved it already, and takes it back when the list is drawn anew.
-    if (!sent) triggerRef(events)
-    return sent !== null
+    if (!sent) {
+      // The view has moved it already, and takes it back when the list is drawn anew.
+      triggerRef(events)
+      return false
+    }
+    const { answer } = sent
+    if ((answer.allDay ?? allDay) === allDay) return true
+    const saved = await updateEvent(answer.id, bodyOfEvent({ ...answer, allDay }))
+    if (!saved) replaceEvent(answer.id, answer)
+    return saved !== null
   }
 
   async function deleteEvent(id: string): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, describe, expect, it, test, vi } from 'vitest'
 import { dispatchHubEvent } from '@/core/hubEvents'
+import { ApiError } from '@/core/transport'
 import { question } from '@/ui/confirmDialog'
 import { contactGap, contactOf, emptyContactForm } from './setup/contactTypes'
 import { deviceChoices, searchChoices } from '../deviceChoices'
@@ -114,7 +115,7 @@ describe('a panic alarm', () => {
       .mockRejectedValueOnce(new Error('The siren is gone'))
       .mockReturnValueOnce(new Promise(() => {}))
       .mockResolvedValue()
-    const raising = raisePanicAlarm('z', send)
+    const raising = raisePanicAlarm('z', send, () => false)
     await flushPromises()
     expect(question.value?.message).toContain('The siren is gone')
     question.value!.answer(true)
@@ -138,7 +139,7 @@ describe('a panic alarm', () => {
     vi.useFakeTimers()
     let answer = () => {}
     const send = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
-    const raising = raisePanicAlarm('z', send)
+    const raising = raisePanicAlarm('z', send, () => false)
     await vi.advanceTimersByTimeAsync(6000)
     dispatchHubEvent('security:alarm_triggered', { zoneId: 'another' })
     await flushPromises()
@@ -147,6 +148,21 @@ describe('a panic alarm', () => {
     await raising
     expect(question.value).toBeUndefined()
     expect(send).toHaveBeenCalledOnce()
+  })
+
+  it.each([
+    ['a refusal', false, async () => Promise.reject(new ApiError('Not allowed', 403))],
+    ['silence in a zone that sounded before', true, () => new Promise<void>(() => {})],
+  ])('is not confirmed by a zone that sounds after %s', async (_, wasSounding, send) => {
+    vi.useFakeTimers()
+    const raising = raisePanicAlarm('z', send, () => wasSounding)
+    await vi.advanceTimersByTimeAsync(6000)
+    dispatchHubEvent('security:zone_updated', { zoneId: 'z', alarmActive: true })
+    dispatchHubEvent('security:alarm_triggered', { zoneId: 'z' })
+    await flushPromises()
+    expect(question.value?.title).toContain('not confirmed')
+    question.value!.answer(false)
+    await raising
   })
 })
 

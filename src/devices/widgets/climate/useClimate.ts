@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import { labelOf, useChoices } from '../choices'
 import { clamp, hundredthsOf, numberOf, shareOf } from '../numbers'
@@ -34,6 +35,12 @@ export function useClimate(props: WidgetProps) {
 
   const current = computed(() => roomTemperature(live, props.device))
   const target = computed(() => hundredthsOf(read(...targetKeys)))
+  /** Every view of the device goes on from what was set here, until the device reports its target. */
+  function assumeTarget(value: number | null) {
+    const deviceId = props.device.id
+    const valueKey = targetKeys.find((key) => has(key))
+    if (valueKey) useEntitiesStore().assumeValue({ deviceId, valueKey, value })
+  }
   const output = computed(() =>
     hundredthsOf(read('heating_output', 'valve', 'valve_output', 'heating')),
   )
@@ -57,6 +64,7 @@ export function useClimate(props: WidgetProps) {
     shareOfTarget,
     current,
     target,
+    assumeTarget,
     output,
     share,
     color,
@@ -72,13 +80,14 @@ export type Climate = ReturnType<typeof useClimate>
 const TARGET_WITHOUT_ONE = 21
 
 /** The target under a person's hand. A drag is sent once it rests, a press of a button at once. */
-export function useClimateTarget({ target, range, has, send }: Climate) {
+export function useClimateTarget({ target, assumeTarget, range, has, send }: Climate) {
   let rest = 200
   const wished = useSetpoint<number | null>({
     reading: () => target.value,
     send: (value) =>
       send(has('effective_target') ? 'effective_target' : 'targetTemperature', value),
     rest: () => rest,
+    assume: assumeTarget,
   })
 
   function step(by: 1 | -1) {

@@ -25,18 +25,23 @@ export function useThermostat(props: WidgetProps) {
 
 export type Thermostat = ReturnType<typeof useThermostat>
 
-/** The target under a person's hand. A drag is sent once it rests, a press of a button at once. */
-export function useRoomTarget({ target, send }: Thermostat) {
+/**
+ * The target that the thermostat reports, and the way to another one. A drag is sent once it rests, a
+ * press of a button at once; neither shows before the thermostat has taken it over.
+ */
+export function useRoomTarget({ target, busy, send }: Thermostat) {
   let rest = 300
-  const wished = useSetpoint({
+  const asked = useSetpoint({
     reading: () => target.value,
     send: (value: number) => send('targetTemperature', value),
     rest: () => rest,
   })
+  const wished = computed({ get: () => target.value, set: (value) => (asked.value = value) })
 
   function step(by: 1 | -1) {
+    if (busy.value) return
     rest = 0
-    wished.value = clamp(wished.value + by * ROOM.step, ROOM.min, ROOM.max)
+    wished.value = clamp(target.value + by * ROOM.step, ROOM.min, ROOM.max)
     rest = 300
   }
 

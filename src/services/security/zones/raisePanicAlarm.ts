@@ -1,39 +1,61 @@
 import { within } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { sameSession } from '@/core/session'
+import { ApiError } from '@/core/transport'
 import { confirmDialog } from '@/ui/confirmDialog'
 
 const ANSWER_MS = 5000
 
 /**
  * Whoever calls for help has to know whether it was heard: a call that fails, or that nobody answers,
- * says so and can be repeated, wherever in the app its caller is by then. An answer that comes late,
- * or the zone's own alarm, ends the warning.
+ * says so and can be repeated, wherever in the app its caller is by then. Where the hub is silent, its
+ * late answer ends the warning, and so does the alarm of a zone that was quiet before. A refusal
+ * stays until somebody has read it.
  */
-export async function raisePanicAlarm(zoneId: string, send: () => Promise<void>): Promise<void> {
+export async function raisePanicAlarm(
+  zoneId: string,
+  send: () => Promise<void>,
+  /** Whether the zone may be sounding already. */
+  isSounding: () => boolean,
+): Promise<void> {
   const isSame = sameSession()
   let confirm = () => {}
-  const confirmed = new Promise<void>((resolve) => (confirm = resolve))
+  /** Whether an alarm of the zone can only be the one that was asked for. */
+  let isTelling = false
   const offs = [
     onHubEvent<ZoneEvent>('security:alarm_triggered', (event) => hear(event, true)),
     onHubEvent<ZoneEvent>('security:zone_updated', (event) => hear(event, event.alarmActive)),
   ]
   function hear(event: ZoneEvent, isAlarmed = false) {
-    if (isAlarmed && String(event.zoneId) === zoneId) confirm()
+    if (isTelling && isAlarmed && String(event.zoneId) === zoneId) confirm()
   }
 
   let wantsHelp = true
   while (wantsHelp && isSame()) {
+    let isConfirmed = false
+    const confirmed = new Promise<void>((resolve) => {
+      confirm = () => {
+        isConfirmed = true
+        resolve()
+      }
+    })
+    isTelling = !isSounding()
     const call = send()
-    call.then(confirm, () => {})
-    const reason = await failureOf(Promise.race([call, confirmed]))
-    if (!reason || !isSame()) break
+    call.then(
+      () => confirm(),
+      (error) => {
+        if (error instanceof ApiError) isTelling = false
+      },
+    )
+    const failure = await failureOf(call)
+    const isRefused = failure instanceof ApiError
+    if ((isConfirmed && !isRefused) || !isSame()) break
     wantsHelp = await confirmDialog({
       title: 'The panic alarm was not confirmed',
-      message: `${reason}\nIt may be that nobody has been alerted.`,
+      message: `${failure?.message || 'The hub could not be reached'}\nIt may be that nobody has been alerted.`,
       confirmLabel: 'Try again',
       persistent: true,
-      moot: confirmed,
+      moot: isRefused ? undefined : confirmed,
     })
   }
   for (const off of offs) off()
@@ -44,14 +66,14 @@ interface ZoneEvent {
   alarmActive?: boolean
 }
 
-async function failureOf(call: Promise<void>): Promise<string> {
+async function failureOf(call: Promise<void>): Promise<Error | undefined> {
   try {
     const isAnswered = await within(
       ANSWER_MS,
       call.then(() => true),
     )
-    return isAnswered ? '' : 'The hub did not answer'
+    return isAnswered ? undefined : new Error('The hub did not answer')
   } catch (error) {
-    return (error as Error).message || 'The hub could not be reached'
+    return error as Error
   }
 }
