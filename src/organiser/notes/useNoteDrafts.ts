@@ -206,7 +206,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
   watch(() => useAuthStore().user, restore, { immediate: true })
   // Another tab has saved it, or its author has signed out there.
   globalThis.addEventListener?.('storage', ({ key, newValue }) => {
-    if (newValue === null) unsaved.value = unsaved.value.filter(({ place }) => place !== key)
+    if (key && newValue === null) unsaved.value = unsaved.value.filter(({ place }) => place !== key)
   })
 
   return { unsaved, saves, draftOf, renew, postpone, choose, discard, save }

@@ -86,7 +86,7 @@ test('what arrives after it was given up is no longer unsent, and is not sent tw
   }
   await giveUp()
   arrive('Buy bread')
-  await vi.waitFor(() => expect([draft.value, failure.value]).toEqual(['', null]))
+  await vi.waitFor(() => expect([draft.value, failure.value]).toEqual(['', '']))
 
   // The next one with the same words is another one. Nobody hears of it until the conversation is read.
   draft.value = 'Buy bread'
@@ -94,7 +94,7 @@ test('what arrives after it was given up is no longer unsent, and is not sent tw
   lost.mockClear()
   hub.faults.fail(messages, 200, [{ id: 'unheard', senderId: 'anna', content: 'Buy bread' }])
   await send('Buy bread')
-  expect([draft.value, failure.value]).toEqual(['', null])
+  expect([draft.value, failure.value]).toEqual(['', ''])
   expect(lost).not.toHaveBeenCalled()
 })
 

@@ -3,6 +3,7 @@ import { latestWins } from '@/core/async'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { ONLY_AT_HOME } from '@/core/sendNow'
 import { hubReason } from '@/core/transport'
+import { useRefusal } from '@/ui/useAsker'
 import { usePeopleStore } from './usePeopleStore'
 
 const unanswered = () =>
@@ -21,7 +22,7 @@ export function useDraft(
 ) {
   const store = usePeopleStore()
   const isSending = ref(false)
-  const failure = ref<string | null>(null)
+  const failure = useRefusal()
   const draft = computed({
     get: () => store.drafts.get(recipientId) ?? '',
     set: (text) => store.drafts.set(recipientId, text),
@@ -31,11 +32,11 @@ export function useDraft(
 
   async function send(text: string) {
     const isLatest = latest()
-    failure.value = null
+    failure.value = ''
     isSending.value = true
     const sent = draft.value
     function arrived() {
-      if (isLatest()) failure.value = null
+      if (isLatest()) failure.value = ''
       // The drawer and the page may both be open: what was typed meanwhile in the other stays.
       if (draft.value === sent) draft.value = ''
     }
