@@ -184,6 +184,31 @@ test('a note that is saved while the connection goes is kept, and saved once', a
   await removeNote(page, 'Written on the train')
 })
 
+test('a note that waits for the hub outlives its page, and signing out asks about it', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.getByRole('button', { name: 'New Note' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Title').fill('Written on the train')
+  hub.faults.fail('POST /notes', 503, { error: 'Starting' }, Infinity)
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('No connection. Your note is kept')
+
+  await page.goto('/devices')
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  await page.getByRole('button', { name: 'Logout' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Sign out without saving?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page).toHaveURL(/\/devices$/)
+  hub.faults.clear()
+  const told = page.getByText('“Written on the train” has been saved')
+  await expect(told).toBeVisible({ timeout: 30_000 })
+  expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
+})
+
 test('what another device has written is not overwritten unseen', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')

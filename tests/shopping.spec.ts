@@ -83,6 +83,28 @@ test('what is entered while the hub still adds the one before is added, too', as
   await expect(field).toHaveValue('Lem')
 })
 
+test('what was entered without reception comes back item by item', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  const groceries = card(page, 'Groceries')
+  const field = groceries.getByPlaceholder('Add item...')
+  const answer = hub.faults.hold('POST /shopping/groceries/items')
+  hub.faults.fail('POST /shopping/groceries/items', 503, { error: 'No way to the hub' })
+  for (const name of ['Rice', 'Salt', 'Mint']) {
+    await field.fill(name)
+    await field.press('Enter')
+  }
+  answer()
+  await confirm(page, 'OK')
+  await expect(field).toHaveValue('Rice')
+  const waiting = groceries.getByRole('list', { name: 'Not yet in Groceries' })
+  await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
+  await field.press('Enter')
+  for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
+  await expect(waiting).toBeHidden()
+  await expect(field).toHaveValue('')
+})
+
 test('without reception the list stays, and so does what was typed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/shopping')

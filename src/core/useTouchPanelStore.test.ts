@@ -159,7 +159,7 @@ test('a shell stays with the hub that was chosen, without the sign-in at the las
   const goBack = setActiveHub('localhost', hub.port)
   expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
   vi.stubGlobal('electronAPI', {})
-  panel.chooseHub({ ip: '10.0.0.7', port: 16161 })
+  await panel.chooseHub({ ip: '10.0.0.7', port: 16161 })
   vi.stubGlobal('electronAPI', undefined)
   expect(useAuthStore().isAuthenticated).toBe(false)
   expect(stored.get('yavo_active_hub_ip')).toBe('10.0.0.7')

@@ -7,6 +7,7 @@ import { loadPanelPreference, savePanelPreference } from './panelPreferences'
 import { chosenHub, hubHost, hubOfPage, setActiveHub, visitHub } from './runtimeConfig'
 import { isDesktopShell, isNativeApp } from './shells'
 import { apiJson, apiSend } from './transport'
+import { forgetUnsaved, maySignOut } from './unsaved'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 
@@ -17,6 +18,9 @@ export interface HubPlace {
   ip: string
   port: number
 }
+
+/** What those read who first want to save what they have written. */
+const STILL_SIGNED_IN = 'You are still signed in'
 
 interface Pairing {
   deviceToken: string
@@ -63,6 +67,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     mode: DeviceMode = 'touch',
     at?: HubPlace,
   ) {
+    if (!(await maySignOut('hub', 'cloud'))) throw new Error(STILL_SIGNED_IN)
     const hub = at && !isOwnHub(at) ? hubHost(at.ip, at.port) : undefined
     const paired = await apiJson<Pairing>('/auth/pair-device', {
       method: 'POST',
@@ -74,6 +79,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
       throw new Error('The hub did not answer with a pairing')
     }
     // Whoever set the device up is not to be found signed in by the next one who leaves its screens.
+    forgetUnsaved('hub', 'cloud')
     const auth = useAuthStore()
     auth.logout()
     auth.logoutFromCloud()
@@ -95,10 +101,14 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
    * A shell has no hub of its own: the one that a person chooses there stays chosen. A browser has,
    * and so does a panel: those go on with it until another one has paired them.
    */
-  function chooseHub(hub: HubPlace) {
+  async function chooseHub(hub: HubPlace) {
     const name = hubHost(hub.ip, hub.port)
     if (isPanelMode.value || !isInShell() || isOwnHub(hub)) return
-    if (name !== chosenHub()) useAuthStore().logout()
+    if (name !== chosenHub()) {
+      if (!(await maySignOut('hub'))) throw new Error(STILL_SIGNED_IN)
+      forgetUnsaved('hub')
+      useAuthStore().logout()
+    }
     setActiveHub(hub.ip, hub.port)
   }
 

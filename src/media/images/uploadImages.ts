@@ -1,4 +1,5 @@
 import { editedFile, isLarge, unreadable, withoutExtension } from '@/media/editor/pickedPictures'
+import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { sendImage } from './imagesApi'
 import type { EntityImage } from './types'
@@ -28,7 +29,9 @@ export async function uploadImages(files: File[], target: Target, sent: (file: F
       leftOut.set(refusal, [...(leftOut.get(refusal) ?? []), file.name])
       continue
     }
-    await sendImage(target, await prepared(file, isSquare(target)))
+    const picture = await prepared(file, isSquare(target))
+    const send = () => sendImage(target, picture)
+    await (picture === file ? send() : saveEdited(send))
     sent(file)
   }
   return leftOut

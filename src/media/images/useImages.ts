@@ -2,6 +2,7 @@ import { reactive, ref, toRefs, watch } from 'vue'
 import { sameSession } from '@/core/session'
 import { useHubRecord } from '@/core/useHubRecord'
 import { editedFile, sendingRefusal } from '@/media/editor/pickedPictures'
+import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { hubPictureUrl, renewPicture } from '@/shell/pictures'
 import { useSystemStore } from '@/shell/useSystemStore'
@@ -63,10 +64,10 @@ export function useImages() {
    * The new picture goes first, so that nobody is left without one. Some hubs then put it in the old
    * one's place: only one that still stands beside it has to be taken away.
    */
-  async function exchange(image: EntityImage, file: File, done: string, name?: string) {
+  async function exchange(image: EntityImage, send: () => Promise<unknown>, done: string) {
     const known = new Set(images.value.map(({ id }) => id))
     await actions.run(async () => {
-      await sendImage(image, file, name)
+      await send()
       const ofKind = await readImages(image)
       const standing = ofKind.filter(({ entityId }) => entityId === image.entityId)
       const isBeside =
@@ -85,7 +86,8 @@ export function useImages() {
     })
     if (!edited) return
     const file = editedFile(edited, 'edited')
-    await exchange(image, file, 'Image updated successfully', file.name)
+    const send = () => saveEdited(() => sendImage(image, file, file.name))
+    await exchange(image, send, 'Image updated successfully')
   }
 
   async function replace(image: EntityImage, file: File) {
@@ -95,7 +97,7 @@ export function useImages() {
     const isSame = sameSession()
     const title = `Replace ${image.imageType} image for ${image.entityName}?`
     if (!(await confirmDialog({ title, confirmLabel: 'Replace' })) || !isSame()) return
-    await exchange(image, file, 'Image replaced successfully')
+    await exchange(image, () => sendImage(image, file), 'Image replaced successfully')
   }
 
   return reactive({

@@ -1,9 +1,11 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { reactive, ref } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
+import { isRecord } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError } from '@/core/transport'
+import { dropUnsaved, keepUnsaved, unsavedAt, unsavedPlace } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { createNote, readNotes, updateNote } from './notesApi'
@@ -26,6 +28,10 @@ export interface NoteDraft {
   seen: NoteForm | null
   /** Another one that came to the hub since: its author has to choose. */
   newer: NoteForm | null
+  /** Where this device keeps it, from the first attempt to save it until the hub has it. */
+  place: string | null
+  /** It outlasts this page. */
+  isKept: boolean
 }
 
 const formOf = ({ title, content, shared }: NoteForm): NoteForm => ({ title, content, shared })
@@ -36,9 +42,24 @@ export const isSameForm = (one: NoteForm, other: NoteForm) =>
 const isSameText = (one: NoteForm, other: NoteForm | null) =>
   one.title === other?.title && one.content === other.content
 
+const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
+  reactive({
+    id: null,
+    form: { title: '', content: '', shared: false },
+    isSaving: false,
+    isWaiting: false,
+    refusal: null,
+    unanswered: null,
+    seen: null,
+    newer: null,
+    place: null,
+    isKept: false,
+    ...draft,
+  })
+
 /**
  * Notes that are being written. What was to be saved and couldn't be stays here, also when its
- * dialog and its page are closed, until the hub has it or its author gives it up.
+ * dialog, its page or the whole program is closed, until the hub has it or its author gives it up.
  */
 export const useNoteDrafts = defineStore('noteDrafts', () => {
   const unsaved = ref<NoteDraft[]>([])
@@ -48,19 +69,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
 
   function draftOf(note?: Note): NoteDraft {
     const kept = note && unsaved.value.find(({ id }) => id === note.id)
-    return (
-      kept ??
-      reactive({
-        id: note?.id ?? null,
-        form: note ? formOf(note) : { title: '', content: '', shared: false },
-        isSaving: false,
-        isWaiting: false,
-        refusal: null,
-        unanswered: null,
-        seen: note ? formOf(note) : null,
-        newer: null,
-      })
-    )
+    return kept ?? newDraft(note ? { id: note.id, form: formOf(note), seen: formOf(note) } : {})
   }
 
   /** Asked when somebody begins to write: another device may have changed the note since it was read. */
@@ -95,6 +104,30 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
 
   function discard(draft: NoteDraft) {
     unsaved.value = unsaved.value.filter((other) => other !== draft)
+    if (draft.place) dropUnsaved(draft.place)
+    draft.place = null
+  }
+
+  watch(
+    unsaved,
+    (drafts) => {
+      for (const draft of drafts) {
+        draft.place ??= newPlace()
+        draft.isKept = draft.place !== null && keepUnsaved(draft.place, draft)
+      }
+    },
+    { deep: true },
+  )
+
+  /** Its author is back: after a reload, a new sign-in, or a visit to another home. */
+  function restore() {
+    const place = unsavedPlace()
+    const isHere = (key: string) => unsaved.value.some((draft) => draft.place === key)
+    for (const [key, text] of place ? unsavedAt(place) : []) {
+      const draft = isHere(key) ? null : draftIn(key, text)
+      if (draft) unsaved.value.push(draft)
+    }
+    void retry()
   }
 
   /** Answers whether the hub has it now. A refusal is raised; without a connection it waits. */
@@ -102,8 +135,10 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     if (draft.isSaving) return false
     const isSame = sameSession()
     draft.isSaving = true
+    // Before it is known how that ends: the page may be gone by then, or the sign-in.
+    if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
     try {
-      await send(draft)
+      await send(draft, isSame)
       draft.isWaiting = false
       discard(draft)
       saves.value++
@@ -113,7 +148,6 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
       if (!isSame()) return false
       draft.isWaiting = !draft.newer && isOutOfReach(error)
       draft.refusal = draft.isWaiting ? null : (error as Error).message || 'Failed to save note'
-      if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
       if (!draft.isWaiting) throw error
       later.start()
       return false
@@ -122,9 +156,11 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     }
   }
 
-  async function send(draft: NoteDraft) {
+  async function send(draft: NoteDraft, isSame: () => boolean) {
     if (draft.id || draft.unanswered) {
       const notes = await readNotes()
+      // Nobody else saves it, and no other hub.
+      if (!isSame()) throw new Error('Its author has left')
       draft.id ??= ownLike(notes, draft.unanswered!)
       compare(draft, notes)
       if (draft.newer) throw new Error('It has changed on the hub meanwhile. Open it to choose.')
@@ -148,7 +184,9 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
   }
 
   async function retry() {
+    const isSame = sameSession()
     for (const draft of unsaved.value.filter(({ isWaiting }) => isWaiting)) {
+      if (!isSame()) return
       const { title } = draft.form
       try {
         if (await save(draft)) toast.success(`“${title}” has been saved`)
@@ -165,9 +203,29 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     later.stop()
     unsaved.value = []
   })
+  watch(() => useAuthStore().user, restore, { immediate: true })
+  // Another tab has saved it, or its author has signed out there.
+  globalThis.addEventListener?.('storage', ({ key, newValue }) => {
+    if (key && newValue === null) unsaved.value = unsaved.value.filter(({ place }) => place !== key)
+  })
 
   return { unsaved, saves, draftOf, renew, postpone, choose, discard, save }
 })
+
+function newPlace(): string | null {
+  const place = unsavedPlace()
+  return place && `${place}note-${Date.now()}-${Math.random().toString(36).slice(2)}`
+}
+
+function draftIn(place: string, text: string | null): NoteDraft | null {
+  try {
+    const kept = JSON.parse(text ?? '') as NoteDraft | null
+    if (!isRecord(kept?.form)) return null
+    return newDraft({ ...kept, place, isSaving: false, isWaiting: !kept.refusal, newer: null })
+  } catch {
+    return null
+  }
+}
 
 /** No answer, or one that isn't the hub's: a proxy's, or the sign-in page of a train's network. */
 function isOutOfReach(error: unknown): boolean {

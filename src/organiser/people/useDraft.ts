@@ -1,7 +1,9 @@
 import { computed, ref } from 'vue'
+import { latestWins } from '@/core/async'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { ONLY_AT_HOME } from '@/core/sendNow'
 import { hubReason } from '@/core/transport'
+import { useRefusal } from '@/ui/useAsker'
 import { usePeopleStore } from './usePeopleStore'
 
 const unanswered = () =>
@@ -11,26 +13,36 @@ const unanswered = () =>
 
 /**
  * What is being written to somebody, the same in the drawer and on the page. It stays in its field
- * until `deliver` answers that it has arrived; what it throws is why the hub refused it.
+ * until `deliver` answers that it has arrived, or calls `arrivedLate`; what it throws is why the hub
+ * refused it.
  */
-export function useDraft(recipientId: string, deliver: (text: string) => Promise<boolean>) {
+export function useDraft(
+  recipientId: string,
+  deliver: (text: string, arrivedLate: () => void) => Promise<boolean>,
+) {
   const store = usePeopleStore()
   const isSending = ref(false)
-  const failure = ref<string | null>(null)
+  const failure = useRefusal()
   const draft = computed({
     get: () => store.drafts.get(recipientId) ?? '',
     set: (text) => store.drafts.set(recipientId, text),
   })
 
+  const latest = latestWins()
+
   async function send(text: string) {
-    failure.value = null
+    const isLatest = latest()
+    failure.value = ''
     isSending.value = true
     const sent = draft.value
+    function arrived() {
+      if (isLatest()) failure.value = ''
+      // The drawer and the page may both be open: what was typed meanwhile in the other stays.
+      if (draft.value === sent) draft.value = ''
+    }
     try {
-      if (await deliver(text)) {
-        // The drawer and the page may both be open: what was typed meanwhile in the other stays.
-        if (draft.value === sent) draft.value = ''
-      } else failure.value = unanswered()
+      if (await deliver(text, arrived)) arrived()
+      else failure.value = unanswered()
     } catch (error) {
       const reason = hubReason(error)
       failure.value = reason ? `Not sent: ${reason}` : unanswered()

@@ -59,23 +59,32 @@ export const usePeopleStore = defineStore('people', () => {
   }
 
   /** The newest messages, or those before a cursor. Answers them oldest first, as they are kept. */
-  async function fetchMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
+  async function readMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
     const mine = session
     const before = new Set(messages.get(id))
+    const answer = await apiJson(
+      withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE }),
+    )
+    if (mine !== session) return []
+    const page = hubList<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
+    const held = messages.get(id) ?? []
+    const known = new Set(page.map((message) => message.id))
+    // A full page says nothing of those before it.
+    const start = page.length < PAGE ? 0 : held.findIndex((message) => message.id === page[0]!.id)
+    const older = held.slice(0, Math.max(0, start))
+    // What arrived while the page was on its way may be missing from it.
+    const added = held
+      .slice(older.length)
+      .filter((message) => (cursor || !before.has(message)) && !known.has(message.id))
+    messages.set(id, [...older, ...page, ...added])
+    return page
+  }
+
+  /** The same for a screen, where `error` tells of a failure. */
+  async function fetchMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
+    const mine = session
     try {
-      const answer = await apiJson(
-        withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE }),
-      )
-      if (mine !== session) return []
-      const page = hubList<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
-      const held = messages.get(id) ?? []
-      const known = new Set(page.map((message) => message.id))
-      // What arrived while the page was on its way may be missing from it.
-      const added = held.filter(
-        (message) => (cursor || !before.has(message)) && !known.has(message.id),
-      )
-      messages.set(id, [...page, ...added])
-      return page
+      return await readMessages(id, cursor)
     } catch (reason) {
       if (mine === session) reads.report('fetch messages', reason)
       return []
@@ -245,6 +254,7 @@ export const usePeopleStore = defineStore('people', () => {
     typingInActive,
     ...signals,
     fetchConversations,
+    readMessages,
     fetchMessages,
     createConversation,
     sendMessage,

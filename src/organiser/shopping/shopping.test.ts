@@ -2,7 +2,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { fillCart, searchProducts, toggleItem } from './shoppingRequests'
+import { countItem, fillCart, searchProducts, toggleItem } from './shoppingRequests'
 import { useShoppingListsStore } from './useShoppingListsStore'
 
 let store: ReturnType<typeof useShoppingListsStore>
@@ -73,6 +73,21 @@ test('every tap on the count counts, and a refused one goes back', async () => {
   hub.faults.fail(`PATCH /shopping/items/${id}/count`, 500)
   await expect(store.setCount(item('Butter'), 5)).rejects.toThrow()
   expect(item('Butter').count).toBe(4)
+})
+
+test('two people who count one item add up, and nobody counts below one', async () => {
+  const { id } = item('Butter')
+  await countItem(id, 4)
+  await store.loadLists()
+  const shown = item('Butter')
+  await countItem(id, 7)
+  await store.setCount(shown, 6)
+  expect(item('Butter').count).toBe(9)
+
+  await countItem(id, 2)
+  await store.setCount(item('Butter'), 5)
+  await store.loadLists()
+  expect(item('Butter').count).toBe(1)
 })
 
 test('an item that is deleted is no longer counted, without another reading', async () => {

@@ -19,7 +19,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const latestStores = latestWins()
 
   const ticks = choices(sendTick)
-  const counts = choices(requests.countItem)
+  const counts = choices(sendCount)
 
   const lists = computed(() =>
     sent.value?.map((list) => ({ ...list, items: list.items.map(asChosen) })),
@@ -34,10 +34,21 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     }
   }
 
+  const itemNow = async (id: string) =>
+    (await requests.readLists()).flatMap(({ items }) => items).find((item) => item.id === id)
+
   /** The hub only flips: what somebody else has ticked meanwhile would be taken back. */
   async function sendTick(id: string, checked: boolean) {
-    const items = (await requests.readLists()).flatMap((list) => list.items)
-    if (items.find((item) => item.id === id)?.checked !== checked) await requests.toggleItem(id)
+    if ((await itemNow(id))?.checked !== checked) await requests.toggleItem(id)
+    return checked
+  }
+
+  /** Others count, too: what was tapped here is added to what the hub holds by now. */
+  async function sendCount(id: string, count: number, before: number) {
+    const held = (await itemNow(id))?.count ?? before
+    const sum = Math.max(1, held + count - before)
+    if (sum !== held) await requests.countItem(id, sum)
+    return sum
   }
 
   /**
@@ -68,10 +79,9 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     }
   }
 
-  const find = (id: string) =>
-    sent.value?.flatMap(({ items }) => items).find((item) => item.id === id)
   function keep(id: string, change: Partial<ShoppingItem>) {
-    Object.assign(find(id) ?? {}, change)
+    const items = sent.value?.flatMap((list) => list.items)
+    Object.assign(items?.find((item) => item.id === id) ?? {}, change)
   }
 
   const tick = ({ id }: ShoppingItem, checked: boolean) =>
@@ -79,10 +89,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
       .choose(id, checked, !checked, (value) => keep(id, { checked: value }))
       .finally(() => void loadLists({ quiet: true }))
 
-  const setCount = ({ id }: ShoppingItem, count: number) =>
-    counts
-      .choose(id, count, find(id)?.count ?? 1, (value) => keep(id, { count: value }))
-      .catch(reloadAndRaise)
+  const setCount = ({ id, count: shown }: ShoppingItem, count: number) =>
+    counts.choose(id, count, shown, (value) => keep(id, { count: value })).catch(reloadAndRaise)
 
   const removeItem = ({ id }: ShoppingItem) =>
     requests.deleteItem(id).then(() => takeOut(id), reloadAndRaise)

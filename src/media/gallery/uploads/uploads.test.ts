@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
 import { uploadMedia } from '../galleryApi'
 import { takePhoto } from './takePhoto'
@@ -17,6 +18,8 @@ vi.mock('@/core/runtimeConfig', async (original) => ({
   ...(await original<object>()),
   isCloudMode: () => false,
 }))
+
+vi.stubGlobal('window', globalThis)
 
 const send = vi.mocked(uploadMedia)
 let uploads: ReturnType<typeof useUploadsStore>
@@ -52,6 +55,17 @@ test('files go five a request, and the failed ones can be sent again', async () 
   expect([told()[0], uploads.reason]).toEqual(['5 done', ''])
   uploads.close()
   expect(told()).toEqual([])
+})
+
+test('a failed upload is told where its list is not on the screen', async () => {
+  const toasts = () => useToastStore().toasts.map(({ message }) => message)
+  send.mockRejectedValue(new Error('The disk is full'))
+  uploads.isShown = true
+  await uploads.upload([file('seen')])
+  expect(toasts()).toEqual([])
+  uploads.isShown = false
+  await uploads.retry()
+  expect(toasts()).toEqual(['Not uploaded: The disk is full. You can try again under Photos.'])
 })
 
 test('one run follows the other, and the bar tells of the files on their way', async () => {

@@ -32,6 +32,8 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
   const reason = ref('')
   /** How many runs have ended: there are new photos then. */
   const runs = ref(0)
+  /** The list is on the screen. */
+  const isShown = ref(false)
   const oneRun = inTurn(1)
   let clearing: ReturnType<typeof setTimeout> | undefined
 
@@ -74,6 +76,9 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     open.value--
     runs.value++
     if (!running.value && failed().length === 0) clearing = setTimeout(close, SHOWN_MS)
+    if (!isShown.value && uploads.some(({ status }) => status === 'error')) {
+      useToast().error(`Not uploaded: ${reason.value}. You can try again under Photos.`)
+    }
   }
 
   async function send(uploads: Upload[], isSame: () => boolean) {
@@ -103,5 +108,5 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     open.value = 0
   })
 
-  return { list, percent, running, reason, runs, upload, retry, close }
+  return { list, percent, running, reason, runs, isShown, upload, retry, close }
 })

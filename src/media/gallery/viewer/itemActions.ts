@@ -1,4 +1,5 @@
 import { editedFile, sendingRefusal } from '@/media/editor/pickedPictures'
+import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { hubPictureUrl, renewPicture } from '@/shell/pictures'
 import { useToast } from '@/shell/useToast'
@@ -41,8 +42,9 @@ export async function editPhoto(item: GalleryItem): Promise<boolean> {
   if (refusal || !address) return false
   const edited = await useImageEditor().open(address, { title: `Edit — ${item.originalFileName}` })
   if (!edited) return false
+  const file = editedFile(edited, 'edited')
   try {
-    const changes = await replaceMedia(item.id, editedFile(edited, 'edited'))
+    const changes = await saveEdited(() => replaceMedia(item.id, file))
     renewPicture(item.url)
     renewPicture(item.thumbnailUrl)
     Object.assign(item, changes)

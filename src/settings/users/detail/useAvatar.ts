@@ -2,6 +2,7 @@ import type { Ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
 import { unreadable } from '@/media/editor/pickedPictures'
+import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { userPictureUrl } from '@/shell/pictures'
@@ -38,8 +39,9 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
     const body = new FormData()
     body.set('image', edited?.blob ?? picture, 'avatar.jpg')
     let address: string | null = null
+    const send = () => apiJson<{ imageUrl?: string } | null>(path, { method: 'POST', body })
     await run(async () => {
-      const answer = await apiJson<{ imageUrl?: string } | null>(path, { method: 'POST', body })
+      const answer = await (edited ? saveEdited(send) : send())
       address = answer?.imageUrl ?? `${userPictureUrl(userId)}?t=${Date.now()}`
     }, texts.value.sent)
     return address

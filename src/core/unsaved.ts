@@ -1,0 +1,81 @@
+import { useToast } from '@/shell/useToast'
+import { confirmDialog } from '@/ui/confirmDialog'
+import { userIdOf } from './cloud/relayFrames'
+import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { chosenHub, isCloudMode } from './runtimeConfig'
+import { onSessionEnd } from './session'
+import { readStored, storedKeys, writeStored } from './storage'
+import { useAuthStore } from './useAuthStore'
+
+/*
+ * What people have written and the hub doesn't have yet. This device keeps it, for its author and that
+ * home alone, until the hub has it or its author signs out.
+ */
+
+const PLACE = 'yavo_unsaved/'
+/** Characters in all: what signs people in has to find room as well. */
+const ROOM = 2_000_000
+
+/** Written, and nowhere but on the open page. */
+const unkept = new Set<string>()
+
+const path = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
+const cloudAccount = () => PLACE + path('cloud', userIdOf(useAuthStore().cloudAccessToken ?? ''))
+
+/** Where the things of whoever is signed in are kept. Null while that isn't known. */
+export function unsavedPlace(): string | null {
+  const { user } = useAuthStore()
+  if (!user) return null
+  if (!isCloudMode()) return PLACE + path('hub', chosenHub(), user.id)
+  return cloudAccount() + path(useWebrtcStore().hubId ?? '', user.id)
+}
+
+export const hasUnsaved = () => storedKeys(PLACE).length > 0
+
+export const unsavedAt = (place: string) =>
+  storedKeys(place).map((key) => [key, readStored(key)] as const)
+
+/** Answers whether it outlasts this page. If not, what was kept of it before stays. */
+export function keepUnsaved(key: string, record: object): boolean {
+  const text = JSON.stringify(record)
+  const others = storedKeys(PLACE).filter((other) => other !== key)
+  const taken = others.reduce((sum, other) => sum + (readStored(other)?.length ?? 0), 0)
+  const isKept = taken + text.length <= ROOM && writeStored(key, text)
+  if (isKept) unkept.delete(key)
+  else unkept.add(key)
+  return isKept
+}
+
+export function dropUnsaved(key: string) {
+  unkept.delete(key)
+  writeStored(key, null)
+}
+
+/** A person signs out of a hub, or of the cloud account with all the homes behind it. */
+type SignIn = 'hub' | 'cloud'
+
+const endingWith = (signIns: SignIn[]) =>
+  signIns
+    .map((signIn) => (signIn === 'cloud' ? cloudAccount() : unsavedPlace()))
+    .flatMap((place) =>
+      place ? [...storedKeys(place), ...[...unkept].filter((key) => key.startsWith(place))] : [],
+    )
+
+/** Asks whoever would lose something by signing out. */
+export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
+  if (endingWith(signIns).length === 0) return true
+  return confirmDialog({
+    title: 'Sign out without saving?',
+    message: 'The hub doesn’t have all yet that you have written. Signing out deletes it.',
+    confirmLabel: 'Sign out',
+    danger: true,
+  })
+}
+
+/** Right before the sign-out. */
+export const forgetUnsaved = (...signIns: SignIn[]) => endingWith(signIns).forEach(dropUnsaved)
+
+onSessionEnd(() => {
+  if (unkept.size > 0) useToast().error('What you had written is lost: this device can’t keep it')
+  unkept.clear()
+})

@@ -1,0 +1,107 @@
+// @vitest-environment node
+import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setActiveHub } from '@/core/runtimeConfig'
+import { forgetUnsaved, maySignOut } from '@/core/unsaved'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useToastStore } from '@/shell/useToastStore'
+import { question } from '@/ui/confirmDialog'
+import { startHub } from '../../../hub/server'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useNoteDrafts, type NoteDraft } from './useNoteDrafts'
+
+const stored: Record<string, string> = {}
+const methods = {
+  getItem: (key: string) => stored[key] ?? null,
+  setItem: (key: string, value: string) => void (stored[key] = value),
+  removeItem: (key: string) => void delete stored[key],
+}
+for (const [name, value] of Object.entries(methods)) {
+  Object.defineProperty(stored, name, { value, enumerable: false })
+}
+vi.stubGlobal('localStorage', stored)
+
+runHub()
+beforeEach(() => signIn())
+afterEach(() => forgetUnsaved('hub'))
+
+function written(title: string, content = 'Call the plumber'): NoteDraft {
+  const draft = useNoteDrafts().draftOf()
+  Object.assign(draft.form, { title, content })
+  return draft
+}
+const titles = () => useNoteDrafts().unsaved.map(({ form }) => form.title)
+const sent = () => hub.journal.of('POST /notes').filter(({ status }) => status < 300)
+const goAway = (times = 1) => hub.faults.fail('POST /notes', 503, { error: 'Starting' }, times)
+
+/** Phones close pages that nobody looks at. */
+async function reload() {
+  const kept = { ...stored }
+  useAuthStore().leaveHub()
+  await disposePinia(getActivePinia()!)
+  Object.assign(stored, kept)
+  setActivePinia(createPinia())
+}
+
+test('a note that waits for the hub outlives a reload, with what was typed since', async () => {
+  goAway()
+  const draft = written('Written on the train')
+  expect(await useNoteDrafts().save(draft)).toBe(false)
+  draft.form.content = 'Call the plumber today'
+  await vi.waitFor(() => expect(JSON.stringify(stored)).toContain('today'))
+  await reload()
+  expect(useNoteDrafts().unsaved).toEqual([])
+  await useAuthStore().checkAuth()
+  await vi.waitFor(() => expect(sent()).toHaveLength(1))
+  expect(sent()[0]!.body).toMatchObject({ content: 'Call the plumber today' })
+  await vi.waitFor(() => expect(titles()).toEqual([]))
+  expect(JSON.stringify(stored)).not.toContain('plumber')
+})
+
+test('a note outlives the sign-in that runs out under it, and nobody else sees or sends it', async () => {
+  const { save } = useNoteDrafts()
+  hub.faults.fail('POST /notes', 401)
+  hub.faults.fail('POST /auth/refresh', 401)
+  expect(await save(written('Surprise'))).toBe(false)
+  expect(useAuthStore().isAuthenticated).toBe(false)
+
+  await signIn('jonas@home.example')
+  expect(await maySignOut('hub')).toBe(true)
+  const other = await startHub({ drift: false })
+  const goBack = setActiveHub('localhost', other.port)
+  await signIn()
+  expect(titles()).toEqual([])
+  goBack()
+  await other.stop()
+  expect(sent()).toHaveLength(0)
+
+  await signIn()
+  await vi.waitFor(() => expect(sent()).toHaveLength(1))
+  expect(sent()[0]!.body).toMatchObject({ title: 'Surprise' })
+})
+
+test('signing out asks first, and leaves nothing', async () => {
+  goAway(9)
+  await useNoteDrafts().save(written('Never sent'))
+  const asked = maySignOut('hub')
+  await vi.waitFor(() => expect(question.value?.title).toBe('Sign out without saving?'))
+  question.value!.answer(true)
+  expect(await asked).toBe(true)
+  forgetUnsaved('hub')
+  useAuthStore().logout()
+  expect(JSON.stringify(stored)).not.toContain('Never sent')
+  hub.faults.clear()
+  await signIn()
+  expect(titles()).toEqual([])
+})
+
+test('what the device can not keep is told, and is lost with a word', async () => {
+  goAway(9)
+  const draft = written('Photos', 'x'.repeat(3_000_000))
+  await useNoteDrafts().save(draft)
+  const small = written('Small')
+  await useNoteDrafts().save(small)
+  await vi.waitFor(() => expect([draft.isKept, small.isKept]).toEqual([false, true]))
+  useAuthStore().logout('auth.sessionExpired')
+  expect(useToastStore().toasts.at(-1)?.message).toMatch('this device can’t keep it')
+})

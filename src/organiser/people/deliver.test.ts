@@ -1,0 +1,108 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useSocketStore } from '@/core/useSocketStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useDraft } from './useDraft'
+import { deliver } from './deliver'
+import { usePeopleStore } from './usePeopleStore'
+
+const ANA = 'anna-with-ana-maria'
+const messages = `GET /people/conversations/${ANA}/messages`
+
+runHub()
+beforeEach(async () => {
+  await signIn()
+  await vi.waitFor(() => expect(usePeopleStore().conversations).toHaveLength(4))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** The line is dead, and nobody has noticed yet. */
+const loseSent = () => vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
+const wasSent = (lost: ReturnType<typeof loseSent>) =>
+  vi.waitFor(() => expect(lost).toHaveBeenCalledWith('people:chat:message', expect.anything()))
+
+let count = 0
+const arrive = (content: string, senderId = 'anna') =>
+  hub.hub.emit('people:message', {
+    id: `arrived-${++count}`,
+    conversationId: ANA,
+    senderId,
+    type: 'text',
+    content,
+    createdAt: new Date().toISOString(),
+  })
+const contents = () =>
+  usePeopleStore()
+    .messages.get(ANA)
+    ?.map(({ content }) => content)
+
+function write(text: string) {
+  const draft = useDraft('ana-maria', (words, late) => deliver(ANA, words, late))
+  draft.draft.value = text
+  return draft
+}
+
+test('nothing but the message itself counts as its arrival', async () => {
+  const own = usePeopleStore()
+  await own.readMessages(ANA)
+  arrive('Home at six')
+  await vi.waitFor(() => expect(contents()).toContain('Home at six'))
+  const older = own.messages.get(ANA)!
+  own.messages.delete(ANA)
+  hub.faults.fail(messages, 200, older.toReversed(), 2)
+
+  const lost = loseSent()
+  const { draft, isSending, send } = write('Home at six')
+  const sending = send('Home at six')
+  await own.fetchMessages(ANA)
+  await wasSent(lost)
+  arrive('Home at six', 'ana-maria')
+  arrive('Something else')
+  await vi.waitFor(() => expect(contents()).toContain('Something else'))
+  expect([draft.value, isSending.value]).toEqual(['Home at six', true])
+  arrive('Home at six')
+  await sending
+  expect(draft.value).toBe('')
+})
+
+test('what arrives after it was given up is no longer unsent, and is not sent twice', async () => {
+  const lost = loseSent()
+  const { draft, failure, send } = write('Buy bread')
+  const giveUp = async () => {
+    lost.mockImplementationOnce(() => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+      return true
+    })
+    const sending = send('Buy bread')
+    await vi.waitUntil(() => vi.isFakeTimers())
+    vi.advanceTimersByTime(10_000)
+    vi.useRealTimers()
+    await sending
+    expect(failure.value).toContain('Not sent')
+    expect(draft.value).toBe('Buy bread')
+  }
+  await giveUp()
+  arrive('Buy bread')
+  await vi.waitFor(() => expect([draft.value, failure.value]).toEqual(['', '']))
+
+  // The next one with the same words is another one. Nobody hears of it until the conversation is read.
+  draft.value = 'Buy bread'
+  await giveUp()
+  lost.mockClear()
+  hub.faults.fail(messages, 200, [{ id: 'unheard', senderId: 'anna', content: 'Buy bread' }])
+  await send('Buy bread')
+  expect([draft.value, failure.value]).toEqual(['', ''])
+  expect(lost).not.toHaveBeenCalled()
+})
+
+test('a conversation that can not be read is not written to', async () => {
+  const lost = loseSent()
+  hub.faults.fail(messages, 403, { error: 'You have left this chat' })
+  const { draft, failure, send } = write('Hello')
+  await send('Hello')
+  expect([draft.value, failure.value]).toEqual(['Hello', 'Not sent: You have left this chat'])
+  expect(lost).not.toHaveBeenCalled()
+})
