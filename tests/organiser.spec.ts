@@ -43,6 +43,41 @@ test('a chat beside any page outlives a lost connection, and nothing typed is lo
   await expect(field).toHaveValue('')
 })
 
+test('a message that a dead line swallows stays, and is no longer unsent once it has arrived', async ({
+  page,
+  hub,
+}) => {
+  await page.routeWebSocket(/socket\.io/, (client) => {
+    const server = client.connectToServer()
+    client.onMessage((frame) => {
+      if (!String(frame).includes('people:chat:message')) server.send(frame)
+    })
+  })
+  await signIn(page, hub)
+  await page.goto('/people')
+  const loaded = hub.faults.hold('GET /people/conversations/anna-with-ana-maria/messages')
+  const main = page.getByRole('main')
+  await main.getByRole('listitem').filter({ hasText: 'Ana Maria' }).getByRole('button').click()
+  const field = main.getByPlaceholder('Type a message...')
+  await field.fill('See you tonight')
+  await field.press('Enter')
+  loaded()
+  await expect(main.getByRole('log').locator('small')).not.toHaveCount(0)
+  await expect(main.getByRole('alert')).toContainText('Not sent', { timeout: 30_000 })
+  await expect(field).toHaveValue('See you tonight')
+
+  hub.hub.emit('people:message', {
+    id: 'late',
+    conversationId: 'anna-with-ana-maria',
+    senderId: 'anna',
+    type: 'text',
+    content: 'See you tonight',
+    createdAt: new Date().toISOString(),
+  })
+  await expect(field).toHaveValue('')
+  await expect(main.getByRole('alert')).toHaveCount(0)
+})
+
 test('a picture that came without words is no empty bubble', async ({ page, hub }) => {
   const picture = {
     id: 'p',

@@ -66,7 +66,7 @@ export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
   if (endingWith(signIns).length === 0) return true
   return confirmDialog({
     title: 'Sign out without saving?',
-    message: 'The hub doesn’t have all yet that you have written. Signing out deletes it.',
+    message: 'Not all that you have written has reached the hub yet. Signing out deletes the rest.',
     confirmLabel: 'Sign out',
     danger: true,
   })
