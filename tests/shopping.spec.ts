@@ -85,7 +85,9 @@ test('what is entered while the hub still adds the one before is added, too', as
 
 test('what was entered without reception comes back item by item', async ({ page, hub }) => {
   await signIn(page, hub)
-  await page.goto('/shopping')
+  await page.goto('/notes')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await page.getByRole('link', { name: 'Shopping' }).click()
   const groceries = card(page, 'Groceries')
   const field = groceries.getByPlaceholder('Add item...')
   const answer = hub.faults.hold('POST /shopping/groceries/items')
@@ -99,6 +101,9 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toHaveValue('Rice')
   const waiting = groceries.getByRole('list', { name: 'Not yet in Groceries' })
   await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
+  await page.goBack()
+  await expect(field).toBeHidden()
+  await page.goForward()
   await field.press('Enter')
   for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
   await expect(waiting).toBeHidden()

@@ -1,10 +1,16 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
 import { choices } from './choices'
 import * as requests from './shoppingRequests'
 import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
+
+interface Entry {
+  name: string
+  /** Entered while the hub still adds the one before, or refused with it. */
+  waiting: string[]
+}
 
 /**
  * The household's shopping lists and shops. Others change the same lists and no event tells of it:
@@ -15,6 +21,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const sent = ref<ShoppingList[] | null>(null)
   const stores = ref<ShoppingStore[]>([])
   const error = ref('')
+  /** By list: what is being entered. It outlasts the page, as the hub may refuse it later. */
+  const entries = reactive(new Map<string, Entry>())
   const latestLists = latestWins()
   const latestStores = latestWins()
 
@@ -112,7 +120,15 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     void loadLists()
   }
 
+  function entryOf(listId: string): Entry {
+    if (!entries.has(listId)) entries.set(listId, { name: '', waiting: [] })
+    return entries.get(listId)!
+  }
+
   onSessionEnd(() => {
+    // Nobody else adds what still waits.
+    for (const { waiting } of entries.values()) waiting.length = 0
+    entries.clear()
     latestLists.drop()
     latestStores.drop()
     sent.value = null
@@ -126,6 +142,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     error,
     loadLists,
     loadStores,
+    entryOf,
     tick,
     setCount,
     removeItem,
