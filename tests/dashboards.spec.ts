@@ -346,6 +346,21 @@ test('a widget of an unknown type names it and keeps its settings', async ({ pag
   })
 })
 
+test('a title that is typed leaves the settings of a new clock alone', async ({ page, hub }) => {
+  const widgets = [{ id: 'garden-1', widgetType: 'time' }]
+  hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, 3)
+  await signIn(page, hub)
+  await page.goto('/dashboards/garden')
+  await edit(page)
+  await page.getByRole('group', { name: 'Time & Date' }).hover()
+  await page.getByRole('button', { name: 'Configure Widget' }).click()
+  const date = page.getByLabel('Show date')
+  await date.uncheck()
+  await page.getByLabel('Title (optional)').fill('Aunt May')
+  await expect(page.getByLabel('Title (optional)')).toHaveValue('Aunt May')
+  await expect(date).not.toBeChecked()
+})
+
 test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ browser, hub }) => {
   const page = await browser.newPage({
     baseURL: hub.url,
