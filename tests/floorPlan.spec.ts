@@ -198,6 +198,8 @@ test('a new plan is there as soon as its picture was sent', async ({ page, hub }
   }
   await pick('notes.txt', 'text/plain', 10)
   await expect(dialog.getByRole('alert')).toHaveText('Please select an image file')
+  await pick('attic.png', 'image/png', 10)
+  await expect(dialog.getByRole('alert')).toHaveText('This file could not be read as a picture')
   await pick('attic.final.svg', 'image/svg+xml', 3200)
   await page
     .getByRole('alertdialog', { name: /^Floor plan image is large \(0\.0 MB\)/ })

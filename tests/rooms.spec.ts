@@ -151,6 +151,8 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
   }
   await choose(await photo('huge.png', LIMIT + 1))
   await expect(plans.getByRole('alert')).toHaveText('File size must be less than 50MB.')
+  await choose(await photo('broken.png', 10))
+  await expect(plans.getByRole('alert')).toHaveText('This file could not be read as a picture')
   expect(hub.journal.of('POST /rooms/studio/images')).toEqual([])
 
   const network = await page.context().newCDPSession(page)

@@ -42,8 +42,11 @@ test('the hub gets a name and a picture', async ({ page, hub }, testInfo) => {
   truncateSync(file, 10 * 1024 * 1024 + 1)
   await send(file)
   await expect(card.getByRole('status')).toContainText('Image file is too large (max 10MB)')
+  truncateSync(file, 10)
+  await send(file)
+  await expect(card.getByRole('status')).toContainText('could not be read as a picture')
   expect(hub.journal.of('POST /system/settings/image')).toHaveLength(0)
-  truncateSync(file, dot.length)
+  writeFileSync(file, dot)
   await send(file)
   await expect(card.getByRole('status')).toContainText('Image uploaded successfully')
 

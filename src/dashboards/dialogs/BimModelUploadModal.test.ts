@@ -10,8 +10,8 @@ const button = (name: string) =>
     ({ textContent }) => textContent?.trim() === name,
   )!
 
-async function drop(name: string) {
-  const files = [new File(['ISO-10303-21;'], name), new File([], 'second.ifc')]
+async function drop(name: string, content = 'ISO-10303-21;') {
+  const files = [new File([content], name), new File([], 'second.ifc')]
   const zone = document.querySelector('[role=dialog] .border-dashed')!
   const event = Object.assign(new Event('drop', { bubbles: true, cancelable: true }), {
     dataTransfer: { files, items: files.map(() => ({ kind: 'file' })) },
@@ -29,6 +29,8 @@ test('a model is sent under its name, and stays in the dialog when the hub refus
   await flushPromises()
   await drop('house.dwg')
   expect(document.body.textContent).toContain('Please select an IFC file (.ifc)')
+  await drop('page.ifc', '<html>')
+  expect(document.body.textContent).toContain('This file is not an IFC model')
   expect(button('Upload Model').disabled).toBe(true)
 
   await drop('House.final.IFC')

@@ -13,6 +13,18 @@ export async function readModel(dashboardId: string): Promise<BimModel | undefin
   return (await apiJson<BimModel[] | null>(pathOf(dashboardId)))?.[0]
 }
 
+export const NO_MODEL = 'This file is not an IFC model'
+
+/** Every model names its format at the beginning; whatever else it holds is not looked at here. */
+export const isModel = (file: File): Promise<boolean> =>
+  file
+    .slice(0, 1024)
+    .text()
+    .then(
+      (beginning) => beginning.includes('ISO-10303-21'),
+      () => false,
+    )
+
 export const modelNameOf = ({ name }: File) => name.replace(/\.ifc$/i, '')
 
 export function sendModel(

@@ -16,7 +16,7 @@ export async function isLarge(picture: File): Promise<boolean> {
   }
 }
 
-/** Why a picked file can't be cut to size. To others the hub may still show it. */
+/** Why a picked file can't be cut to size, nor shown in the place of a picture that works. */
 export const unreadable = (picture: File): Promise<string | null> =>
   readBitmap(picture).then(
     () => null,

@@ -7,6 +7,11 @@ import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { uploadImages } from './uploadImages'
 import { addressOf, useImages } from './useImages'
 
+vi.mock('@/media/editor/pickedPictures', async (original) => ({
+  ...(await original()),
+  unreadable: async ({ name }: File) => (name.startsWith('broken') ? 'Broken' : null),
+}))
+
 runHub()
 beforeEach(() => signIn())
 
@@ -27,9 +32,13 @@ async function openImages() {
   return { manager, of, replace, close: () => scope.stop() }
 }
 
-test('the old picture goes only when the new one stands beside it', async () => {
+test('the old picture goes only when a new one that can be read stands beside it', async () => {
   const { manager, of, replace, close } = await openImages()
   const [old] = of('Kitchen')
+  void manager.replace(old!, picture('broken.png'))
+  await vi.waitFor(() => expect(question.value?.title).toBe('Broken'))
+  question.value!.answer(true)
+
   hub.faults.fail('POST /rooms/kitchen/images', 507, { error: 'The disk is full' })
   await replace('Kitchen')
   expect(manager.actions.status.text).toBe('Error: The disk is full')
@@ -63,14 +72,22 @@ test('the filters are asked of the hub', async () => {
   close()
 })
 
-test('a file that is too large is left out and named, and a second try sends no file twice', async () => {
-  const files = [picture('a.png'), picture('huge.png', 50 * 1024 ** 2 + 1), picture('b.png')]
+test('files that are too large or broken are left out and named, and a second try sends no file twice', async () => {
+  const files = [
+    picture('a.png'),
+    picture('huge.png', 50 * 1024 ** 2 + 1),
+    picture('broken.png'),
+    picture('b.png'),
+  ]
   const target = { entityType: 'dashboard', entityId: hub.home.dashboards[0]!.id, imageType: 'x' }
   const path = `POST /dashboards/${target.entityId}/floor-plans`
   const sent: string[] = []
   const leftOut = await uploadImages(files, target, ({ name }) => sent.push(name))
   expect([[...leftOut], sent]).toEqual([
-    [['Too large (max 50MB)', ['huge.png']]],
+    [
+      ['Too large (max 50MB)', ['huge.png']],
+      ['Not readable as a picture', ['broken.png']],
+    ],
     ['a.png', 'b.png'],
   ])
 

@@ -18,13 +18,13 @@ export type LeftOut = Map<string, string[]>
 
 /**
  * Sends one picture after another, through the editor where that helps, and tells of each that is
- * there. Answers which were left out: the hub takes none so large, and what can't be read can't be
- * cut to size either.
+ * there. Answers which were left out: the hub takes none so large, and what can't be read would
+ * stand broken in the place of a picture that works.
  */
 export async function uploadImages(files: File[], target: Target, sent: (file: File) => void) {
   const leftOut: LeftOut = new Map()
   for (const file of files) {
-    const refusal = await refusalOf(file, isSquare(target))
+    const refusal = await refusalOf(file)
     if (refusal) {
       leftOut.set(refusal, [...(leftOut.get(refusal) ?? []), file.name])
       continue
@@ -37,9 +37,9 @@ export async function uploadImages(files: File[], target: Target, sent: (file: F
   return leftOut
 }
 
-async function refusalOf(file: File, square: boolean) {
+async function refusalOf(file: File) {
   if (file.size > MAX_BYTES) return 'Too large (max 50MB)'
-  return square && (await unreadable(file)) ? 'Not readable as a picture' : null
+  return (await unreadable(file)) ? 'Not readable as a picture' : null
 }
 
 async function prepared(file: File, square: boolean): Promise<File> {

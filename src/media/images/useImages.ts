@@ -1,7 +1,7 @@
 import { reactive, ref, toRefs, watch } from 'vue'
 import { sameSession } from '@/core/session'
 import { useHubRecord } from '@/core/useHubRecord'
-import { editedFile, sendingRefusal } from '@/media/editor/pickedPictures'
+import { editedFile, sendingRefusal, unreadable } from '@/media/editor/pickedPictures'
 import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { hubPictureUrl, renewPicture } from '@/shell/pictures'
@@ -95,6 +95,9 @@ export function useImages() {
     if (refusal) return actions.fail(new Error(refusal))
     if (file.size > MAX_BYTES) return noticeDialog('File is too large (max 50MB)')
     const isSame = sameSession()
+    const reason = await unreadable(file)
+    if (!isSame()) return
+    if (reason) return noticeDialog(reason)
     const title = `Replace ${image.imageType} image for ${image.entityName}?`
     if (!(await confirmDialog({ title, confirmLabel: 'Replace' })) || !isSame()) return
     await exchange(image, () => sendImage(image, file), 'Image replaced successfully')

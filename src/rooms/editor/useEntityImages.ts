@@ -2,7 +2,7 @@ import { computed, reactive, ref, toRefs } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
-import { sendingRefusal } from '@/media/editor/pickedPictures'
+import { sendingRefusal, unreadable } from '@/media/editor/pickedPictures'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { useRefusal } from '@/ui/useAsker'
@@ -35,6 +35,11 @@ export function useEntityImages(collection: string, imageType: string) {
     body.set('image', file)
     body.set('type', imageType)
     try {
+      const refusal = await unreadable(file)
+      if (refusal) {
+        failure.value = refusal
+        return
+      }
       const answer = await apiJson(collection, {
         method: 'POST',
         body,

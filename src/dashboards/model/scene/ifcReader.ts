@@ -1,4 +1,5 @@
 import type { FlatMesh, IfcAPI, PlacedGeometry } from 'web-ifc'
+import { NO_MODEL } from '../modelFiles'
 
 export interface Shape {
   positions: Float32Array
@@ -20,7 +21,6 @@ export interface IfcPart {
 
 /** How long the page may wait for an answer while a model is read. */
 const LONGEST_STEP_MS = 12
-const UNREADABLE = 'This file is not an IFC model'
 
 /**
  * Reads a building model and hands over its parts, one element after the other. Between them the
@@ -75,7 +75,7 @@ function open(reader: IfcAPI, file: Uint8Array): number {
   } catch (error) {
     console.error('[useBimScene] The reader gave up:', error)
   }
-  if (model < 0) throw new Error(UNREADABLE)
+  if (model < 0) throw new Error(NO_MODEL)
   return model
 }
 

@@ -27,7 +27,7 @@ export function useHubIdentity() {
   })
 
   async function sendImage(image: File) {
-    const refusal = pictureRefusal(image)
+    const refusal = await pictureRefusal(image)
     if (refusal) return form.status.show(refusal, 'bad', Infinity)
     const body = new FormData()
     body.set('image', image)

@@ -1,7 +1,6 @@
 import type { Ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
-import { unreadable } from '@/media/editor/pickedPictures'
 import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
@@ -26,7 +25,7 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
 
   /** Answers the new picture's address, or null when there is none. */
   async function upload(picture: File): Promise<string | null> {
-    const refusal = pictureRefusal(picture, texts.value.tooLarge) ?? (await unreadable(picture))
+    const refusal = await pictureRefusal(picture, texts.value.tooLarge)
     if (refusal) {
       status.show(refusal, 'bad', Infinity)
       return null
