@@ -102,6 +102,18 @@ test('privacy, order and changes arrive as events, also on a later connection', 
   await vi.waitFor(() => expect(seen()).toEqual(['Garage', 'Gate', 'Front Door']))
 })
 
+test('a camera that was deleted while the list was on its way stays away', async () => {
+  await signIn()
+  hub.faults.fail('GET /cameras', 200, cameras.cameras)
+  const answer = hub.faults.hold('GET /cameras')
+  const refreshed = cameras.refresh()
+  hub.hub.emit('camera:deleted', { cameraId: 'garden-camera' })
+  await vi.waitFor(() => expect(seen()).not.toContain('Garden'))
+  answer()
+  await refreshed
+  expect(seen()).not.toContain('Garden')
+})
+
 test('a failed load says why, and the next one tries again', async () => {
   hub.faults.fail('GET /cameras', 503, { error: 'The cameras are starting' })
   await signIn()

@@ -21,7 +21,7 @@ async function openList() {
   const scope = effectScope()
   const list = scope.run(() => useCameraList('cameras'))!
   await vi.waitFor(() => expect(list.read.loaded).toBe(true))
-  const camera = (id: string) => list.read.record.cameras.find(({ cameraId }) => cameraId === id)!
+  const camera = (id: string) => list.read.cameras.find(({ cameraId }) => cameraId === id)!
   return { list, camera, close: () => scope.stop() }
 }
 
@@ -44,14 +44,14 @@ test('a camera that is reconnected comes back, as the list hears', async () => {
       privacyBlurActive: false,
     }),
   )
-  expect(list.read.record.cameras).toHaveLength(4)
+  expect(list.read.cameras).toHaveLength(4)
   close()
 })
 
 test('cameras that the hub has already are not offered again', async () => {
   const { list, close } = await openList()
   const known = () => [
-    ...list.read.record.cameras,
+    ...list.read.cameras,
     { cameraId: 'new', cameraName: 'New', hostname: 'TERRACE.local' },
   ]
   const cameras = [{ hostname: 'terrace.LOCAL' }, { hostname: '192.168.1.71' }, { name: 'No host' }]

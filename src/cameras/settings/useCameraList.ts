@@ -1,11 +1,11 @@
-import { onScopeDispose, reactive, watch } from 'vue'
+import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { promiseTimeout } from '@vueuse/core'
 import { apiPath } from '@/core/apiPath'
 import { eachLimited, latestWins } from '@/core/async'
-import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord } from '@/core/hubList'
+import { liveList } from '@/core/liveList'
 import { apiJson, apiSend } from '@/core/transport'
-import { useHubRecord } from '@/core/useHubRecord'
 import { unwrapped } from '../unwrapped'
 import type { ListedCamera } from './types'
 
@@ -26,30 +26,30 @@ export async function readCameras(integrationId: string): Promise<ListedCamera[]
 
 /** The cameras of one integration, kept current by the hub's events, and what is done with them. */
 export function useCameraList(integrationId: string) {
-  const read = useHubRecord<{ cameras: ListedCamera[] }>({
-    initial: { cameras: [] },
-    load: async () => ({ cameras: await readCameras(integrationId) }),
+  const list = liveList<ListedCamera>({
+    read: () => readCameras(integrationId),
+    key: 'cameraId',
   })
+  const read = reactive({
+    cameras: list.list,
+    loaded: list.loaded,
+    loading: list.loading,
+    loadError: computed(() => list.error.value ?? ''),
+    reload: () => list.load(),
+  })
+  void read.reload()
 
-  function take(change: Partial<ListedCamera>) {
-    read.record.cameras = read.record.cameras.map((camera) =>
-      camera.cameraId === change.cameraId ? { ...camera, ...change } : camera,
-    )
-  }
-  onHubEvent('camera:updated', take)
+  onHubEvent<ListedCamera>('camera:updated', (change) => list.update(change.cameraId, change))
+  onHubEvent<ListedCamera>('camera:deleted', ({ cameraId }) => list.remove(cameraId))
   onHubEvent<ListedCamera>('camera:privacy_blur', ({ cameraId, privacyBlurActive }) =>
-    take({ cameraId, privacyBlurActive }),
+    list.update(cameraId, { privacyBlurActive }),
   )
-  // What changed while no events came is only known to the hub.
-  onHubConnect(() => {
-    if (read.loaded) void read.reload()
-  })
 
   const stats = reactive(new Map<string, CameraStats>())
   const latest = latestWins()
   async function readStats() {
     const isLatest = latest()
-    await eachLimited(read.record.cameras, AT_A_TIME, async ({ cameraId }) => {
+    await eachLimited(read.cameras, AT_A_TIME, async ({ cameraId }) => {
       if (!isLatest()) return
       try {
         const answer = unwrapped(await apiJson(apiPath`/cameras/${cameraId}/stats`))
@@ -77,7 +77,8 @@ export function useCameraList(integrationId: string) {
       await read.reload()
       if (!isLeft) await readStats()
     },
-    remove: ({ cameraId }: ListedCamera) => apiSend('DELETE', apiPath`/cameras/${cameraId}`),
+    remove: ({ cameraId }: ListedCamera) =>
+      list.send(apiSend('DELETE', apiPath`/cameras/${cameraId}`), () => list.remove(cameraId)),
     /** Answers whether the camera came back, as long as somebody waits for it. */
     async reconnect({ cameraId }: ListedCamera): Promise<boolean> {
       await apiSend('POST', apiPath`/cameras/${cameraId}/reconnect`)
@@ -85,7 +86,7 @@ export function useCameraList(integrationId: string) {
         await promiseTimeout(ASKED_EVERY_MS)
         if (isLeft) return true
         await read.reload()
-        const camera = read.record.cameras.find((item) => item.cameraId === cameraId)
+        const camera = list.get(cameraId)
         if (camera?.connected) return true
       }
       return false
