@@ -210,6 +210,14 @@ test('a record without an id is no part of the home, and one without a name brea
   await store.refresh()
 })
 
+test('a device that is told twice stands there once', async () => {
+  const told = (id: string) => store.devices.filter((device) => device.id === id).length
+  for (const id of ['twice', 'twice', 'worktop', 'last']) hub.hub.emit('device:created', { id })
+  await vi.waitFor(() => expect(told('last')).toBe(1))
+  expect([told('twice'), told('worktop')]).toEqual([1, 1])
+  expect(store.getDevice('worktop')!.deviceValues).not.toEqual([])
+})
+
 test('a connection that returns reads the home again when it is stale', async () => {
   const readAgain = async () => {
     hub.journal.clear()

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { latestWins, singleFlight } from '@/core/async'
 import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { changeLog, recordList, type RecordList } from '@/core/recordList'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
@@ -14,7 +15,7 @@ import {
   normalizeRoom,
   normalizeScene,
 } from './normalizers'
-import { groupRecords, indexById, recordList, type RecordList } from './records'
+import { groupRecords, indexById } from './records'
 import { sortAreas, sortDevices, sortRooms } from './sorting'
 import type { Area, Device, Integration, Room, Scene } from './types'
 import { mergeChanges, takeValues, unheardOf, useValueFeed, type ValueChanges } from './valueFeed'
@@ -25,11 +26,12 @@ type Payload = { id: string } & Record<string, unknown>
 
 /** The client's copy of the home: read once after sign-in, then kept current by the hub's events. */
 export const useEntitiesStore = defineStore('entities', () => {
-  const devices = recordList<Device>()
-  const rooms = recordList<Room>()
-  const areas = recordList<Area>()
-  const scenes = recordList<Scene>()
-  const integrations = recordList<Integration>()
+  const log = changeLog()
+  const devices = recordList<Device>(log)
+  const rooms = recordList<Room>(log)
+  const areas = recordList<Area>(log)
+  const scenes = recordList<Scene>(log)
+  const integrations = recordList<Integration>(log)
   const kinds = [devices, rooms, areas, scenes, integrations]
 
   /** Of two values with one id the first counts. */
@@ -47,28 +49,29 @@ export const useEntitiesStore = defineStore('entities', () => {
   let nextLoad: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
   let isCatchingUp = false
-  /** What the hub reported while the lists were on their way: they may be older than it. */
-  let meanwhile = { values: new Map() as ValueChanges, events: [] as (() => void)[] }
+  /** The values that the hub reported while the devices were on their way: those may be older. */
+  let meanwhile: ValueChanges = new Map()
 
   async function load(task: 'load' | 'refresh') {
     const isLatest = latest()
     clearTimeout(nextLoad)
     loading.value = true
     error.value = null
-    meanwhile = { values: new Map(), events: [] }
+    meanwhile = new Map()
     try {
-      const home = await readHome()
-      if (!isLatest()) return
-      for (const device of home.devices) takeValues(device, meanwhile.values.get(device.id))
-      devices.list.value = home.devices
-      rooms.list.value = home.rooms
-      areas.list.value = home.areas
-      scenes.list.value = home.scenes
-      integrations.list.value = home.integrations
-      loaded.value = true
-      lastUpdated.value = Date.now()
-      meanwhile.events.forEach((repeat) => repeat())
-      console.log(`[EntitiesStore] Home read: ${home.devices.length} devices`)
+      await log.read(readHome(), (home, repeat) => {
+        if (!isLatest()) return
+        for (const device of home.devices) takeValues(device, meanwhile.get(device.id))
+        devices.list.value = home.devices
+        rooms.list.value = home.rooms
+        areas.list.value = home.areas
+        scenes.list.value = home.scenes
+        integrations.list.value = home.integrations
+        repeat()
+        loaded.value = true
+        lastUpdated.value = Date.now()
+        console.log(`[EntitiesStore] Home read: ${home.devices.length} devices`)
+      })
     } catch (reason) {
       if (isLatest()) {
         console.error(`[EntitiesStore] Failed to ${task}:`, reason)
@@ -114,14 +117,14 @@ export const useEntitiesStore = defineStore('entities', () => {
     await Promise.allSettled([initialize(), afterFirstScreen()])
     if (!loaded.value || loading.value) return
     const isLatest = latest()
-    meanwhile = { values: new Map(), events: [] }
+    meanwhile = new Map()
     isCatchingUp = true
     const sent = await readDevices().catch(() => [])
     isCatchingUp = false
     if (!isLatest()) return
     for (const device of sent) {
       const known = devices.get(device.id)
-      const newer = [meanwhile.values.get(device.id), heardOf(device.id)]
+      const newer = [meanwhile.get(device.id), heardOf(device.id)]
       for (const change of known ? unheardOf(known, device) : []) {
         if (!newer.some((values) => values?.has(change.valueKey))) hear(change)
       }
@@ -157,7 +160,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   })
 
   const { hear, assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
-    if (loading.value || isCatchingUp) mergeChanges(meanwhile.values, changes)
+    if (loading.value || isCatchingUp) mergeChanges(meanwhile, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
 
@@ -167,19 +170,17 @@ export const useEntitiesStore = defineStore('entities', () => {
     normalize: (payload: object) => T,
     changesOf: (payload: Payload) => Partial<T> = normalize,
   ) {
-    const hear = (verb: string, apply: (payload: Payload) => void, repeat = apply) =>
+    const hear = (verb: string, apply: (payload: Payload) => void) =>
       onHubEvent<Payload>(`${kind.toLowerCase()}:${verb}`, (payload) => {
         if (!loaded.value && !loading.value) return
         console.log(`[EntitiesStore] ${kind} ${verb}:`, payload.id)
         apply(payload)
         lastUpdated.value = Date.now()
-        if (loading.value) meanwhile.events.push(() => repeat(payload))
       })
-    const add = (payload: Payload) => {
+    hear('created', (payload) => {
       const record = normalize(payload)
       if (record.id) records.add(record)
-    }
-    hear('created', add, (payload) => records.get(payload.id) ?? add(payload))
+    })
     hear('updated', (payload) => records.update(payload.id, changesOf(payload)))
     hear('deleted', (payload) => records.remove(payload.id))
   }
