@@ -63,6 +63,23 @@ test('an alarm is set, switched off and taken away', async ({ page, hub }) => {
   await expect(alarm).toBeHidden()
 })
 
+test('an alarm that two people switch off stays off', async ({ page, hub, browser }) => {
+  const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  const power = (screen: Page) => card(screen, '08:15').getByRole('switch')
+  for (const screen of [page, other]) {
+    await signIn(screen, hub)
+    await screen.goto('/alarms')
+    await expect(power(screen)).toHaveAttribute('aria-checked', 'true')
+  }
+  for (const screen of [page, other]) {
+    await power(screen).click()
+    await expect(power(screen)).toHaveAttribute('aria-checked', 'false')
+  }
+  await other.reload()
+  await expect(power(other)).toHaveAttribute('aria-checked', 'false')
+  await other.context().close()
+})
+
 test('a reminder that is done moves to the other tab', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/reminders')
