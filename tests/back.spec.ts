@@ -237,7 +237,6 @@ test('in a phone shell Back leads to the home that is open, also after another o
 }) => {
   const cabin = await startHub({ drift: false })
   cabin.home.dashboards[0]!.id = 'jetty'
-  await page.route(/:16161\//, (route) => route.abort())
   await page.addInitScript(
     (ports) => {
       Object.assign(window, { Capacitor: { isNativePlatform: () => true } })
