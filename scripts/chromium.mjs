@@ -20,12 +20,13 @@ export function findChromium() {
 
 /**
  * How tests, pictures and measurements start it. It reaches this machine only: a phone's shell would
- * search the whole network for hubs.
+ * search the whole network for hubs. The names with hyphens are what
+ * it calls itself in a call.
  */
 export const launchOptions = (...args) => ({
   executablePath: findChromium(),
   args: [
-    '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+    '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE *-*-*-*-*.local',
     '--use-fake-device-for-media-stream',
     '--use-fake-ui-for-media-stream',
     ...args,
