@@ -47,7 +47,12 @@ export function closeLayersByBack(router: Router): void {
 
   function travelHome(from: number) {
     arrival = new Promise<void>((resolve) => {
-      const patience = setTimeout(resolve, PATIENCE_MS)
+      const patience = setTimeout(() => {
+        resolve()
+        // A second step forward is safe where nothing lies ahead, a second one back never is.
+        const at = Number(browser.state.position)
+        if (at < here() && (onSpare || !history.state.forward)) stepHome(at)
+      }, PATIENCE_MS)
       const end = () => {
         clearTimeout(patience)
         journey = undefined
