@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test'
-import { findChromium } from './scripts/chromium.mjs'
+import { launchOptions } from './scripts/chromium.mjs'
 
 export default defineConfig({
   testDir: 'tests',
@@ -8,8 +8,6 @@ export default defineConfig({
   // A test keeps about two thirds of a core busy: the rest of its time it waits.
   workers: '100%',
   forbidOnly: Boolean(process.env.CI),
-  // Where nobody looks on, a machine that stalls is no fault of the client. The summary tells of it.
-  retries: process.env.CI ? 1 : 0,
   timeout: 240_000,
   expect: { timeout: 30_000 },
   outputDir: 'test-results',
@@ -18,9 +16,6 @@ export default defineConfig({
     serviceWorkers: 'block',
     contextOptions: { reducedMotion: 'reduce' },
     screenshot: 'only-on-failure',
-    launchOptions: {
-      executablePath: findChromium(),
-      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-    },
+    launchOptions: launchOptions(),
   },
 })

@@ -1,13 +1,9 @@
 import { chromium, type Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { issueToken } from '../hub/sessions'
-import { findChromium } from './chromium.mjs'
+import { launchOptions } from './chromium.mjs'
 
-export const launchBrowser = (...args: string[]) =>
-  chromium.launch({
-    executablePath: findChromium(),
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', ...args],
-  })
+export const launchBrowser = (...args: string[]) => chromium.launch(launchOptions(...args))
 
 /** A page, or what can run a script before one. */
 type Prepared = Pick<Page, 'addInitScript'>

@@ -18,6 +18,21 @@ export function findChromium() {
   return folders.flatMap((folder) => names.map((name) => join(folder, name))).find(existsSync)
 }
 
+/**
+ * How tests, pictures and measurements start it. It reaches this machine only: a phone's shell would
+ * search the whole network for hubs. The names with hyphens are what
+ * it calls itself in a call.
+ */
+export const launchOptions = (...args) => ({
+  executablePath: findChromium(),
+  args: [
+    '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE *-*-*-*-*.local',
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    ...args,
+  ],
+})
+
 /** Installs chromium where that is ours to do: as root on Debian and its relatives. */
 export function ensureChromium() {
   const found = findChromium()

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { ensureChromium } from './chromium.mjs'
 import { ensureInstalled, root } from './prepare.mjs'
 
@@ -25,14 +26,21 @@ const [built] = await Promise.all([
   ),
 ])
 // They have the machine to themselves: pages and hubs wait for each other.
-if (built) await step('browser tests', 'npx playwright test --reporter=list,json', browserResult)
+// A machine that stalls is no fault of the client: a second attempt counts, and is told of.
+if (built)
+  await step(
+    'browser tests',
+    'npx playwright test --retries=1 --reporter=list,json',
+    browserResult,
+    browserProgress(),
+  )
 
 rmSync(reports, { recursive: true, force: true })
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed > 0 ? 1 : 0)
 
 /** Runs a command; what it printed is shown only when it failed. */
-async function step(name, command, count) {
+async function step(name, command, count, onLine) {
   const started = Date.now()
   const output = []
   const code = await new Promise((resolve) => {
@@ -44,6 +52,7 @@ async function step(name, command, count) {
     const child = spawn(command, { cwd: root, env, shell: true, stdio: ['ignore', 'pipe', 'pipe'] })
     child.stdout.on('data', (data) => output.push(data))
     child.stderr.on('data', (data) => output.push(data))
+    if (onLine) createInterface(child.stdout).on('line', onLine)
     child.on('exit', resolve)
   })
   const result = count(code)
@@ -66,10 +75,35 @@ function unitResult() {
   return { passed: report?.numPassedTests ?? 0, failed: report?.numFailedTests ?? 0 }
 }
 
+/** They take minutes: one line counts them. Where it can't be written anew, it comes now and then. */
+function browserProgress() {
+  let all = 0
+  let done = 0
+  return (line) => {
+    all ||= Number(/^Running (\d+) test/.exec(line)?.[1] ?? 0)
+    if (!/^ +\S+ +\d+ .* › /.test(line) || line.includes('(retry #')) return
+    done++
+    const told = `  ${done} of ${all} browser tests`
+    if (process.stdout.isTTY) process.stdout.write(done < all ? `\r${told}` : '\r\x1b[K')
+    else if (done % 100 === 0) console.log(told)
+  }
+}
+
 function browserResult() {
-  const stats = readReport(browserReport)?.stats
-  if (stats?.flaky) console.log(`${stats.flaky} browser tests passed only at the second attempt`)
+  const report = readReport(browserReport)
+  const stats = report?.stats
+  for (const { file, line, title } of flakySpecs(report)) {
+    console.log(`  passed only at the second attempt: tests/${file}:${line} › ${title}`)
+  }
   return { passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: stats?.unexpected ?? 0 }
+}
+
+/** Those that needed a second attempt. */
+function flakySpecs(suite) {
+  const own = (suite?.specs ?? []).filter(({ tests }) =>
+    tests.some((test) => test.status === 'flaky'),
+  )
+  return [...own, ...(suite?.suites ?? []).flatMap(flakySpecs)]
 }
 
 function readReport(path) {

@@ -25,6 +25,52 @@ const arrivals = {
 
 test.use({ viewport: { width: 390, height: 844 } })
 
+test.describe('in a browser that is slow to take a step', () => {
+  const SLOW_MS = 4000
+
+  test.beforeEach(async ({ page, hub }) => {
+    await page.addInitScript((ms) => {
+      const { go } = History.prototype
+      const steps = { asked: 0, taken: 0 }
+      addEventListener('popstate', () => steps.taken++)
+      History.prototype.go = function (delta) {
+        steps.asked++
+        setTimeout(() => go.call(this, delta), ms)
+      }
+      Object.assign(window, { steps })
+    }, SLOW_MS)
+    await visit(page, hub, arrivals['on the first page of a visit'])
+  })
+
+  const steps = (page: Page) =>
+    page.evaluate(() => (window as unknown as { steps: Record<string, number> }).steps)
+
+  test('what is opened meanwhile stays open, until somebody presses Back', async ({ page }) => {
+    await openPhoto(page)
+    await viewer(page).getByRole('button', { name: 'Close' }).click()
+    await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 0 })
+    await openPhoto(page)
+    await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 1 })
+    await expect(viewer(page)).toBeVisible()
+    await page.goBack()
+    await expect(viewer(page)).toBeHidden()
+    await expect(page).toHaveURL(/\/gallery$/)
+  })
+
+  test('a link that is followed meanwhile leads on', async ({ page }) => {
+    await openPhoto(page)
+    await viewer(page).getByRole('button', { name: 'Close' }).click()
+    await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 0 })
+    await lead(page, 'Timers')
+    await expect(page).toHaveTitle('Timers · Yavo')
+    await expect.poll(() => steps(page)).toEqual({ asked: 2, taken: 2 })
+    await expect(page).toHaveURL(/\/timers$/)
+    await expect(page).toHaveTitle('Timers · Yavo')
+    await page.goBack()
+    await expect(page).toHaveTitle('Photos · Yavo')
+  })
+})
+
 async function visit(page: Page, hub: RunningHub, arrive: (page: Page) => Promise<void>) {
   await signIn(page, hub)
   await arrive(page)
@@ -191,7 +237,6 @@ test('in a phone shell Back leads to the home that is open, also after another o
 }) => {
   const cabin = await startHub({ drift: false })
   cabin.home.dashboards[0]!.id = 'jetty'
-  await page.route(/:16161\//, (route) => route.abort())
   await page.addInitScript(
     (ports) => {
       Object.assign(window, { Capacitor: { isNativePlatform: () => true } })

@@ -58,8 +58,6 @@ test.describe('a phone that is opened away from home', () => {
       const other = { id: 'other', name: 'Lake Cabin', ip: '10.0.0.9', port: 16161 }
       localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
     }, hub.port)
-    // The search for hubs finds none.
-    await page.route(/:16161\//, (route) => route.abort())
     asked = []
     // Somebody else has the hub's address here.
     await page.route(`${hub.url}/api/**`, (route) => {

@@ -1,4 +1,5 @@
 import { gzipSync } from 'node:zlib'
+import { supportedLocales } from '../src/locales/catalogs'
 import { expect, signIn, test } from './hub'
 
 /*
@@ -19,7 +20,14 @@ test('the page and what it imports come in few files', async ({ hub }) => {
   const page = await (await fetch(hub.url)).text()
   for (const [, path] of page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)) await take(path!)
   expect(sizes.size, [...sizes.keys()].join('\n')).toBeLessThanOrEqual(6)
-  expect([...sizes.values()].reduce((sum, size) => sum + size)).toBeLessThan(400 * 1024)
+
+  const weigh = (files: [string, number][]) => files.reduce((sum, [, size]) => sum + size, 0) / 1024
+  const isText = ([path]: [string, number]) => path.startsWith('/assets/texts-')
+  const texts = [...sizes].filter(isText)
+  const program = [...sizes].filter((file) => !isText(file))
+  expect(texts).toHaveLength(1)
+  expect(weigh(program), 'KB of the program').toBeLessThan(300)
+  expect(weigh(texts) / supportedLocales.length, 'KB of each language').toBeLessThan(30)
 })
 
 test('the first dashboard adds little to them', async ({ page, hub }) => {

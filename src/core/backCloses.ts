@@ -15,7 +15,9 @@ import { isPageLeaving } from './pageLeaving'
 /** A menu gives way to a dialog, which can use the same entry. */
 const LINGER_MS = 500
 /** A browser that loses a step must not hold up the page. */
-const PATIENCE_MS = 1000
+const PATIENCE_MS = 3000
+/** Presses of Back that come faster than this are taken back together. */
+const CALM_MS = 50
 
 /** What it stops, the router never hears of: this listener is there before the router's own. */
 let onPop: (event: PopStateEvent) => void = () => {}
@@ -28,31 +30,55 @@ export function closeLayersByBack(router: Router): void {
   let onSpare = false
   let lingering: ReturnType<typeof setTimeout> | undefined
   let isNavigating = false
-  /** A way through the history that nobody else needs to know of. */
-  let journey: { to: number; lowest: number; end(): void } | undefined
+  /**
+   * A way through the history that nobody else needs to know of. It leads to where the page belongs,
+   * and lasts until it gets there: a step of our own, however late it comes, is no press of Back.
+   */
+  let journey: { at: number; end(): void } | undefined
+  let correction: ReturnType<typeof setTimeout> | undefined
   let arrival: Promise<unknown> = Promise.resolve()
-  /** Where a step leads that the page itself takes. */
+  /** Presses of Back that nothing has answered yet. */
+  let presses = 0
+  /** Where a step leads that the router itself takes. */
   let ownStep: number | undefined
 
   const pageAt = () => Number(history.state.position)
   const here = () => pageAt() + (onSpare ? 1 : 0)
 
-  /** Answers how far below its end it led: each step is a press of Back, which can be fast. */
-  function travel(to: number, from: number): Promise<number> {
-    const way = new Promise<number>((resolve) => {
-      const mine = { to, lowest: from, end }
-      const patience = setTimeout(end, PATIENCE_MS)
-      function end() {
+  function travelHome(from: number) {
+    arrival = new Promise<void>((resolve) => {
+      const patience = setTimeout(() => {
+        resolve()
+        // A second step forward is safe where nothing lies ahead, a second one back never is.
+        const at = Number(browser.state.position)
+        if (at < here() && (onSpare || !history.state.forward)) stepHome(at)
+      }, PATIENCE_MS)
+      const end = () => {
         clearTimeout(patience)
         journey = undefined
-        resolve(to - mine.lowest)
+        resolve()
         settle()
+        void answerPresses()
       }
-      journey = mine
-      browser.go(to - from)
+      journey = { at: from, end }
+      stepHome(from)
     })
-    arrival = way
-    return way
+  }
+
+  function stepHome(from: number) {
+    // No step at all would load the page anew.
+    if (from === here()) journey?.end()
+    else browser.go(here() - from)
+  }
+
+  /** Each step below the page is a press of Back, which can be fast. */
+  function travelOn(way: NonNullable<typeof journey>, position: number) {
+    presses += Math.max(0, Math.min(way.at, here()) - position)
+    way.at = position
+    clearTimeout(correction)
+    if (position === here()) way.end()
+    // Two steps that are under way at once can lead past the page, or call each other off.
+    else correction = setTimeout(stepHome, CALM_MS, position)
   }
 
   /** Back to the page's one entry, before anything else is done with the history. */
@@ -60,7 +86,7 @@ export function closeLayersByBack(router: Router): void {
     await arrival
     if (onSpare) {
       onSpare = false
-      void travel(pageAt(), pageAt() + 1)
+      if (!journey) travelHome(pageAt() + 1)
     }
     await arrival
   }
@@ -69,7 +95,7 @@ export function closeLayersByBack(router: Router): void {
     clearTimeout(lingering)
     if (layers.length === 0) {
       // A step would call off the way to another document.
-      const leave = () => void (isPageLeaving() ? settle() : leaveSpare())
+      const leave = () => void (isPageLeaving() || journey ? settle() : leaveSpare())
       if (onSpare) lingering = setTimeout(leave, LINGER_MS)
       return
     }
@@ -81,16 +107,16 @@ export function closeLayersByBack(router: Router): void {
   }
   watch(() => layers.length, settle, { flush: 'sync' })
 
-  async function closeTop(position: number) {
-    let presses = await travel(here(), position)
+  async function answerPresses() {
     for (let top = layers.at(-1); presses > 0 && top; top = layers.at(-1)) {
       top.close()
       presses--
       await nextTick()
       // It is busy, or asks first.
-      if (layers.includes(top)) return
+      if (layers.includes(top)) presses = 0
     }
     if (presses > 0) history.go(-presses)
+    presses = 0
   }
 
   onPop = (event) => {
@@ -102,19 +128,20 @@ export function closeLayersByBack(router: Router): void {
 
     if (journey) {
       event.stopImmediatePropagation()
-      journey.lowest = Math.min(journey.lowest, position)
-      if (position === journey.to) journey.end()
-      else browser.go(journey.to - position)
+      travelOn(journey, position)
     } else if (state.isSpare && !onSpare) {
       event.stopImmediatePropagation()
       if (position < pageAt()) browser.go(-1)
       // It took the place of the page that Forward led to.
-      else
-        void travel(position - 1, position).then(() => state.forward && router.push(state.forward))
+      else {
+        travelHome(position)
+        void arrival.then(() => state.forward && router.push(state.forward))
+      }
     } else if (position < here() && !isOwn) {
       if (layers.length > 0) {
         event.stopImmediatePropagation()
-        void closeTop(position)
+        presses = here() - position
+        travelHome(position)
       } else if (onSpare) {
         event.stopImmediatePropagation()
         onSpare = false
@@ -137,9 +164,17 @@ export function closeLayersByBack(router: Router): void {
     isNavigating = false
     void nextTick(settle)
   }
-  router.afterEach(goOn)
+  router.afterEach((_to, _from, failure) => {
+    // What led back from the page before may lead back from this one: nobody pressed anything.
+    if (journey && !failure) journey.at = Number.NEGATIVE_INFINITY
+    goOn()
+  })
   router.onError(goOn)
 
   // The page was loaded anew while a layer was open.
-  if (browser.state?.isSpare) void travel(browser.state.position - 1, browser.state.position)
+  if (browser.state?.isSpare) {
+    history.state.position = pageAt() - 1
+    onSpare = true
+    void leaveSpare()
+  }
 }

@@ -191,7 +191,7 @@ test.each([
   [{ a: null }, '--'],
   [{ a: { value: [1, 2, 3] } }, '[1,2,3]'],
   [{ a: { value: { value: 5 } } }, '5'],
-  [{}, 'vacuum'],
+  [{}, 'unheard_of'],
 ])('a device without a widget of its own with %o says %s', async (values, text) => {
-  expect((await show('vacuum', values, 'button')).text()).toContain(text)
+  expect((await show('unheard_of', values, 'button')).text()).toContain(text)
 })
