@@ -195,6 +195,9 @@ test('connection settings save themselves, and leave alone what they do not know
   await page.getByRole('button', { name: 'Garage' }).click()
   await expect(page.getByLabel('KNX IP Address')).toBeFocused()
   await expect.poll(() => saved().config).toMatchObject({ address: '192.168.1.21', port: 3671 })
+  await expect(page.getByText('Connection settings saved')).toBeVisible()
+  await page.getByRole('button', { name: 'Distribution Board' }).click()
+  await expect.poll(() => saved().config).toMatchObject({ address: '192.168.1.20', port: 3671 })
 })
 
 test('a slow save is lost to nobody: not to a colleague, to another tab, or to a chosen file', async ({

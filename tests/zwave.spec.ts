@@ -73,6 +73,33 @@ test('whoever gives up halfway leaves no controller that takes in strangers', as
   ])
 })
 
+test('whoever comes back to a controller that still waits for an answer can free it', async ({
+  page,
+}) => {
+  await include(page)
+  await expect(grantDialog(page)).toBeVisible()
+  await page.reload()
+  await include(page)
+  await expect(page.getByRole('alert')).toContainText('busy with another device')
+  await button(page, 'Free the controller').click()
+  await expect(page.getByRole('alert')).toBeHidden()
+  await include(page)
+  await expect(grantDialog(page)).toBeVisible()
+})
+
+test('the nodes are read anew after a stop, and when the hub returns', async ({ page, hub }) => {
+  const nowThereIs = (id: number) =>
+    hub.faults.fail(`GET ${I}/zwave-nodes`, 200, { nodes: [{ id }] })
+  await include(page)
+  await expect(page.getByText('[started]')).toBeVisible()
+  nowThereIs(42)
+  await button(page, 'Stop Inclusion').click()
+  await expect(page.getByText('Node 42')).toBeVisible()
+  nowThereIs(43)
+  hub.dropSockets()
+  await expect(page.getByText('Node 43')).toBeVisible()
+})
+
 test('a refused start says why, and a silent node that it is silent', async ({ page, hub }) => {
   hub.faults.fail(`POST ${I}/zwave/include`, 409, { error: 'The controller is busy' })
   await include(page)

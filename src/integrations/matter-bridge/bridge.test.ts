@@ -80,6 +80,19 @@ test('an entry keeps what it was given when it is edited, and learns its values 
   })
 })
 
+test('what a colleague changed of an entry meanwhile stays as he left it', async () => {
+  const { requests, editor } = await open()
+  const [entry] = await requests.readDevices()
+  await editor.edit(entry!)
+  await requests.change(entry!.id, { enabled: false })
+  editor.chooseType('OnOffLight')
+  await editor.save()
+  expect(await requests.readEntry(entry!.id)).toMatchObject({
+    matterDeviceType: 'OnOffLight',
+    enabled: false,
+  })
+})
+
 test('a late list of devices does not land in another dialog', async () => {
   const { requests, editor } = await open()
   const [entry] = await requests.readDevices()

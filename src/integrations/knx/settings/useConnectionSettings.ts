@@ -22,8 +22,11 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
 
   /** What is changed while a save is under way is saved after it. */
   let isOutdated = false
+  /** As it was when somebody last left a field or chose something: what he types since is unfinished. */
+  let finished = { ...connection }
   async function saveConnection() {
     isOutdated = true
+    finished = { ...connection }
     const send = async () => {
       let typing: keyof KnxConnection | undefined
       while (isOutdated) {
@@ -33,8 +36,8 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
         })
         if (integration().enabled) await reconnect()
         // Who has gone on to the next field saves it when he leaves it, and not half an address.
-        const { name } = document.activeElement as HTMLInputElement
-        typing = name in connection ? (name as keyof KnxConnection) : undefined
+        const name = (document.activeElement as HTMLInputElement).name as keyof KnxConnection
+        typing = connection[name] === finished[name] ? undefined : name
       }
     }
     await actions.run(send, {

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { heldNow, withOwnChanges } from '@/core/ownChanges'
 import { noticeDialog } from '@/ui/confirmDialog'
 import type {
   BridgeDevice,
@@ -109,12 +110,16 @@ export function useBridgeDeviceForm(
     removeMapping: (index: number) => void form.valueMappings.splice(index, 1),
 
     async save() {
-      const { deviceId, matterDeviceType, enabled } = form
-      const valueMappings = form.valueMappings.filter(({ valueId }) => valueId).map(copied)
+      const { deviceId, enabled } = form
+      const mine = changeable(form)
       if (edited.value) {
-        await requests.change(edited.value.id, { matterDeviceType, enabled, valueMappings })
+        const before = edited.value
+        const now = await heldNow(() => requests.readEntry(before.id))
+        const held = changeable({ ...before, ...now })
+        await requests.change(before.id, withOwnChanges(held, changeable(before), mine))
         return
       }
+      const { matterDeviceType, valueMappings } = mine
       await requests.add({ deviceId, matterDeviceType, valueMappings })
       // The hub exposes whatever it adds.
       if (!enabled) await switchOff(deviceId)
@@ -131,5 +136,14 @@ export function useBridgeDeviceForm(
     }
   }
 }
+
+/** What can be changed of a device on the bridge, as it is sent. */
+const changeable = (
+  entry: Pick<BridgeDevice, 'matterDeviceType' | 'enabled' | 'valueMappings'>,
+) => ({
+  matterDeviceType: entry.matterDeviceType,
+  enabled: entry.enabled,
+  valueMappings: entry.valueMappings.filter(({ valueId }) => valueId).map(copied),
+})
 
 export type BridgeDeviceForm = ReturnType<typeof useBridgeDeviceForm>

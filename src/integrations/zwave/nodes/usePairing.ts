@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
+import { isUnanswered } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import {
   commandController,
@@ -14,6 +15,14 @@ const commands = {
   including: { start: 'include', stop: 'stop-inclusion' },
   excluding: { start: 'exclude', stop: 'stop-exclusion' },
 } as const
+
+interface Run {
+  /** Nobody has ended it yet. */
+  isWanted: boolean
+  /** Until the hub has answered the start, and a stop after it where one is needed. */
+  begun?: Promise<void>
+}
+
 const finalStages = ['done', 'error', 'excluded']
 
 export interface KeyRequest {
@@ -35,33 +44,42 @@ export function usePairing(integrationId: string, over: () => void) {
     status: '',
     /** Why the last start failed. */
     refusal: '',
+    /** The hub refused it: the controller may still wait for a device that everybody has left. */
+    isBusy: false,
+    isFreeing: false,
     /** The hub asks which security classes the new device may have. */
     isGranting: false,
     keyRequest: null as KeyRequest | null,
 
-    async start(mode: Mode) {
+    start(mode: Mode) {
       if (pairing[mode]) return
       pairing[mode] = true
       pairing.refusal = ''
+      pairing.isBusy = false
       if (mode === 'including') pairing.status = 'Starting inclusion mode…'
-      try {
-        await commandController(
-          integrationId,
-          commands[mode].start,
-          mode === 'including' ? {} : undefined,
-        )
-      } catch (error) {
-        pairing[mode] = false
-        pairing.refusal = reasonOf(error)
-      }
+      const run: Run = { isWanted: true }
+      run.begun = begin(mode, run, runs[mode]?.begun)
+      runs[mode] = run
     },
 
     async stop(mode: Mode) {
       if (pairing.stopping[mode]) return
       pairing.stopping[mode] = true
-      await answer(commands[mode].stop)
+      await halt(mode)
       pairing.stopping[mode] = false
       end(mode)
+      over()
+    },
+
+    /** Ends whatever the controller does, whoever has begun it. */
+    async free() {
+      pairing.isFreeing = true
+      const ended = await Promise.all([answer('stop-inclusion'), answer('stop-exclusion')])
+      pairing.isFreeing = false
+      if (!ended.includes(true)) return
+      pairing.isBusy = false
+      pairing.refusal = ''
+      over()
     },
 
     grant(securityClasses: number[]) {
@@ -76,6 +94,32 @@ export function usePairing(integrationId: string, over: () => void) {
     },
   })
 
+  const runs: Partial<Record<Mode, Run>> = {}
+
+  async function begin(mode: Mode, run: Run, before?: Promise<void>) {
+    await before
+    if (!run.isWanted) return
+    const { start, stop } = commands[mode]
+    try {
+      await commandController(integrationId, start, mode === 'including' ? {} : undefined)
+    } catch (error) {
+      if (run.isWanted && run === runs[mode]) {
+        pairing[mode] = false
+        pairing.refusal = reasonOf(error)
+        pairing.isBusy = !isUnanswered(error)
+      }
+      if (!isUnanswered(error)) return
+      run.isWanted = false
+    }
+    // The stop may have overtaken the start, and a start without an answer may have been heard.
+    if (!run.isWanted) await answer(stop)
+  }
+
+  function halt(mode: Mode) {
+    runs[mode]!.isWanted = false
+    return answer(commands[mode].stop)
+  }
+
   function end(mode: Mode) {
     pairing[mode] = false
     if (mode === 'excluding') return
@@ -83,11 +127,13 @@ export function usePairing(integrationId: string, over: () => void) {
   }
 
   /** Nothing more can be done about a failure here: the mode ends all the same. */
-  async function answer(command: ControllerCommand, record?: object) {
+  async function answer(command: ControllerCommand, record?: object): Promise<boolean> {
     try {
       await commandController(integrationId, command, record)
+      return true
     } catch (error) {
       console.error(`[ZWave] ${command} failed:`, error)
+      return false
     }
   }
 
@@ -115,7 +161,7 @@ export function usePairing(integrationId: string, over: () => void) {
 
   onScopeDispose(() => {
     for (const mode of ['including', 'excluding'] as const) {
-      if (pairing[mode]) void answer(commands[mode].stop)
+      if (pairing[mode]) void halt(mode)
     }
   })
 

@@ -1,0 +1,64 @@
+// @vitest-environment node
+import { flushPromises } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { hub, runHub, signIn } from '../../../../tests/storeHub'
+import { commandController } from '../zwave'
+import { usePairing } from './usePairing'
+
+runHub()
+
+const over = vi.fn()
+function openTab() {
+  const scope = effectScope()
+  return { scope, pairing: scope.run(() => usePairing('zwave', over))! }
+}
+const told = (command: string) => hub.journal.of(`POST /integrations/zwave/zwave/${command}`)
+
+test.each([
+  ['is stopped', ({ pairing }: ReturnType<typeof openTab>) => void pairing.stop('including')],
+  ['is left', ({ scope }: ReturnType<typeof openTab>) => scope.stop()],
+])('a start that the hub hears after its tab %s is stopped again', async (_, leave) => {
+  await signIn()
+  const tab = openTab()
+  const hearStart = hub.faults.hold('POST /integrations/zwave/zwave/include')
+  tab.pairing.start('including')
+  await flushPromises()
+  leave(tab)
+  await vi.waitFor(() => expect(told('stop-inclusion')).toHaveLength(1))
+  hearStart()
+  await vi.waitFor(() => expect(told('stop-inclusion')).toHaveLength(2))
+
+  const next = openTab()
+  next.pairing.start('excluding')
+  await vi.waitFor(() => expect(told('exclude')).toMatchObject([{ status: 200 }]))
+  await next.pairing.stop('excluding')
+  expect(over).toHaveBeenCalled()
+  for (const { scope } of [tab, next]) scope.stop()
+})
+
+test('a start without an answer may have been heard, and is stopped', async () => {
+  await signIn()
+  const { scope, pairing } = openTab()
+  hub.faults.fail('POST /integrations/zwave/zwave/include', 504, { error: 'No answer' })
+  pairing.start('including')
+  await vi.waitFor(() => expect(told('stop-inclusion')).toHaveLength(1))
+  expect(pairing).toMatchObject({ including: false, refusal: 'No answer', isBusy: false })
+  scope.stop()
+})
+
+test('whoever meets a controller that others have left waiting can free it', async () => {
+  await signIn()
+  await commandController('zwave', 'include', {})
+  const { scope, pairing } = openTab()
+  pairing.start('excluding')
+  await vi.waitFor(() => expect(pairing.isBusy).toBe(true))
+  expect(pairing.refusal).toContain('busy')
+  await pairing.free()
+  expect(pairing).toMatchObject({ isBusy: false, refusal: '' })
+  pairing.start('including')
+  await vi.waitFor(() => expect(told('include').at(-1)).toMatchObject({ status: 200 }))
+  expect(pairing.including).toBe(true)
+  await pairing.stop('including')
+  scope.stop()
+})
