@@ -90,6 +90,28 @@ test('another hub hears of nothing but the pairing, and has the panel alone', as
   await other.stop()
 })
 
+test('a pairing that was left takes neither the device nor who is signed in', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/connect')
+  await page.getByText('Touch', { exact: true }).click()
+  await page.getByRole('link', { name: 'Set Up as Touch Panel' }).click()
+  await press(page, 'Connect')
+  const answer = hub.faults.hold('POST /auth/pair-device')
+  await page.keyboard.type(freePin(hub))
+  await press(page, 'Pair Device')
+  await page.goBack()
+  await expect(page).toHaveURL(/\/connect$/)
+
+  const late = page.waitForResponse('**/auth/pair-device')
+  answer()
+  await (await late).finished()
+  await page.goto('/devices')
+  await expect(page.getByPlaceholder('Search devices')).toBeVisible()
+})
+
 test('a sign-in that has run out is no obstacle to pairing or registering', async ({ page }) => {
   for (const path of ['/pair', '/play-pair', '/register']) {
     await page.goto('/config.json')

@@ -146,7 +146,15 @@ test('a sign-in says what it lacks, and a silent hub is no obstacle to another o
     ]
     Object.assign(window, { electronAPI: { discoverLocalHubs } })
   }, hub.port)
-  await page.route('http://10.0.0.9:*/**', () => {})
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('http://10.0.0.9:*/**', async (route) => {
+    await held
+    await route.fulfill({
+      json: { accessToken: 'given', user: { id: 'anna' } },
+      headers: { 'Access-Control-Allow-Origin': '*' },
+    })
+  })
   await page.goto('/')
   // As little room as the keyboard of a phone leaves.
   await page.setViewportSize({ width: 390, height: 400 })
@@ -166,6 +174,28 @@ test('a sign-in says what it lacks, and a silent hub is no obstacle to another o
   await page.keyboard.press('Escape')
   await signInTo('Linden House')
   await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
+
+  // Nor does it call anybody back, when it answers after all.
+  const late = page.waitForResponse('http://10.0.0.9:*/**')
+  answer()
+  await (await late).finished()
+  await page.reload()
+  await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
+  const home = await page.evaluate(() => localStorage.getItem('yavo_active_hub_ip'))
+  expect(home).toBe('localhost')
+})
+
+test('who leaves a sign-in to a slow hub is not signed in by its answer', async ({ page, hub }) => {
+  const answer = hub.faults.hold('POST /auth/login')
+  await page.goto('/login')
+  await fillIn(page, 'anna@home.example', 'sunflower')
+  await page.getByRole('link', { name: 'Sign Up' }).click()
+  await expect(page.getByRole('heading', { name: 'Create Account' })).toBeVisible()
+  const late = page.waitForResponse('**/auth/login')
+  answer()
+  await (await late).finished()
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Create Account' })).toBeVisible()
 })
 
 test('a link with tokens leaves none in the address, and replaces nobody unasked', async ({

@@ -9,6 +9,7 @@ import {
   type Outcome,
   type Tokens,
 } from './accounts'
+import { unlessLeft } from './entry'
 import { isPageLeaving } from './pageLeaving'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
 import { endedBy, endSession, HOME_AWAY, returnWithHome, type EndReason } from './session'
@@ -27,7 +28,7 @@ export function cloudAccount(
   async function loginToCloud(email: string, password: string): Promise<Outcome> {
     try {
       const { cloudApiUrl } = getRuntimeConfig()
-      await takeCloudTokens(await signInToCloudAt(cloudApiUrl, email, password))
+      await takeCloudTokens(await unlessLeft(signInToCloudAt(cloudApiUrl, email, password)))
       return { success: true }
     } catch (error) {
       return failed('Cloud login failed', error)

@@ -3,12 +3,21 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { startHub, type RunningHub } from '../../hub/server'
+import { issueToken } from '../../hub/sessions'
+import { leaveEntry, unlessLeft } from './entry'
 import { onHubEvent } from './hubEvents'
-import { getRuntimeConfig, loadRuntimeConfig, setActiveHub, visitHub } from './runtimeConfig'
-import { endedBy, HOME_AWAY } from './session'
+import {
+  chosenHub,
+  getRuntimeConfig,
+  loadRuntimeConfig,
+  setActiveHub,
+  visitHub,
+} from './runtimeConfig'
+import { endedBy, HOME_AWAY, returnWithHome } from './session'
 import { apiClient, apiJson } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
+import { useTouchPanelStore } from './useTouchPanelStore'
 
 /* Signing in, staying signed in and being turned away, against a hub. */
 
@@ -166,6 +175,68 @@ test('registering sends what the form says, and tells why it failed', async () =
     success: false,
     error: 'Too short, Too simple',
   })
+})
+
+const anna = ['anna@home.example', 'sunflower'] as const
+const pinOf = ({ home }: RunningHub) => [...home.panelPins.keys()][0]!
+
+function enterCloud() {
+  getRuntimeConfig().cloudApiUrl = `${hub.url}/api`
+  hub.faults.fail('POST /oauth2/token', 200, { access_token: 'given' })
+  hub.faults.fail('GET /oauth2/userinfo', 200, { id: 'anna' })
+  return auth.loginToCloud(...anna)
+}
+
+test.each<[entry: string, call: string, enter: () => Promise<unknown>]>([
+  ['a sign-in', 'POST /auth/login', () => auth.login(...anna)],
+  ['another hub', 'POST /auth/login', () => auth.loginToHub('127.0.0.1', hub.port, ...anna)],
+  ['the cloud account', 'POST /oauth2/token', enterCloud],
+  ['a registration', 'POST /auth/register', () => auth.register('mia', 'Mia', 'long enough')],
+  ['a link', 'GET /users/me', () => auth.handleOAuthCallback(issueToken('access', 'anna'), null)],
+  ['a pairing', 'POST /auth/pair-device', () => useTouchPanelStore().pairWithPin(pinOf(hub))],
+])('whoever left %s before its answer stays who he was', async (_entry, call, enter) => {
+  await signIn('jonas@home.example')
+  const kept = new Map(stored)
+  const answer = hub.faults.hold(call)
+  const late = enter().catch(() => {})
+  leaveEntry()
+  answer()
+  await late
+  expect(hub.journal.of(call).at(-1)?.status).toBeLessThan(300)
+  expect(auth.user?.email).toBe('jonas@home.example')
+  expect(stored).toEqual(kept)
+})
+
+test('a hub that answers last does not take whoever has signed in to another one since', async () => {
+  const slow = await startHub({ drift: false })
+  const answer = slow.faults.hold('POST /auth/login')
+  const late = auth.loginToHub('localhost', slow.port, ...anna)
+  await auth.loginToHub('localhost', hub.port, 'jonas@home.example', 'sunflower')
+  answer()
+  expect(await late).toMatchObject({ success: false })
+  expect(chosenHub()).toBe(`localhost:${hub.port}`)
+  expect(auth.user?.email).toBe('jonas@home.example')
+  await slow.stop()
+})
+
+test('a home that returns leaves it to somebody who is just signing in', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  endedBy.value = HOME_AWAY
+  const goOn = vi.fn()
+  void returnWithHome(
+    () => true,
+    async () => true,
+    goOn,
+  )
+  let refuse = () => {}
+  const signingIn = unlessLeft(new Promise((_, reject) => (refuse = reject)))
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(goOn).not.toHaveBeenCalled()
+  refuse()
+  await signingIn.catch(() => {})
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(goOn).toHaveBeenCalled()
+  vi.useRealTimers()
 })
 
 describe('a token that ran out', () => {

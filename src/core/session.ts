@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { isEntering } from './entry'
 import { register } from './hubEvents'
 
 /*
@@ -57,8 +58,10 @@ export async function returnWithHome(
   goOn: () => void,
 ) {
   const isWaiting = () => endedBy.value === HOME_AWAY && isMine()
+  // Somebody who is just signing in may be another person.
+  const mayGoOn = async () => (await hasAnswered()) && !isEntering()
   do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
-  while (isWaiting() && !(await hasAnswered()))
+  while (isWaiting() && !(await mayGoOn()))
   if (!isWaiting()) return
   goOn()
   run(returnHandlers)

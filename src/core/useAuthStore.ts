@@ -16,6 +16,7 @@ import {
 import { singleFlight } from './async'
 import { cloudAccount, type TokenKey } from './cloudAccount'
 import { saveConnection } from './connect/savedConnections'
+import { EntryLeft, unlessLeft } from './entry'
 import { handedIn } from './handedIn'
 import {
   chosenHub,
@@ -97,7 +98,7 @@ export const useAuthStore = defineStore('auth', () => {
   async function login(email: string, password: string): Promise<boolean> {
     loginRefused.value = false
     try {
-      take(await signInAt(getRuntimeConfig().apiUrl, email, password))
+      take(await unlessLeft(signInAt(getRuntimeConfig().apiUrl, email, password)))
       return true
     } catch (error) {
       loginRefused.value = error instanceof ApiError && [400, 401, 403].includes(error.status)
@@ -115,11 +116,12 @@ export const useAuthStore = defineStore('auth', () => {
     try {
       const { apiUrl, cloudApiUrl } = getRuntimeConfig()
       if (!isLocalMode()) {
-        const data = await registerAt(cloudApiUrl, { email: identifier, name, password })
+        const account = { email: identifier, name, password }
+        const data = await unlessLeft(registerAt(cloudApiUrl, account))
         return { success: true, data }
       }
       const account = { username: identifier, displayName: name, password, email }
-      const data = await registerAt(apiUrl, account)
+      const data = await unlessLeft(registerAt(apiUrl, account))
       const signIn = signInOf(data)
       if (signIn) take(signIn)
       return { success: true, data }
@@ -136,7 +138,8 @@ export const useAuthStore = defineStore('auth', () => {
     remember = true,
   ): Promise<Outcome> {
     try {
-      const signIn = await signInAt(`http://${hubHost(ip, port)}/api`, email, password)
+      const apiUrl = `http://${hubHost(ip, port)}/api`
+      const signIn = await unlessLeft(signInAt(apiUrl, email, password))
       setActiveHub(ip, port)
       take(signIn)
       if (remember) {
@@ -169,7 +172,7 @@ export const useAuthStore = defineStore('auth', () => {
         await cloud.takeCloudTokens(tokens)
         return cloud.isCloudAuthenticated.value
       }
-      take({ ...tokens, user: await personAtHub(access) })
+      take({ ...tokens, user: await unlessLeft(personAtHub(access)) })
       console.log('[AuthStore] OAuth callback processed')
       return true
     } catch (error) {
@@ -177,7 +180,7 @@ export const useAuthStore = defineStore('auth', () => {
         '[AuthStore] OAuth callback processing failed:',
         failureText(error, 'no answer'),
       )
-      logout()
+      if (!(error instanceof EntryLeft)) logout()
       return false
     }
   }

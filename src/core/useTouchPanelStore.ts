@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { apiPath } from './apiPath'
 import { singleFlight } from './async'
+import { unlessLeft } from './entry'
 import { handedIn } from './handedIn'
 import { loadPanelPreference, savePanelPreference } from './panelPreferences'
 import { chosenHub, hubHost, hubOfPage, setActiveHub, visitHub } from './runtimeConfig'
@@ -67,14 +68,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     mode: DeviceMode = 'touch',
     at?: HubPlace,
   ) {
-    if (!(await maySignOut('hub', 'cloud'))) throw new Error(STILL_SIGNED_IN)
     const hub = at && !isOwnHub(at) ? hubHost(at.ip, at.port) : undefined
-    const paired = await apiJson<Pairing>('/auth/pair-device', {
-      method: 'POST',
-      body: JSON.stringify(proof),
-      credential: 'none',
-      hub,
-    })
+    const paired = await unlessLeft(requestPairing(proof, hub))
     if (!paired?.deviceToken || !paired.panelId) {
       throw new Error('The hub did not answer with a pairing')
     }
@@ -264,6 +259,16 @@ handedIn.panel = () => {
 }
 
 const isInShell = () => isNativeApp() || isDesktopShell()
+
+async function requestPairing(proof: object, hub: string | undefined) {
+  if (!(await maySignOut('hub', 'cloud'))) throw new Error(STILL_SIGNED_IN)
+  return apiJson<Pairing>('/auth/pair-device', {
+    method: 'POST',
+    body: JSON.stringify(proof),
+    credential: 'none',
+    hub,
+  })
+}
 
 /** The page already leads to its own hub, over whichever protocol it came by. */
 function isOwnHub({ ip, port }: HubPlace): boolean {

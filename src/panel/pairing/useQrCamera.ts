@@ -23,6 +23,7 @@ export function useQrCamera(
   const timer = useIntervalFn(look, LOOK_MS, { immediate: false })
 
   async function start() {
+    if (!video.value) return
     const isLatest = openings()
     isRefused.value = false
     try {
