@@ -10,7 +10,10 @@ export interface ApiOptions extends RequestInit {
   hub?: string
   /** The answer is a file, not text: only plain HTTP can carry it. */
   bytes?: boolean
-  /** The hub works on this for minutes: its answer is waited for, and nothing is sent twice. */
+  /**
+   * The hub may work on this for minutes, such as on all that is to be removed: its answer is waited
+   * for, and nothing is sent twice.
+   */
   slow?: boolean
   /** The answer is as long as a whole home: it is decoded in a way that is faster for such ones only. */
   long?: boolean

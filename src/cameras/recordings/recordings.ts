@@ -71,4 +71,4 @@ export const deleteRecording = (cameraId: string | number, recordingEventId: str
   apiSend('DELETE', apiPath`/cameras/recordings/${cameraId}/${recordingEventId}`)
 
 export const deleteRecordings = (cameraId: string | number) =>
-  apiSend('DELETE', apiPath`/cameras/${cameraId}/recordings`)
+  apiSend('DELETE', apiPath`/cameras/${cameraId}/recordings`, null, { slow: true })

@@ -77,8 +77,11 @@ export function useCameraList(integrationId: string) {
       await read.reload()
       if (!isLeft) await readStats()
     },
-    remove: ({ cameraId }: ListedCamera) =>
-      list.send(apiSend('DELETE', apiPath`/cameras/${cameraId}`), () => list.remove(cameraId)),
+    /** With all its recordings. */
+    remove({ cameraId }: ListedCamera) {
+      const removing = apiSend('DELETE', apiPath`/cameras/${cameraId}`, null, { slow: true })
+      return list.send(removing, () => list.remove(cameraId))
+    },
     /** Answers whether the camera came back, as long as somebody waits for it. */
     async reconnect({ cameraId }: ListedCamera): Promise<boolean> {
       await apiSend('POST', apiPath`/cameras/${cameraId}/reconnect`)

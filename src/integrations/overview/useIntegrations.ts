@@ -19,5 +19,6 @@ export const useIntegrations = () =>
     reason: (error) => reasonOf(error, 'Failed to load integrations'),
   })
 
+/** With all its devices. */
 export const removeIntegration = ({ id }: IntegrationRecord) =>
-  apiSend('DELETE', apiPath`/integrations/${id}`)
+  apiSend('DELETE', apiPath`/integrations/${id}`, null, { slow: true })

@@ -105,7 +105,7 @@ export const commandNode = (id: string, ieee: string, command: 'interview' | 'cr
     slow: true,
   })
 export const removeNode = (id: string, ieee: string) =>
-  apiSend('DELETE', apiPath`/integrations/${id}/zigbee-nodes/${ieee}`)
+  apiSend('DELETE', apiPath`/integrations/${id}/zigbee-nodes/${ieee}`, null, { slow: true })
 
 export const createGroup = (id: string, name: string) =>
   apiSend('POST', apiPath`/integrations/${id}/zigbee/groups`, { name })

@@ -91,4 +91,4 @@ export const commandNode = (
   })
 
 export const removeNode = (id: string, nodeId: number) =>
-  apiSend('DELETE', apiPath`/integrations/${id}/zwave-nodes/${nodeId}`)
+  apiSend('DELETE', apiPath`/integrations/${id}/zwave-nodes/${nodeId}`, null, { slow: true })

@@ -142,7 +142,8 @@ export const usePeopleStore = defineStore('people', () => {
   async function clearMessages(conversationId: string): Promise<boolean> {
     const mine = session
     try {
-      await apiSend('DELETE', apiPath`/people/conversations/${conversationId}/messages`)
+      const path = apiPath`/people/conversations/${conversationId}/messages`
+      await apiSend('DELETE', path, null, { slow: true })
       if (mine === session) forgetMessages(conversationId)
       return true
     } catch (reason) {

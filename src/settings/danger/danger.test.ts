@@ -41,6 +41,43 @@ it('resets only in the name of whoever confirmed it', async () => {
   expect(hub.journal.of('POST /system/reset/factory')).toEqual([])
 })
 
+it('tells of a reset once the hub has done it, however long that takes', async () => {
+  const { reset, begin } = useFactoryReset()
+  await signIn()
+  const call = 'POST /system/reset/factory'
+  const done = hub.faults.hold(call)
+  hub.faults.fail(call, 200, {})
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  const asked = begin('DELETE')
+  await answer('FINAL WARNING')
+  await asked
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(reset.resetting).toBe(true)
+  await vi.advanceTimersByTimeAsync(61_000)
+  vi.useRealTimers()
+  done()
+  await answer('Factory reset initiated.')
+})
+
+it('waits for a hub that takes minutes to delete, with a few requests at a time', async () => {
+  await signIn()
+  const rooms = recordKinds.find(({ kind }) => kind === 'rooms')!
+  const answers = hub.home.rooms.map(({ id }) => hub.faults.hold(`DELETE /rooms/${id}`))
+  expect(answers.length).toBeGreaterThan(4)
+  const send = vi.spyOn(globalThis, 'fetch')
+  const sent = () => send.mock.calls.filter(([, options]) => options?.method === 'DELETE')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const deleting = deleteRecords(rooms)
+  await vi.waitFor(() => expect(sent()).toHaveLength(4))
+  await vi.advanceTimersByTimeAsync(61_000)
+  vi.useRealTimers()
+  expect(sent()).toHaveLength(4)
+  answers.forEach((answer) => answer())
+  expect(await deleting).toEqual([])
+  expect(hub.home.rooms).toEqual([])
+  send.mockRestore()
+})
+
 it('names what the hub would not delete', async () => {
   await signIn()
   const scenes = recordKinds.find(({ kind }) => kind === 'scenes')!

@@ -1,4 +1,5 @@
 import { apiPath } from '@/core/apiPath'
+import { eachLimited } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
@@ -55,6 +56,9 @@ export const recordKinds: RecordKind[] = [
   },
 ]
 
+/** Browsers have no more than six requests on their way, and other pages need some, too. */
+const AT_ONCE = 4
+
 interface AnyRecord {
   id: string
   [key: string]: unknown
@@ -72,18 +76,21 @@ export interface Refusal {
 export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refusal[]> {
   const isSame = sameSession()
   const records = await listRecords(kind)
-  if (!isSame()) throw new Error('You have signed out meanwhile')
-  const refusals = await Promise.all(
-    records.map(async (record): Promise<Refusal[]> => {
-      try {
-        await apiSend('DELETE', apiPath`/${kind}/${record.id}`)
-        return []
-      } catch (error) {
-        return [{ name: String(record[nameKey] ?? record.id), reason: reasonOf(error) }]
-      }
-    }),
-  )
-  return refusals.flat()
+  const reasons = new Map<AnyRecord, string>()
+  await eachLimited(records, AT_ONCE, async (record) => {
+    if (!isSame()) throw new Error('You have signed out meanwhile')
+    try {
+      await apiSend('DELETE', apiPath`/${kind}/${record.id}`, null, { slow: true })
+    } catch (error) {
+      reasons.set(record, reasonOf(error))
+    }
+  })
+  return records
+    .filter((record) => reasons.has(record))
+    .map((record) => ({
+      name: String(record[nameKey] ?? record.id),
+      reason: reasons.get(record)!,
+    }))
 }
 
 /** Each reason once, with what it holds for: a home has hundreds of devices. */

@@ -44,7 +44,8 @@ async function begin(typed: string) {
 async function send() {
   reset.resetting = true
   try {
-    await apiSend('POST', '/system/reset/factory', { confirmation: CONFIRMATION })
+    const confirmation = CONFIRMATION
+    await apiSend('POST', '/system/reset/factory', { confirmation }, { slow: true })
     void noticeDialog('Factory reset initiated.')
   } catch (error) {
     reset.resetting = false

@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive, ref } from 'vue'
+import { eachLimited } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
@@ -18,6 +19,8 @@ export interface ContainerImage {
 }
 
 const RESTART_MS = 3000
+/** Each takes minutes, and a browser that has six of them on their way asks nothing else. */
+const PULLS_AT_ONCE = 3
 
 function restartQuestion(label: string): string {
   if (['PostgreSQL', 'MinIO'].includes(label)) {
@@ -73,7 +76,7 @@ export function useImages() {
   async function pullAll() {
     if (pullingAll.value) return
     pullingAll.value = true
-    await Promise.all(images.record.map(({ image }) => pull(image)))
+    await eachLimited(images.record, PULLS_AT_ONCE, ({ image }) => pull(image))
     pullingAll.value = false
   }
 

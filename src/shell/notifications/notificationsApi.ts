@@ -17,7 +17,7 @@ export const notificationsApi = {
   markAsRead: (id: string) => apiSend('PUT', apiPath`/notifications/${id}/read`),
   markAllAsRead: () => apiSend('PUT', '/notifications/read-all'),
   delete: (id: string) => apiSend('DELETE', apiPath`/notifications/${id}`),
-  deleteAll: () => apiSend('DELETE', '/notifications'),
+  deleteAll: () => apiSend('DELETE', '/notifications', null, { slow: true }),
   getPreferences: () => apiJson<NotificationPreference[] | null>('/notifications/preferences'),
   updatePreferences: (update: NotificationPreferenceUpdate) =>
     apiSend('PUT', '/notifications/preferences', update),
