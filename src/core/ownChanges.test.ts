@@ -61,6 +61,44 @@ describe('withOwnChanges', () => {
     expect(withOwnFields(theirs, { ...form, note: null }, form).note).toBe('Theirs')
   })
 
+  it.each([
+    {
+      of: 'takes back what a lost save had changed, and leaves alone what a colleague has',
+      now: { name: 'Tried', room: 'theirs', icon: 'theirs' },
+      mine: { name: 'Lamp', room: 'hall', icon: 'mine' },
+      tried: [{ name: 'Tried', room: 'hall', icon: 'mine' }],
+      sent: { name: 'Lamp', room: 'theirs', icon: 'mine' },
+    },
+    {
+      of: 'knows each of several tries, however the hub writes it',
+      now: { level: '7', config: { host: 'a', port: 2 } },
+      mine: { level: 5, config: { host: 'a', port: 1 } },
+      tried: [
+        { level: 7, config: { host: 'a', port: 1 } },
+        { level: 9, config: { host: 'a', port: 2 } },
+      ],
+      sent: { level: 5, config: { host: 'a', port: 1 } },
+    },
+    {
+      of: 'does so field by field within a record, and with a list whole',
+      now: { config: { host: 'theirs', port: 2 }, days: [1, 2], tags: ['theirs'] },
+      mine: { config: { host: 'a', port: 1 }, days: [1], tags: [] },
+      tried: [{ config: { host: 'a', port: 2 }, days: [1, 2], tags: [] }],
+      sent: { config: { host: 'theirs', port: 1 }, days: [1], tags: ['theirs'] },
+    },
+    {
+      of: 'removes what only a lost save had added, and brings back what it had removed',
+      now: { config: { added: 1, theirs: 1, none: null } },
+      mine: { config: { removed: 1 } },
+      tried: [{ config: { added: 1 } }],
+      sent: { config: { removed: 1, theirs: 1, none: null } },
+    },
+  ])('$of', ({ now, mine, tried, sent }) => {
+    const begun = { ...mine, ...('icon' in mine && { icon: null }) }
+    expect(withOwnChanges<object>(now, begun, mine, tried)).toEqual(sent)
+    expect(withOwnFields(now, begun, mine as object, tried)).toEqual(sent)
+  })
+
   it('sends only the fields of a form, and all of them where the record is gone', () => {
     const now = { ...before, room: 'attic', updatedAt: 'now' }
     const mine = { name: 'Floor Lamp', room: 'hall' }

@@ -28,22 +28,35 @@ export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify
  * fields of records within it are merged alike; a list is one field. What nobody else has changed goes
  * out as the form has it, in whatever way the hub writes it now.
  *
- * `before` is the record as it was filled in, `mine` as it is now.
+ * `before` is the record as it was filled in, `mine` as it is now. `tried` is how it looked at each
+ * save that hasn't succeeded: the hub may have stored one and lost its answer, so what it holds of them
+ * is no colleague's, and what was taken back since goes out, too.
  */
-export function withOwnChanges<T extends object>(now: T, before: T, mine: T): T {
-  const [held, old] = [now, before] as unknown as [Fields, Fields]
+export function withOwnChanges<T extends object>(
+  now: T,
+  before: T,
+  mine: T,
+  tried: readonly T[] = [],
+): T {
+  const [held, old, own] = [now, before, mine] as unknown as [Fields, Fields, Fields]
+  const shown = [before, ...tried] as unknown as Fields[]
   const merged = { ...held }
-  for (const [key, value] of Object.entries(mine)) {
-    if (saysSame(value, old[key])) {
-      if (saysSame(held[key], old[key])) merged[key] = value
-      continue
-    }
-    const isDeeper = [value, old[key], held[key]].every(isRecord)
-    merged[key] = isDeeper
-      ? withOwnChanges(held[key] as object, old[key] as object, value as object)
-      : value
+  for (const [key, value] of Object.entries(own)) {
+    const isOurs = shown.some((form) => saysSame(held[key], form[key]))
+    if (!isOurs && [value, old[key], held[key]].every(isRecord)) {
+      const within = shown.slice(1).map((form) => form[key])
+      merged[key] = withOwnChanges(
+        held[key] as object,
+        old[key] as object,
+        value as object,
+        within.filter(isRecord),
+      )
+    } else if (isOurs || !saysSame(value, old[key])) merged[key] = value
   }
-  for (const key of Object.keys(old)) if (!(key in mine)) delete merged[key]
+  for (const key of Object.keys(held)) {
+    const wasOurs = (form: Fields) => key in form && saysSame(held[key], form[key])
+    if (!(key in own) && (key in old || shown.some(wasOurs))) delete merged[key]
+  }
   return merged as T
 }
 
@@ -55,10 +68,11 @@ export function withOwnFields<F extends object>(
   now: object | undefined,
   before: object,
   mine: F,
+  tried: readonly F[] = [],
 ): F {
   const inForm = (record: object) =>
     Object.fromEntries(Object.entries(record).filter(([name]) => name in mine)) as F
-  return now ? withOwnChanges(inForm(now), inForm(before), mine) : mine
+  return now ? withOwnChanges(inForm(now), inForm(before), mine, tried) : mine
 }
 
 /**
