@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { asTold, heldNow, withOwnChanges, withOwnFields } from './ownChanges'
+import { normalizeRoom } from '@/devices/model/normalizers'
+import type { Room } from '@/devices/model/types'
 import { ApiError } from './transport'
 
 const before = {
@@ -115,10 +117,15 @@ describe('what the hub holds before a save', () => {
     await expect(heldNow(failing(503))).rejects.toThrow('No')
   })
 
-  it('leaves alone what an answer does not name', () => {
-    const known = { roomName: 'Hall', areaId: 'ground' as string | null, floorNumber: 0 }
-    const form = { roomName: 'Lobby', areaId: null, floorNumber: 1 }
-    const answer = { id: 'hall', room_name: 'Lobby', floorNumber: 1 }
-    expect(asTold(form, answer, known)).toEqual({ ...form, areaId: 'ground' })
+  it('is what its normalizer finds, and leaves alone what the answer does not name', () => {
+    const formOf = ({ roomName, areaId = null, icon }: Room) => ({ roomName, areaId, icon })
+    const known = { roomName: 'Hall', areaId: 'ground', icon: 'home' }
+    const told = (answer: object) => asTold(answer, normalizeRoom, formOf, known)
+    expect(told({ id: 'hall', name: 'Lobby' })).toEqual({ ...known, roomName: 'Lobby' })
+    expect(told({ room_name: 'Lobby', area_id: null })).toEqual({
+      ...known,
+      roomName: 'Lobby',
+      areaId: null,
+    })
   })
 })

@@ -120,14 +120,21 @@ export const heldIn = async <T extends { id: string }>(read: () => Promise<T[]>,
 
 /**
  * A form filled from a hub's answer. What the answer doesn't name stays as it was `known`: a record that
- * is asked for alone may tell less of itself than in its list.
+ * is asked for alone may tell less of itself than in its list. Under which names it tells a field, only
+ * the normalizer knows.
  */
-export function asTold<F extends object>(form: F, answer: object, known: F): F {
-  const camelCase = (name: string) => name.replace(/_(\w)/g, (_, letter) => letter.toUpperCase())
-  const told = new Set(Object.keys(answer).map(camelCase))
-  const fields = Object.entries(form).map(([name, value]) => [
-    name,
-    told.has(name) ? value : known[name as keyof F],
-  ])
-  return Object.fromEntries(fields) as F
+export function asTold<T extends object, F extends object>(
+  answer: object | null,
+  normalize: (sent: object) => T,
+  formOf: (record: T) => F,
+  known: F,
+): F {
+  const nothing = normalize({}) as Fields
+  const told = Object.keys(answer ?? {}).flatMap((name) =>
+    Object.entries(normalize({ [name]: 'told' })).flatMap(([field, value]) =>
+      saysSame(value, nothing[field]) ? [] : field,
+    ),
+  )
+  const form = Object.entries(formOf(normalize(answer ?? {})))
+  return { ...known, ...Object.fromEntries(form.filter(([field]) => told.includes(field))) }
 }

@@ -41,7 +41,7 @@ export function useOpening<F extends object>(
   function open() {
     const scope = effectScope(true)
     const actions = scope.run(() => useActions())!
-    const mine = reactive({ ...toRefs(actions), form: begin(), isOpen: true }) as Opening<F>
+    const mine = reactive({ ...toRefs(actions), form: scope.run(begin)!, isOpen: true }) as Opening<F>
     opening.value = mine
     end = () => {
       mine.isOpen = false
