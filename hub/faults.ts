@@ -15,6 +15,7 @@ interface Fault {
   times: number
   delay?: number
   held?: Promise<void>
+  isLost?: boolean
   answer?: () => Response
 }
 
@@ -51,6 +52,11 @@ export class Faults {
     const type = typeof body === 'string' ? 'text/html' : 'application/json'
     const answer = () => new Response(text, { status, headers: { 'Content-Type': type } })
     this.list.push({ call, times, answer })
+  }
+
+  /** The next `times` calls to `METHOD /path` are carried out, but their answers get lost. */
+  lose(call: string, times = 1) {
+    this.list.push({ call, times, isLost: true })
   }
 
   /** The next `times` calls to `METHOD /path` are answered `ms` late. */
