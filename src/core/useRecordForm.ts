@@ -4,15 +4,25 @@ import { onSessionEnd } from './session'
 import { isUnanswered } from './transport'
 import { useHubRecord, type HubRecord } from './useHubRecord'
 
+/** The paths of records whose last change the hub may have taken or not: its answer got lost. */
+const doubtful = new Set<string>()
+onSessionEnd(() => doubtful.clear())
+
 /**
  * What somebody changes of a record, from the moment a form is filled with it until the hub has taken
- * it. It knows what the form began with and what each try to save it has shown.
+ * it. It knows what the form began with and what each try to save it has shown. By the record's `path`,
+ * where it has one, the next form learns that a save had no answer.
  */
-export function beginEdit<F extends object>(filled: F) {
+export function beginEdit<F extends object>(filled: F, path?: string | null) {
   let begun = copyOf(filled)
   let tried: F[] = []
 
   return {
+    /** What the record holds, as far as the form knows. */
+    get begun() {
+      return begun
+    },
+
     /** The record has changed under the open form: answers what that shows from now on. */
     follow(now: F, shown: F): F {
       const merged = withOwnChanges(now, begun, shown, tried)
@@ -33,7 +43,11 @@ export function beginEdit<F extends object>(filled: F) {
       const now = (await heldNow(() => read(before))) ?? before
       const merged = withOwnChanges(now, before, mine, tried)
       tried.push(mine)
-      const answer = await send(merged, now)
+      const answer = await send(merged, now).catch((error: unknown) => {
+        if (path && isUnanswered(error)) doubtful.add(path)
+        throw error
+      })
+      if (path) doubtful.delete(path)
       begun = withOwnChanges(begun, before, mine, tried)
       tried = []
       return answer
@@ -41,17 +55,13 @@ export function beginEdit<F extends object>(filled: F) {
   }
 }
 
-/** The paths of records whose last change the hub may have taken or not: its answer got lost. */
-const doubtful = new Set<string>()
-onSessionEnd(() => doubtful.clear())
-
 interface Options<T, F> {
-  /** What the form shows until the hub has answered; for a new record that is all. */
+  /** What the form shows until the hub has answered. Nothing stands for a new record, as for none. */
   initial: T
   /** What people edit of a record, if not the whole. */
   formOf?: (record: T) => F
   /**
-   * What the hub holds now, for a record that is there: asked for when the form opens, and before each
+   * What the hub holds now of a record that is there: asked for when the form opens, and before each
    * save. It is handed what is known, for hubs that don't tell everything.
    */
   read?: (known: F) => Promise<T | undefined>
@@ -59,7 +69,7 @@ interface Options<T, F> {
    * Where the record lives, if `initial` is what a list says of it: the form shows that at once, unless
    * the last save had no answer. Then nobody knows, and the hub is asked first.
    */
-  path?: string
+  path?: string | null
 }
 
 export interface RecordForm<F extends object> extends HubRecord<F> {
@@ -83,12 +93,13 @@ export function useRecordForm<T, F extends object = T & object>({
   path,
 }: Options<T, F>): RecordForm<F> {
   const initial = formOf(record)
-  const isKnown = !read || (path !== undefined && !doubtful.has(path))
+  const isNew = !read || record === null || record === undefined
+  const isKnown = isNew || (path && !doubtful.has(path))
   const latest = latestWins()
-  let edit = beginEdit(initial)
+  let edit = beginEdit(initial, path)
 
   async function held(known: F): Promise<F | undefined> {
-    const now = await read?.(known)
+    const now = isNew ? undefined : await read(known)
     return now && formOf(now)
   }
 
@@ -99,7 +110,7 @@ export function useRecordForm<T, F extends object = T & object>({
       const isLatest = latest()
       const ask = () => held(initial)
       const now = (await (path ? heldNow(ask) : ask())) ?? initial
-      if (isLatest()) edit = beginEdit(now)
+      if (isLatest()) edit = beginEdit(now, path)
       if (path) doubtful.delete(path)
       return copyOf(now)
     },
@@ -116,14 +127,8 @@ export function useRecordForm<T, F extends object = T & object>({
     let sent = initial
     const answer = await mine.save(form.record, held, async (merged, now) => {
       sent = merged
-      try {
-        return await send(merged, now)
-      } catch (error) {
-        if (path && isUnanswered(error)) doubtful.add(path)
-        throw error
-      }
+      return send(merged, now)
     })
-    if (path) doubtful.delete(path)
     if (mine === edit) form.follow(sent)
     return answer
   }
