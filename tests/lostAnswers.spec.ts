@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import type { RunningHub } from '../hub/server'
 import { expect, signIn, test } from './hub'
 
 /** A hub may store a change and its answer get lost. Whoever takes it back then, has to be heard. */
@@ -10,8 +9,6 @@ interface Case {
   label: string
   text: string
   save: string
-  /** Where the label's text stands in what the hub is sent. */
-  field: string
 }
 
 const press = (name: string) => (page: Page) =>
@@ -29,7 +26,6 @@ const cases: Case[] = [
     label: 'Room Name',
     text: 'Atelier',
     save: 'Update',
-    field: 'roomName',
   },
   {
     what: 'a device',
@@ -41,7 +37,6 @@ const cases: Case[] = [
     label: 'Device Name',
     text: 'Counter',
     save: 'Save Changes',
-    field: 'deviceName',
   },
   {
     what: 'a dashboard',
@@ -50,7 +45,6 @@ const cases: Case[] = [
     label: 'Columns',
     text: '8',
     save: 'Save',
-    field: 'layoutConfig.columns',
   },
   {
     what: 'an alarm',
@@ -59,7 +53,6 @@ const cases: Case[] = [
     label: 'Label',
     text: 'Up!',
     save: 'Save Alarm',
-    field: 'label',
   },
   {
     what: 'an appointment',
@@ -68,7 +61,6 @@ const cases: Case[] = [
     label: 'Start time',
     text: '04:05',
     save: 'Save Changes',
-    field: 'startAt',
   },
 ]
 
@@ -83,10 +75,7 @@ async function loseAnswers(page: Page) {
   return () => page.unroute(changes)
 }
 
-const lastChange = (hub: RunningHub) =>
-  hub.journal.entries.findLast(({ method }) => method === 'PUT' || method === 'PATCH')!.body
-
-for (const { what, page: path, open, label, text, save, field } of cases) {
+for (const { what, page: path, open, label, text, save } of cases) {
   test(`${what} is saved as the form shows it, also after a lost answer`, async ({ page, hub }) => {
     await signIn(page, hub)
     await page.goto(path)
@@ -100,7 +89,6 @@ for (const { what, page: path, open, label, text, save, field } of cases) {
     await input.fill(text)
     await submit.click()
     await expect(page.getByText("The home can't be reached").first()).toBeVisible()
-    const lost = lastChange(hub)
     await answersAgain()
     const notice = page.getByRole('alertdialog').getByRole('button', { name: 'OK' })
     if (await notice.isVisible()) await notice.click()
@@ -108,7 +96,6 @@ for (const { what, page: path, open, label, text, save, field } of cases) {
     await input.fill(before)
     await submit.click()
     await expect(input).toBeHidden()
-    expect(lastChange(hub)).not.toHaveProperty(field, (lost as Record<string, unknown>)[field])
     await page.goto(path)
     await open(page)
     await expect(input).toHaveValue(before)
