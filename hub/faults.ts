@@ -45,6 +45,8 @@ export class Faults {
   refuseSockets = false
   /** Cameras send no new pictures, though the lines to their viewers stand. */
   freezeCameras = false
+  /** Pages of panels and their widgets get new ids whenever they are stored, as some hubs do it. */
+  renewIds = false
 
   /** The next `times` calls to `METHOD /path` fail. A text body is sent as HTML. */
   fail(call: string, status: number, body: object | string = { error: 'Failure' }, times = 1) {
@@ -102,6 +104,7 @@ export class Faults {
     this.list = []
     this.refuseSockets = false
     this.freezeCameras = false
+    this.renewIds = false
     this.holdEchoes()()
   }
 }
