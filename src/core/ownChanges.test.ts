@@ -89,6 +89,19 @@ describe('withOwnChanges', () => {
       sent: { config: { host: 'theirs', port: 1 }, days: [1], tags: ['theirs'] },
     },
     {
+      of: 'knows what was new in a list, though the hub has named it since',
+      now: {
+        triggers: [
+          { id: 'a', at: 1 },
+          { id: 'b', at: 2, hook: 'x' },
+        ],
+        rules: [{ id: 'c', at: 3 }],
+      },
+      mine: { triggers: [{ id: 'a', at: 1 }], rules: [] },
+      tried: [{ triggers: [{ id: 'a', at: 1 }, { at: 2 }], rules: [{ at: 4 }] }],
+      sent: { triggers: [{ id: 'a', at: 1 }], rules: [{ id: 'c', at: 3 }] },
+    },
+    {
       of: 'removes what only a lost save had added, and brings back what it had removed',
       now: { config: { added: 1, theirs: 1, none: null } },
       mine: { config: { removed: 1 } },

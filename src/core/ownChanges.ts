@@ -19,6 +19,23 @@ function meaning(value: unknown): unknown {
 export const saysSame = (a: unknown, b: unknown) =>
   JSON.stringify(meaning(a)) === JSON.stringify(meaning(b))
 
+/** Whether a record says all that another one does; it may say more. */
+export const saysAllOf = (record: object, other: object) =>
+  Object.entries(other).every(([key, value]) => saysSame((record as Fields)[key], value))
+
+/** Whether the hub holds what a form showed. It names what was new in a list, and may add more to it. */
+function holds(held: unknown, shown: unknown): boolean {
+  if (!Array.isArray(held) || !Array.isArray(shown)) return saysSame(held, shown)
+  const isNamed = (entry: unknown, index: number) =>
+    isRecord(entry) && isNothing(entry.id) && !isNothing(held[index]?.id)
+  return (
+    held.length === shown.length &&
+    shown.every((entry, index) =>
+      (isNamed(entry, index) ? saysAllOf : saysSame)(held[index], entry),
+    )
+  )
+}
+
 /** A copy that shares nothing, also of what is reactive. */
 export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
@@ -42,7 +59,7 @@ export function withOwnChanges<T extends object>(
   const shown = [before, ...tried] as unknown as Fields[]
   const merged = { ...held }
   for (const [key, value] of Object.entries(own)) {
-    const isOurs = shown.some((form) => saysSame(held[key], form[key]))
+    const isOurs = shown.some((form) => holds(held[key], form[key]))
     if (!isOurs && [value, old[key], held[key]].every(isRecord)) {
       const within = shown.slice(1).map((form) => form[key])
       merged[key] = withOwnChanges(

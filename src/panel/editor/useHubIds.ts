@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { saysSame } from '@/core/ownChanges'
+import { saysAllOf } from '@/core/ownChanges'
 import { withKnownIds } from '@/core/ownItems'
 import type { PanelPage, PanelWidget } from '../types'
 
@@ -7,10 +7,7 @@ import type { PanelPage, PanelWidget } from '../types'
 const ITS_OWN = new Set(['id', 'panelId', 'pageId', 'sortOrder', 'createdAt', 'updatedAt'])
 
 const saysAlike = (held: object, known: object) =>
-  Object.entries(known).every(
-    ([name, value]) =>
-      ITS_OWN.has(name) || saysSame((held as Record<string, unknown>)[name], value),
-  )
+  saysAllOf(held, Object.fromEntries(Object.entries(known).filter(([name]) => !ITS_OWN.has(name))))
 
 const isSamePage = (
   { widgets: held = [], ...page }: PanelPage,
