@@ -1,0 +1,36 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useCamerasStore } from '../useCamerasStore'
+import { useCameraOrder } from './useCameraOrder'
+
+runHub()
+
+test('a new order leaves alone what a colleague has made secret, and nothing of a lost save', async () => {
+  await signIn()
+  const store = useCamerasStore()
+  await store.initialize()
+  await store.verifySecretPin('246810')
+  const order = useCameraOrder()
+  order.begin()
+  const [first, second, ...others] = order.cameras!
+  const stored = () =>
+    hub.home.cameras
+      .toSorted((one, other) => one.displayOrder! - other.displayOrder!)
+      .map(({ cameraId, secret }) => [cameraId, Boolean(secret)])
+
+  order.arrange([second!, first!, ...others])
+  order.toggleSecret(second!.cameraId)
+  hub.faults.lose('PUT /cameras/order')
+  await order.save()
+  expect(stored()[0]).toEqual([second!.cameraId, true])
+
+  hub.home.cameras.find(({ cameraId }) => cameraId === first!.cameraId)!.secret = true
+  order.arrange([first!, second!, ...others])
+  await order.save()
+  expect(order.cameras).toBeNull()
+  expect(stored().slice(0, 2)).toEqual([
+    [first!.cameraId, true],
+    [second!.cameraId, false],
+  ])
+})
