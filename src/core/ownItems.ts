@@ -32,7 +32,10 @@ export function withOwnItems<T extends Item>(
   })
 }
 
-/** The ids of both lists in one's own order or theirs; what the other one adds stands before what follows it there. */
+/**
+ * The ids of both lists, in one's own order or theirs. What only the other list has comes before what
+ * follows it there.
+ */
 function arranged<T extends Item>(
   now: List<T>,
   before: List<T>,

@@ -1,6 +1,7 @@
 import { onHubEvent } from '@/core/hubEvents'
 import { withDefaults } from '@/core/hubList'
 import { copyOf, heldNow, saysSame, withOwnChanges } from '@/core/ownChanges'
+import { sameSession } from '@/core/session'
 import { useHubRecord } from '@/core/useHubRecord'
 import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
 import { useActions } from '@/ui/useActions'
@@ -140,22 +141,29 @@ export function usePanelDraft(panelId: string) {
     }
   }
 
+  async function savePages(pages: PanelPage[]) {
+    const answer = await store.savePanelPages(panelId, forHub(pages))
+    return fromHub(inOrder(answer), [pages], true)
+  }
+
   async function send() {
+    const isSame = sameSession()
     const own = formOf(read.record)
     const { settings, pages } = await merged(own)
     tried.push(own)
     seen.unshift(pages)
-    const [about, list] = await Promise.allSettled([
+    const [about, stored] = await Promise.allSettled([
       store.updatePanel(panelId, settings),
-      store.savePanelPages(panelId, forHub(pages)),
+      savePages(pages),
     ])
-    const stored = list.status === 'fulfilled' ? fromHub(inOrder(list.value), [pages], true) : pages
-    for (const answer of [about, list]) if (answer.status === 'rejected') throw answer.reason
+    if (about.status === 'rejected') throw about.reason
+    if (stored.status === 'rejected') throw stored.reason
+    if (!isSame()) return
 
-    keep({ settings, pages: stored })
+    keep({ settings, pages: stored.value })
     const { record } = read
     record.settings = withOwnChanges(settings, own.settings, record.settings)
-    record.pages = withOwnPages(stored, own.pages, record.pages)
+    record.pages = withOwnPages(stored.value, own.pages, record.pages)
     record.panel.name = settings.name
   }
 
