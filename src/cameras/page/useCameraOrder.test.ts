@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
+import { apiSend } from '@/core/transport'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useCamerasStore } from '../useCamerasStore'
 import { useCameraOrder } from './useCameraOrder'
@@ -25,7 +26,8 @@ test('a new order leaves alone what a colleague has made secret, and nothing of 
   await order.save()
   expect(stored()[0]).toEqual([second!.cameraId, true])
 
-  hub.home.cameras.find(({ cameraId }) => cameraId === first!.cameraId)!.secret = true
+  const theirs = { cameraId: first!.cameraId, displayOrder: 1, secret: true }
+  await apiSend('PUT', '/cameras/order', { cameras: [theirs] })
   order.arrange([first!, second!, ...others])
   await order.save()
   expect(order.cameras).toBeNull()
