@@ -15,6 +15,7 @@ interface Fault {
   times: number
   delay?: number
   held?: Promise<void>
+  isLost?: boolean
   answer?: () => Response
 }
 
@@ -44,6 +45,8 @@ export class Faults {
   refuseSockets = false
   /** Cameras send no new pictures, though the lines to their viewers stand. */
   freezeCameras = false
+  /** Pages of panels and their widgets get new ids whenever they are stored, as some hubs do it. */
+  renewIds = false
 
   /** The next `times` calls to `METHOD /path` fail. A text body is sent as HTML. */
   fail(call: string, status: number, body: object | string = { error: 'Failure' }, times = 1) {
@@ -51,6 +54,11 @@ export class Faults {
     const type = typeof body === 'string' ? 'text/html' : 'application/json'
     const answer = () => new Response(text, { status, headers: { 'Content-Type': type } })
     this.list.push({ call, times, answer })
+  }
+
+  /** The next `times` calls to `METHOD /path` are carried out, but their answers get lost. */
+  lose(call: string, times = 1) {
+    this.list.push({ call, times, isLost: true })
   }
 
   /** The next `times` calls to `METHOD /path` are answered `ms` late. */
@@ -96,6 +104,7 @@ export class Faults {
     this.list = []
     this.refuseSockets = false
     this.freezeCameras = false
+    this.renewIds = false
     this.holdEchoes()()
   }
 }

@@ -148,6 +148,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     const answer = due.find((fault) => fault.answer)?.answer
     if (answer) call.res = answer()
     else await next()
+    if (due.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
   app.get('/config.json', (call) => call.json((options.config ?? localConfig)(port())))

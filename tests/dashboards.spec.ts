@@ -149,6 +149,33 @@ test('a tile says what it is, and is resized by arrow keys', async ({ page, hub 
     .toEqual({ colSpan: 2, rowSpan: 1 })
 })
 
+test('"Edit dashboard" begins with what "Grid settings" has saved', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const change = async (item: string, label: string, text: string) => {
+    await page.getByRole('button', { name: 'Dashboard actions' }).click()
+    await page.getByRole('menuitem', { name: item }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByLabel(label).first().fill(text)
+    await dialog.getByRole('button', { name: 'Save', exact: true }).click()
+    await expect(dialog).toBeHidden()
+    return hub.home.dashboards[0]!
+  }
+  await change('Edit dashboard', 'Columns', '8')
+  expect((await change('Grid settings', 'Columns', '10')).layoutConfig).toMatchObject({
+    columns: 10,
+  })
+  expect(await change('Edit dashboard', 'Dashboard Name', 'Ours')).toMatchObject({
+    name: 'Ours',
+    layoutConfig: { columns: 10 },
+  })
+  await change('Grid settings', 'Gap (px)', '8')
+  expect((await change('Edit dashboard', 'Columns', '9')).layoutConfig).toMatchObject({
+    columns: 9,
+    gap: 8,
+  })
+})
+
 test('Escape among the icons closes their list, and not the dialog', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/home')

@@ -180,3 +180,36 @@ test('who links an added value one way leaves the other as a colleague has it', 
     statusKnx: { groupAddress: '1/0/1' },
   })
 })
+
+test('Save asks before it drops a value that was never added, or links that were not saved', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await openSettings(page, hub, 'worktop')
+  const save = dialog.getByRole('button', { name: 'Save Changes' })
+  const question = page.getByRole('alertdialog')
+  const staysOpen = async () => {
+    await save.click()
+    await expect(question).toContainText('Discard unsaved changes?')
+    await question.getByRole('button', { name: 'Cancel' }).click()
+    await expect(question).toBeHidden()
+    expect(hub.journal.of('PATCH /devices/worktop')).toEqual([])
+  }
+  await dialog.getByRole('button', { name: 'Add Value' }).click()
+  await dialog.getByLabel('Value Key').fill('power')
+  await dialog.getByLabel('Display Name').fill('Power')
+  await staysOpen()
+
+  await dialog.getByRole('button', { name: 'Add', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Link to source' }).click()
+  const source = dialog.getByRole('group', { name: 'Status source' }).getByRole('combobox')
+  await source.fill('1/0/1')
+  await source.press('Tab')
+  await expect(source).toHaveValue(/^1\/0\/1 - /)
+  await staysOpen()
+
+  await dialog.getByRole('button', { name: 'Save Links' }).click()
+  await expect(source).toBeHidden()
+  await save.click()
+  await expect(dialog).toBeHidden()
+})

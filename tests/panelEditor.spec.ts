@@ -93,6 +93,43 @@ test('a save that hangs keeps nobody on the page, and one that ends lets him go'
   await expect(page).toHaveURL(/settings\/touch$/)
 })
 
+for (const renewIds of [false, true]) {
+  const which = renewIds ? 'that names its pages anew at each save ' : ''
+  test(`a hub ${which}has a page once, though its answer got lost`, async ({ page, hub }) => {
+    const saving = 'PUT /touch-panels/terrace-panel/pages'
+    hub.faults.renewIds = renewIds
+    hub.faults.lose(saving)
+    await signIn(page, hub)
+    await page.goto('/settings/touch/terrace-panel')
+    const tabs = page.getByRole('navigation', { name: 'Pages' })
+    await tabs.getByRole('button', { name: 'Add page' }).click()
+    await expect(page.getByText('API error: 504')).toBeVisible()
+    const panel = hub.home.panels.find(({ id }) => id === 'terrace-panel')!
+    expect(panel.pages).toHaveLength(2)
+    panel.pages!.push({ ...panel.pages![0]!, id: 'theirs', name: 'Theirs', sortOrder: 2 })
+
+    await tabs.getByRole('button', { name: 'Settings' }).click()
+    await page.getByRole('button', { name: 'Move New Page with the arrow keys' }).press('Home')
+    const release = hub.faults.hold(saving)
+    const save = page.getByRole('button', { name: 'Save', exact: true })
+    await save.click()
+    const name = page.getByLabel('Page name').first()
+    await name.fill('Guests')
+    release()
+    await expect(page.getByText('Saved!')).toBeVisible()
+    await expect(tabs.getByRole('button', { name: /Guests|Terrace|Theirs/ })).toHaveText([
+      /Guests/,
+      /Terrace/,
+      /Theirs/,
+    ])
+    await expect(name).toBeFocused()
+    await save.click()
+    await expect
+      .poll(() => panel.pages!.map((item) => item.name))
+      .toEqual(['Guests', 'Terrace', 'Theirs'])
+  })
+}
+
 test('a new panel gets its PIN, even when the list can’t be read again', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/touch')

@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import type { Routine } from '@/automation/routines/types'
 import { expect, signIn, test } from './hub'
 
 const card = (page: Page, name: string) =>
@@ -69,6 +70,32 @@ test('a rule is written in the words of the home, and outlasts a refusal', async
     triggers: [{ config: { value: false, _trait: { trait_type: 'Boolean' } } }],
     actions: [{ delayMs: 1500, config: { value: 20 } }],
   })
+})
+
+test('a trigger that was taken back after a lost answer isn’t kept by the hub', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  await card(page, 'School mornings').getByRole('button', { name: 'Edit' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Edit Routine' })
+  await dialog.getByRole('tab', { name: 'Triggers' }).click()
+  await dialog.getByRole('button', { name: 'Add Trigger' }).click()
+  const trigger = page.getByRole('dialog', { name: 'Add Trigger' })
+  await choose(trigger, 'Trigger Type', 'Sunset')
+  await trigger.getByRole('button', { name: 'Add Trigger' }).click()
+
+  const saving = 'PUT /routines/school-mornings'
+  hub.faults.lose(saving)
+  const update = dialog.getByRole('button', { name: 'Update Routine' })
+  await update.click()
+  await expect(page.getByText('API error: 504')).toBeVisible()
+  await dialog.getByRole('listitem').nth(1).getByRole('button', { name: 'Delete' }).click()
+  await update.click()
+  await expect(dialog).toBeHidden()
+  const sent = hub.journal.of(saving).map(({ body }) => (body as Routine).triggers.length)
+  expect(sent).toEqual([2, 1])
 })
 
 test('a schedule stays in step, however it is set', async ({ page, hub }) => {

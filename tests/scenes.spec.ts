@@ -61,6 +61,29 @@ test('what a scene sets is changed only once it has been read', async ({ page, h
   expect(kept).toEqual([true, 80, 2])
 })
 
+test('what was taken back after a lost answer isn’t kept by the hub', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  const before = hub.home.sceneActions.get('cooking')!
+  const dialog = await edit(page, 'Cooking')
+  await dialog.getByRole('tab', { name: 'Actions' }).click()
+  const save = dialog.getByRole('button', { name: 'Save Values' })
+  async function change() {
+    for (const name of ['Worktop Lights, On/Off', 'Coffee Machine, On/Off']) {
+      await dialog.getByRole('listitem', { name }).getByRole('checkbox').first().click()
+    }
+  }
+  hub.faults.lose('PUT /scenes/cooking/actions')
+  await change()
+  await save.click()
+  await expect(dialog.getByText('API error: 504')).toBeVisible()
+  expect(hub.home.sceneActions.get('cooking')).not.toEqual(before)
+  await change()
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(hub.home.sceneActions.get('cooking')).toEqual(before)
+})
+
 test('a scene of the whole home keeps what one room doesn’t show, unless told otherwise', async ({
   page,
   hub,

@@ -22,6 +22,9 @@ const CHANGEABLE = [
 export function panels(hub: Hub) {
   const { api, open, home, emitTo } = hub
   const panelOf = (call: Call) => find(home.panels, call.req.param('id') ?? '', 'Panel')
+  /** Pages and widgets that nobody has stored yet bear an id of their editor's. */
+  const storedId = (id: string) =>
+    id.startsWith('new-') || hub.faults.renewIds ? randomUUID() : id
   const pageOf = (call: Call) =>
     find((panelOf(call).pages ??= []), call.req.param('page') ?? '', 'Page')
 
@@ -182,6 +185,3 @@ export const newPanel = (name: string): TouchPanel => ({
   volume: 70,
   adminPin: null,
 })
-
-/** Pages and widgets that nobody has stored yet bear an id of their editor's. */
-const storedId = (id: string) => (id.startsWith('new-') ? randomUUID() : id)

@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { asTold, heldNow, withOwnChanges, withOwnFields } from './ownChanges'
+import { normalizeRoom } from '@/devices/model/normalizers'
+import type { Room } from '@/devices/model/types'
 import { ApiError } from './transport'
 
 const before = {
@@ -61,6 +63,57 @@ describe('withOwnChanges', () => {
     expect(withOwnFields(theirs, { ...form, note: null }, form).note).toBe('Theirs')
   })
 
+  it.each([
+    {
+      of: 'takes back what a lost save had changed, and leaves alone what a colleague has',
+      now: { name: 'Tried', room: 'theirs', icon: 'theirs' },
+      mine: { name: 'Lamp', room: 'hall', icon: 'mine' },
+      tried: [{ name: 'Tried', room: 'hall', icon: 'mine' }],
+      sent: { name: 'Lamp', room: 'theirs', icon: 'mine' },
+    },
+    {
+      of: 'knows each of several tries, however the hub writes it',
+      now: { level: '7', config: { host: 'a', port: 2 } },
+      mine: { level: 5, config: { host: 'a', port: 1 } },
+      tried: [
+        { level: 7, config: { host: 'a', port: 1 } },
+        { level: 9, config: { host: 'a', port: 2 } },
+      ],
+      sent: { level: 5, config: { host: 'a', port: 1 } },
+    },
+    {
+      of: 'does so field by field within a record, and with a list whole',
+      now: { config: { host: 'theirs', port: 2 }, days: [1, 2], tags: ['theirs'] },
+      mine: { config: { host: 'a', port: 1 }, days: [1], tags: [] },
+      tried: [{ config: { host: 'a', port: 2 }, days: [1, 2], tags: [] }],
+      sent: { config: { host: 'theirs', port: 1 }, days: [1], tags: ['theirs'] },
+    },
+    {
+      of: 'knows what was new in a list, though the hub has named it since',
+      now: {
+        triggers: [
+          { id: 'a', at: 1 },
+          { id: 'b', at: 2, hook: 'x' },
+        ],
+        rules: [{ id: 'c', at: 3 }],
+      },
+      mine: { triggers: [{ id: 'a', at: 1 }], rules: [] },
+      tried: [{ triggers: [{ id: 'a', at: 1 }, { at: 2 }], rules: [{ at: 4 }] }],
+      sent: { triggers: [{ id: 'a', at: 1 }], rules: [{ id: 'c', at: 3 }] },
+    },
+    {
+      of: 'removes what only a lost save had added, and brings back what it had removed',
+      now: { config: { added: 1, theirs: 1, none: null } },
+      mine: { config: { removed: 1 } },
+      tried: [{ config: { added: 1 } }],
+      sent: { config: { removed: 1, theirs: 1, none: null } },
+    },
+  ])('$of', ({ now, mine, tried, sent }) => {
+    const begun = { ...mine, ...('icon' in mine && { icon: null }) }
+    expect(withOwnChanges<object>(now, begun, mine, tried)).toEqual(sent)
+    expect(withOwnFields(now, begun, mine as object, tried)).toEqual(sent)
+  })
+
   it('sends only the fields of a form, and all of them where the record is gone', () => {
     const now = { ...before, room: 'attic', updatedAt: 'now' }
     const mine = { name: 'Floor Lamp', room: 'hall' }
@@ -77,10 +130,15 @@ describe('what the hub holds before a save', () => {
     await expect(heldNow(failing(503))).rejects.toThrow('No')
   })
 
-  it('leaves alone what an answer does not name', () => {
-    const known = { roomName: 'Hall', areaId: 'ground' as string | null, floorNumber: 0 }
-    const form = { roomName: 'Lobby', areaId: null, floorNumber: 1 }
-    const answer = { id: 'hall', room_name: 'Lobby', floorNumber: 1 }
-    expect(asTold(form, answer, known)).toEqual({ ...form, areaId: 'ground' })
+  it('is what its normalizer finds, and leaves alone what the answer does not name', () => {
+    const formOf = ({ roomName, areaId = null, icon }: Room) => ({ roomName, areaId, icon })
+    const known = { roomName: 'Hall', areaId: 'ground', icon: 'home' }
+    const told = (answer: object) => asTold(answer, normalizeRoom, formOf, known)
+    expect(told({ id: 'hall', name: 'Lobby' })).toEqual({ ...known, roomName: 'Lobby' })
+    expect(told({ room_name: 'Lobby', area_id: null })).toEqual({
+      ...known,
+      roomName: 'Lobby',
+      areaId: null,
+    })
   })
 })

@@ -19,6 +19,23 @@ function meaning(value: unknown): unknown {
 export const saysSame = (a: unknown, b: unknown) =>
   JSON.stringify(meaning(a)) === JSON.stringify(meaning(b))
 
+/** Whether a record says all that another one does; it may say more. */
+export const saysAllOf = (record: object, other: object) =>
+  Object.entries(other).every(([key, value]) => saysSame((record as Fields)[key], value))
+
+/** Whether the hub holds what a form showed. It names what was new in a list, and may add more to it. */
+function holds(held: unknown, shown: unknown): boolean {
+  if (!Array.isArray(held) || !Array.isArray(shown)) return saysSame(held, shown)
+  const isNamed = (entry: unknown, index: number) =>
+    isRecord(entry) && isNothing(entry.id) && !isNothing(held[index]?.id)
+  return (
+    held.length === shown.length &&
+    shown.every((entry, index) =>
+      (isNamed(entry, index) ? saysAllOf : saysSame)(held[index], entry),
+    )
+  )
+}
+
 /** A copy that shares nothing, also of what is reactive. */
 export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
@@ -28,22 +45,35 @@ export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify
  * fields of records within it are merged alike; a list is one field. What nobody else has changed goes
  * out as the form has it, in whatever way the hub writes it now.
  *
- * `before` is the record as it was filled in, `mine` as it is now.
+ * `before` is the record as it was filled in, `mine` as it is now. `tried` is how it looked at each
+ * save that hasn't succeeded: the hub may have stored one and lost its answer, so what it holds of them
+ * is no colleague's, and what was taken back since goes out, too.
  */
-export function withOwnChanges<T extends object>(now: T, before: T, mine: T): T {
-  const [held, old] = [now, before] as unknown as [Fields, Fields]
+export function withOwnChanges<T extends object>(
+  now: T,
+  before: T,
+  mine: T,
+  tried: readonly T[] = [],
+): T {
+  const [held, old, own] = [now, before, mine] as unknown as [Fields, Fields, Fields]
+  const shown = [before, ...tried] as unknown as Fields[]
   const merged = { ...held }
-  for (const [key, value] of Object.entries(mine)) {
-    if (saysSame(value, old[key])) {
-      if (saysSame(held[key], old[key])) merged[key] = value
-      continue
-    }
-    const isDeeper = [value, old[key], held[key]].every(isRecord)
-    merged[key] = isDeeper
-      ? withOwnChanges(held[key] as object, old[key] as object, value as object)
-      : value
+  for (const [key, value] of Object.entries(own)) {
+    const isOurs = shown.some((form) => holds(held[key], form[key]))
+    if (!isOurs && [value, old[key], held[key]].every(isRecord)) {
+      const within = shown.slice(1).map((form) => form[key])
+      merged[key] = withOwnChanges(
+        held[key] as object,
+        old[key] as object,
+        value as object,
+        within.filter(isRecord),
+      )
+    } else if (isOurs || !saysSame(value, old[key])) merged[key] = value
   }
-  for (const key of Object.keys(old)) if (!(key in mine)) delete merged[key]
+  for (const key of Object.keys(held)) {
+    const wasOurs = (form: Fields) => key in form && saysSame(held[key], form[key])
+    if (!(key in own) && (key in old || shown.some(wasOurs))) delete merged[key]
+  }
   return merged as T
 }
 
@@ -55,35 +85,11 @@ export function withOwnFields<F extends object>(
   now: object | undefined,
   before: object,
   mine: F,
+  tried: readonly F[] = [],
 ): F {
   const inForm = (record: object) =>
     Object.fromEntries(Object.entries(record).filter(([name]) => name in mine)) as F
-  return now ? withOwnChanges(inForm(now), inForm(before), mine) : mine
-}
-
-/**
- * The same for a list, item by item. What a colleague removed comes back only if it was changed here,
- * and his order stays unless it was, too.
- */
-export function withOwnItems<T extends { id: string }>(
-  now: readonly T[],
-  before: readonly T[],
-  mine: readonly T[],
-): T[] {
-  const [held, old, own] = [now, before, mine].map(
-    (list) => new Map(list.map((item) => [item.id, item])),
-  ) as [Map<string, T>, Map<string, T>, Map<string, T>]
-  const idsIn = (list: readonly T[], other: Map<string, T>) =>
-    list.flatMap(({ id }) => (other.has(id) ? id : []))
-  const isArranged = !saysSame(idsIn(mine, old), idsIn(before, own))
-  const ids = new Set([...(isArranged ? own : held).keys(), ...own.keys(), ...held.keys()])
-
-  return [...ids].flatMap((id) => {
-    const [theirs, begun, changed] = [held.get(id), old.get(id), own.get(id)]
-    if (theirs && changed) return withOwnChanges<T>(theirs, begun ?? ({} as T), changed)
-    if (changed) return begun && saysSame(begun, changed) ? [] : changed
-    return begun ? [] : theirs!
-  })
+  return now ? withOwnChanges(inForm(now), inForm(before), mine, tried) : mine
 }
 
 /**
@@ -106,14 +112,21 @@ export const heldIn = async <T extends { id: string }>(read: () => Promise<T[]>,
 
 /**
  * A form filled from a hub's answer. What the answer doesn't name stays as it was `known`: a record that
- * is asked for alone may tell less of itself than in its list.
+ * is asked for alone may tell less of itself than in its list. Under which names it tells a field, only
+ * the normalizer knows.
  */
-export function asTold<F extends object>(form: F, answer: object, known: F): F {
-  const camelCase = (name: string) => name.replace(/_(\w)/g, (_, letter) => letter.toUpperCase())
-  const told = new Set(Object.keys(answer).map(camelCase))
-  const fields = Object.entries(form).map(([name, value]) => [
-    name,
-    told.has(name) ? value : known[name as keyof F],
-  ])
-  return Object.fromEntries(fields) as F
+export function asTold<T extends object, F extends object>(
+  answer: object | null,
+  normalize: (sent: object) => T,
+  formOf: (record: T) => F,
+  known: F,
+): F {
+  const nothing = normalize({}) as Fields
+  const told = Object.keys(answer ?? {}).flatMap((name) =>
+    Object.entries(normalize({ [name]: 'told' })).flatMap(([field, value]) =>
+      saysSame(value, nothing[field]) ? [] : field,
+    ),
+  )
+  const form = Object.entries(formOf(normalize(answer ?? {})))
+  return { ...known, ...Object.fromEntries(form.filter(([field]) => told.includes(field))) }
 }

@@ -9,7 +9,7 @@ import {
 } from 'vue'
 import { useActions, type Actions, type Told } from './useActions'
 
-interface Opening<F extends object> extends Actions {
+export interface Opening<F extends object> extends Actions {
   form: F
   /** What is closed may still be fading out. */
   isOpen: boolean
@@ -41,7 +41,11 @@ export function useOpening<F extends object>(
   function open() {
     const scope = effectScope(true)
     const actions = scope.run(() => useActions())!
-    const mine = reactive({ ...toRefs(actions), form: begin(), isOpen: true }) as Opening<F>
+    const mine = reactive({
+      ...toRefs(actions),
+      form: scope.run(begin)!,
+      isOpen: true,
+    }) as Opening<F>
     opening.value = mine
     end = () => {
       mine.isOpen = false

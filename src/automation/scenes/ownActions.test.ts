@@ -40,7 +40,7 @@ test('what either took out is gone, what either put in is there, what was change
   const now = list({ heating: 4, lamp: 1, door: 5 })
   const mine = list({ blind: 7, fan: 3, heating: 4, radio: 6 })
   expect(withOwnActions(now, list(before), mine)).toEqual(
-    list({ heating: 4, door: 5, blind: 7, radio: 6 }),
+    list({ blind: 7, heating: 4, door: 5, radio: 6 }),
   )
 })
 

@@ -1,4 +1,4 @@
-import { withOwnItems } from '@/core/ownChanges'
+import { withOwnItems } from '@/core/ownItems'
 import type { SceneAction } from './types'
 
 /** What somebody changed of a scene's actions, laid over the list that the hub holds now. */
@@ -6,8 +6,9 @@ export const withOwnActions = (
   now: readonly SceneAction[],
   before: readonly SceneAction[],
   mine: readonly SceneAction[],
+  tried: readonly (readonly SceneAction[])[] = [],
 ): SceneAction[] =>
-  withOwnItems(identified(now), identified(before), identified(mine)).map(
+  withOwnItems(identified(now), identified(before), identified(mine), tried.map(identified)).map(
     ({ action }, sortOrder) => ({ ...action, sortOrder }),
   )
 

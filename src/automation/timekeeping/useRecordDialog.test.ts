@@ -28,6 +28,7 @@ test('what a colleague saved stays; without a look at it nothing is saved, and a
     useRecordDialog({
       formOf: (record: typeof opened | null) => ({ label: '', time: '', ...record, id: undefined }),
       fieldsOf: ({ label, time }) => ({ label, time }),
+      pathOf: (id) => `/alarms/${id}`,
       readNow,
     }),
   )!

@@ -1,12 +1,13 @@
-import { computed, ref } from 'vue'
-import { withOwnChanges } from '@/core/ownChanges'
+import { computed, effectScope, onScopeDispose, ref, shallowRef } from 'vue'
+import { useRecordForm, type RecordForm } from '@/core/useRecordForm'
 import { useActions } from '@/ui/useActions'
 
 interface Options<T, F, B> {
   formOf: (record: T | null) => F
   /** What the hub is sent of a form; null while something is missing. */
   fieldsOf: (form: F) => B | null
-  /** Reads the hub's record before it is changed: what a colleague saved meanwhile stays. */
+  /** Where the hub keeps one that is changed, and how it stands there now. */
+  pathOf?: (id: string) => string
   readNow?: (id: string) => Promise<T | undefined>
 }
 
@@ -14,12 +15,11 @@ interface Options<T, F, B> {
 export function useRecordDialog<T extends { id: string }, F extends object, B extends object>({
   formOf,
   fieldsOf,
+  pathOf,
   readNow,
 }: Options<T, F, B>) {
   const isOpen = ref(false)
   const editedId = ref<string | null>(null)
-  let begun: B | null = null
-  const form = ref(formOf(null))
   const actions = useActions()
   /** While it is being saved it stays: a refusal is told there, and a late answer closes no other. */
   const open = computed({
@@ -29,28 +29,37 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
     },
   })
 
+  let scope = effectScope(true)
+  onScopeDispose(() => scope.stop())
+  function begin(record: T | null): RecordForm<F> {
+    scope.stop()
+    scope = effectScope(true)
+    const id = record?.id
+    const read = readNow && (() => readNow(id!))
+    return scope.run(() =>
+      useRecordForm({ initial: record, formOf, path: id && pathOf?.(id), read }),
+    )!
+  }
+  const edited = shallowRef(begin(null))
+  const form = computed({
+    get: () => edited.value.record,
+    set: (next) => (edited.value.record = next),
+  })
+
   function show(record: T | null = null) {
     editedId.value = record?.id ?? null
-    form.value = formOf(record)
-    begun = record && fieldsOf(formOf(record))
+    edited.value = begin(record)
     actions.status.clear()
     open.value = true
   }
 
-  async function merged(id: string | null, mine: B): Promise<B> {
-    const now = id && begun && (await readNow?.(id))
-    const held = now && fieldsOf(formOf(now))
-    return held ? withOwnChanges(held, begun!, mine) : mine
-  }
-
   /** `request` is handed the id of the record that is changed, or null for a new one. */
   async function save(request: (fields: B, id: string | null) => Promise<unknown>) {
-    const mine = fieldsOf(form.value)
-    if (!mine) return
+    if (!fieldsOf(form.value)) return
     const id = editedId.value
-    const isSaved = await actions.run(async () => request(await merged(id, mine), id))
-    if (isSaved) open.value = false
+    const send = () => edited.value.save((merged) => request(fieldsOf(merged)!, id))
+    if (await actions.run(send)) open.value = false
   }
 
-  return { open, editedId, form, actions, show, save }
+  return { open, editedId, edited, form, actions, show, save }
 }

@@ -1,10 +1,12 @@
 import { reactive, ref, shallowRef } from 'vue'
+import { withOwnItems } from '@/core/ownItems'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import { useCamerasStore } from '../useCamerasStore'
 
 /** A camera in the order that is being worked on. */
 export interface PlacedCamera {
+  id: string
   cameraId: string
   cameraName: string
   secret: boolean
@@ -18,13 +20,21 @@ export function useCameraOrder() {
   /** Null while nobody works on it. */
   const cameras = shallowRef<readonly PlacedCamera[] | null>(null)
   const saving = ref(false)
+  let begun: readonly PlacedCamera[]
+  /** What was shown at each save since that failed. */
+  let tried: (readonly PlacedCamera[])[]
 
-  function begin() {
-    cameras.value = store.orderedCameras.map(({ cameraId, cameraName, secret }) => ({
+  const placed = () =>
+    store.orderedCameras.map(({ cameraId, cameraName, secret }) => ({
+      id: cameraId,
       cameraId,
       cameraName,
       secret: Boolean(secret),
     }))
+
+  function begin() {
+    begun = cameras.value = placed()
+    tried = []
   }
 
   function arrange(next: readonly PlacedCamera[]) {
@@ -49,8 +59,11 @@ export function useCameraOrder() {
     if (!sent || saving.value) return
     saving.value = true
     try {
+      await store.refresh()
+      const merged = withOwnItems(placed(), begun, sent, tried)
+      tried.push(sent)
       await store.updateCameraOrder(
-        sent.map(({ cameraId, secret }, displayOrder) => ({
+        merged.map(({ cameraId, secret }, displayOrder) => ({
           cameraId,
           displayOrder,
           secret: secret || store.isLocked(cameraId),
@@ -58,6 +71,11 @@ export function useCameraOrder() {
       )
       // Whoever went on arranging meanwhile isn't finished.
       if (cameras.value === sent) leave()
+      else if (cameras.value) {
+        cameras.value = withOwnItems(merged, sent, cameras.value)
+        begun = merged
+        tried = []
+      }
     } catch (error) {
       console.error('[Cameras] Failed to save order:', error)
       useToast().error(reasonOf(error, 'Failed to save order'))

@@ -1,14 +1,15 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, toRef, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { asTold, copyOf, heldNow, withOwnChanges } from '@/core/ownChanges'
+import { asTold, copyOf } from '@/core/ownChanges'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
+import { useRecordForm } from '@/core/useRecordForm'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { normalizeDevice, normalizeIntegration } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { Settings } from './deviceClasses'
-import { deviceFormOf } from './deviceForm'
+import { deviceFormOf, type DeviceForm } from './deviceForm'
 import { readValues, updateDevice } from './deviceRequests'
 import { busOf, datapointsOf, hasAnyLink, typedSince } from './referenceMaps'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
@@ -31,10 +32,16 @@ export function useDeviceEditor(
   roomId?: string,
 ) {
   const store = useDeviceClassesStore()
-  const form = ref(deviceFormOf(device, integrationId))
-  if (!device) form.value.roomId = roomId || null
-  /** What the hub was last known to have of it. */
-  let begun = copyOf(form.value)
+  const path = device && apiPath`/devices/${device.id}`
+  const edited = useRecordForm({
+    initial: { ...deviceFormOf(device, integrationId), ...(!device && { roomId: roomId || null }) },
+    ...(path && {
+      path,
+      read: async (known: DeviceForm) =>
+        asTold(await apiJson(path), normalizeDevice, deviceFormOf, known),
+    }),
+  })
+  const form = toRef(edited, 'record')
   const classId = () => form.value.deviceType
   const settings = () => form.value.settings
   /** What the choice shows while the hub is asked for it. */
@@ -49,6 +56,7 @@ export function useDeviceEditor(
 
   const known = useHubRecord({
     initial: { integrationType: '' },
+    key: () => edited.loaded && 'device',
     async load() {
       const [integrationType, list] = await Promise.all([
         readIntegrationType(form.value.integrationId),
@@ -103,6 +111,7 @@ export function useDeviceEditor(
   }
 
   function validate() {
+    if (!edited.loaded) return { valid: false, errors: [edited.loadError || 'Still loading'] }
     const errors: string[] = []
     if (!form.value.deviceName.trim()) errors.push('Device name is required')
     if (!classId()) errors.push('Device type is required')
@@ -128,15 +137,8 @@ export function useDeviceEditor(
   }
 
   /** Saves the fields of a device that is there, and answers it as the hub has stored it. */
-  async function saveDevice(): Promise<Device> {
-    const { id } = device!
-    const mine = copyOf(form.value)
-    const held = await heldNow(() => apiJson<object>(apiPath`/devices/${id}`))
-    const now = held ? asTold(deviceFormOf(normalizeDevice(held)), held, begun) : begun
-    const updated = await updateDevice(id, withOwnChanges(now, begun, mine))
-    begun = mine
-    return updated
-  }
+  const saveDevice = (): Promise<Device> =>
+    edited.save((record) => updateDevice(device!.id, record))
 
   /** Answers whether the hub took the links of all values; if not, people have been told. */
   async function saveReferences(): Promise<boolean> {
@@ -153,6 +155,7 @@ export function useDeviceEditor(
   }
 
   return {
+    edited,
     form,
     pickedClass,
     chooseClass,

@@ -1,9 +1,10 @@
 import { computed, shallowReactive, shallowRef } from 'vue'
-import { heldNow } from '@/core/ownChanges'
+import { heldNow, saysSame } from '@/core/ownChanges'
+import { beginEdit } from '@/core/useRecordForm'
 import { reasonOf } from '@/ui/useActions'
 import type { DeviceValue } from '../model/types'
 import type { IntegrationMapping, ValueTemplate } from './deviceClasses'
-import { transformerOf, withOwnLinks } from './custom/valueLinks'
+import { transformerOf, unwhole, whole, type Whole } from './custom/valueLinks'
 import { linkValue, readValues } from './deviceRequests'
 import {
   noReferences,
@@ -49,15 +50,15 @@ export function useDeviceValues(deviceId?: string) {
     return [...ofClass, ...added]
   })
 
-  /** The links as they were filled in, and of values that were saved since, as they were sent. */
+  /** The links as they were filled in, and what somebody has tried to save of a value's since. */
   let begun = noReferences()
-  const sent = new Map<string, Links>()
+  const edits = new Map<string, ReturnType<typeof beginEdit<Whole<Links>>>>()
 
   /** The hub's records, with the links that they have now. */
   function take(list: DeviceValue[]) {
     stored.value = list
     begun = withStored(noReferences(), list)
-    sent.clear()
+    edits.clear()
     Object.assign(references, begun)
   }
 
@@ -69,7 +70,7 @@ export function useDeviceValues(deviceId?: string) {
     const list = await readValues(deviceId!)
     stored.value = list
     const renewed = list.filter(({ id }) => id === valueId)
-    for (const { valueKey } of renewed) sent.delete(valueKey)
+    for (const { valueKey } of renewed) edits.delete(valueKey)
     begun = withStored(begun, renewed)
     Object.assign(references, withStored(references, renewed))
   }
@@ -83,16 +84,19 @@ export function useDeviceValues(deviceId?: string) {
     for (const value of values.value) {
       const { id, valueKey, name = valueKey } = value
       const linksIn = (maps: ReferenceMaps) => referencesOf(valueKey, bus, maps, mappings)
-      const mine = linksIn(references)
       const held = linksIn(withStored(noReferences(), [value as DeviceValue]))
-      const links = withOwnLinks(held, sent.get(valueKey) ?? linksIn(begun), mine)
-      // What people added is linked at once; only what was changed in the list of values is sent.
-      if (isCustom(value) && links === held) continue
-      if (!id && !Object.values(links).some(isLinked)) continue
-      try {
+      const edit = edits.get(valueKey) ?? beginEdit(whole(linksIn(begun)))
+      edits.set(valueKey, edit)
+      const send = async (merged: Whole<Links>, now: Whole<Links>) => {
+        const links = unwhole<Links>(merged)
+        // What people added is linked at once; only what was changed in the list of values is sent.
+        if (isCustom(value) && saysSame(merged, now)) return
+        if (!id && !Object.values(links).some(isLinked)) return
         if (!id) throw new Error('The hub has no such value')
         await linkValue(deviceId, id, withTransformer(links, value as DeviceValue))
-        sent.set(valueKey, mine)
+      }
+      try {
+        await edit.save(whole(linksIn(references)), async () => whole(held), send)
       } catch (error) {
         refusals.push(`Failed to update ${name}: ${reasonOf(error)}`)
       }

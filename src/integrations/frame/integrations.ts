@@ -1,7 +1,7 @@
 import { createEventHook } from '@vueuse/core'
 import { apiPath } from '@/core/apiPath'
 import { withDefaults, isRecord } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiJson, apiSend, isUnanswered } from '@/core/transport'
 import type { MessageKey } from '@/locales/catalogs'
 import type { Component } from 'vue'
 
@@ -62,6 +62,12 @@ export type IntegrationChanges = Partial<
 
 /** Changes the named fields. `config` is replaced whole: what somebody edits, `useIntegrationForm` saves. */
 export async function saveIntegration(id: string, changes: IntegrationChanges): Promise<void> {
-  await apiSend('PUT', apiPath`/integrations/${id}`, changes)
+  try {
+    await apiSend('PUT', apiPath`/integrations/${id}`, changes)
+  } catch (error) {
+    // Without an answer nobody knows whether it did.
+    if (isUnanswered(error)) integrationChanged(id)
+    throw error
+  }
   integrationChanged(id)
 }

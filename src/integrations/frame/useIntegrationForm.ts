@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { inTurn } from '@/core/async'
-import { heldNow, withOwnChanges } from '@/core/ownChanges'
+import { beginEdit } from '@/core/useRecordForm'
 import { useActions } from '@/ui/useActions'
 import {
   readIntegration,
@@ -31,27 +31,25 @@ export function useIntegrationForm<F extends object>(
   const form = reactive(fill(integration())) as F
   /** The fields as they were filled in. */
   const stored = shallowRef(fill(integration()))
+  const edit = beginEdit(stored.value)
 
   watch(integration, (record) => {
-    const now = fill(record)
-    Object.assign(form, withOwnChanges(now, stored.value, { ...form }))
-    stored.value = now
+    Object.assign(form, edit.follow(fill(record), { ...form }))
+    stored.value = edit.begun
   })
 
   /** All but the field in which somebody is still typing, if it is named. */
   const save = (typing?: keyof F) =>
     afterOthers(async () => {
-      const known = integration()
-      const { id } = known
-      const [before, mine] = [stored.value, { ...form }]
-      if (typing) mine[typing] = before[typing]
-      const now = (await heldNow(() => readIntegration(id))) ?? known
-      const merged = withOwnChanges(fill(now), before, mine)
-      await saveIntegration(
-        id,
-        changes?.(merged) ?? { config: { ...now.config, ...config(merged) } },
+      let now = integration()
+      const { id } = now
+      const mine = { ...form }
+      if (typing) mine[typing] = stored.value[typing]
+      const read = async () => fill((now = await readIntegration(id)))
+      await edit.save(mine, read, (merged) =>
+        saveIntegration(id, changes?.(merged) ?? { config: { ...now.config, ...config(merged) } }),
       )
-      stored.value = withOwnChanges(stored.value, before, mine)
+      stored.value = edit.begun
     })
 
   const actions = useActions()

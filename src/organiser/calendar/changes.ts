@@ -18,16 +18,12 @@ export function calendarChanges() {
   async function send<T>(
     what: string,
     [method, path]: Call,
-    body: object | null | (() => Promise<object>),
+    body: object | null,
     done: (answer: T) => void = () => {},
   ): Promise<{ answer: T } | null> {
     const isSame = sameSession()
     try {
-      const answer = await apiSend<T>(
-        method,
-        path,
-        typeof body === 'function' ? await body() : body,
-      )
+      const answer = await apiSend<T>(method, path, body)
       if (!isSame()) return null
       done(answer)
       return { answer }

@@ -127,9 +127,7 @@ test('a refusal is told and changes nothing', async () => {
   expect(await store.createEvent(body({ endAt: inDays(0).toISOString() }))).toBeNull()
   expect(store.error).toBe('An event cannot end before it starts')
   expect(await store.deleteCalendar('anna')).toBe(false)
-  expect(
-    await store.updateCalendar(store.getCalendarById('family')!, { name: '', color: '#0F9D58' }),
-  ).toBe(false)
+  expect(await store.updateCalendar('family', { name: '', color: '#0F9D58' })).toBe(false)
   expect([store.calendars, store.events]).toEqual(before)
 
   hub.faults.fail('GET /calendar', 503)

@@ -3,7 +3,6 @@ import { computed, reactive, ref, shallowRef, triggerRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { hubList, withDefaults } from '@/core/hubList'
-import { heldIn, withOwnFields } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -27,7 +26,7 @@ const eventDefaults: Partial<CalendarEvent> = {
 export const readEvents = (answer: unknown) =>
   hubList<CalendarEvent>(answer, 'id', eventDefaults).filter(({ startAt }) => isMoment(startAt))
 
-const readCalendars = async () =>
+export const readCalendars = async () =>
   hubList<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
 
 /** A list that says the same isn't drawn anew: somebody may have a finger on it. */
@@ -170,15 +169,11 @@ export const useCalendarStore = defineStore('calendar', () => {
     return sent?.answer ?? null
   }
 
-  /** `begun` is the calendar as its form began: what a colleague changed since then stays. */
-  async function updateCalendar(begun: UserCalendar, fields: CalendarFields): Promise<boolean> {
-    const { id } = begun
+  async function updateCalendar(id: string, { name, color }: CalendarFields): Promise<boolean> {
     const sent = await send<UserCalendar>(
       'update calendar',
       ['PUT', apiPath`/calendars/${id}`],
-      async () => {
-        return withOwnFields(await heldIn(readCalendars, id), begun, fields)
-      },
+      { name, color },
       (now) => {
         calendars.value = calendars.value.map((calendar) => (calendar.id === id ? now : calendar))
       },

@@ -4,7 +4,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { heldIn, withOwnFields } from '@/core/ownChanges'
+import { heldIn } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import type {
@@ -111,10 +111,10 @@ export const useMapStore = defineStore('map', () => {
     what: string,
     path: string,
     method: 'POST' | 'PUT',
-    body: () => object | Promise<object>,
+    body: object,
   ): Promise<PresenceZone | null> {
     return ask(what, async () => {
-      const answer = await apiSend<PresenceZone>(method, path, await body())
+      const answer = await apiSend<PresenceZone>(method, path, body)
       if (!isRecord(answer)) throw new Error('The hub did not answer with a zone')
       // A list that was asked for before this change doesn't know of it.
       zoneReads.drop()
@@ -123,18 +123,14 @@ export const useMapStore = defineStore('map', () => {
   }
 
   async function createZone(zone: NewZone): Promise<PresenceZone | null> {
-    const created = await sendZone('creating zone', '/presence/zones', 'POST', () => zone)
+    const created = await sendZone('creating zone', '/presence/zones', 'POST', zone)
     if (created) zones.value = [...zones.value, created]
     return created
   }
 
-  /** `begun` is the zone as its form began: what a colleague changed since then stays. */
-  async function updateZone(begun: PresenceZone, fields: ZoneChange): Promise<PresenceZone | null> {
-    const { id } = begun
+  async function updateZone(id: string, fields: ZoneChange): Promise<PresenceZone | null> {
     const path = apiPath`/presence/zones/${id}`
-    const updated = await sendZone('updating zone', path, 'PUT', async () => {
-      return withOwnFields(await heldIn(readZones, id), begun, fields)
-    })
+    const updated = await sendZone('updating zone', path, 'PUT', fields)
     if (updated) zones.value = zones.value.map((zone) => (zone.id === id ? updated : zone))
     return updated
   }
@@ -220,6 +216,8 @@ export const useMapStore = defineStore('map', () => {
     fetchZones,
     fetchPresenceHistory,
     loadAll,
+    /** A zone as the hub holds it right before a save. */
+    readZone: (id: string) => heldIn(readZones, id),
     createZone,
     updateZone,
     deleteZone,

@@ -1,10 +1,7 @@
-import type { NewZone, PresenceZone } from './types'
+import type { NewZone, ZoneChange } from './types'
 
 /** An emptied number field is null until something is typed again. */
 type Typed<T> = { [K in keyof T]: T[K] extends number ? number | null : T[K] }
 
 export type ZoneDraft = Typed<NewZone>
-export type EditedZone = Typed<Pick<PresenceZone, 'name' | 'radiusMeters'>> & {
-  /** The zone as it was when its form was opened. */
-  begun: PresenceZone
-}
+export type ZoneForm = Typed<ZoneChange>

@@ -22,6 +22,13 @@ export function usePages({ read, save }: PanelDraft, panelId: string) {
     page.value && !isSystemPage(page.value) ? page.value : undefined,
   )
 
+  // What is open stays open, whatever comes to stand before it.
+  watch(
+    () => read.loaded && tab.value,
+    (id) => id && (chosen.value = id),
+    { immediate: true, flush: 'sync' },
+  )
+
   const selectedId = ref<string | null>(null)
   watch(tab, () => (selectedId.value = null))
 
@@ -56,8 +63,6 @@ export function usePages({ read, save }: PanelDraft, panelId: string) {
   }
 
   function orderPages(ids: string[]) {
-    // It may have been open only for being the first.
-    chosen.value = tab.value
     const { pages } = read.record
     read.record.pages = ids.flatMap((id) => pages.find((item) => item.id === id) ?? [])
   }

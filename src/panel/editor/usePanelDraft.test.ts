@@ -2,6 +2,7 @@
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import type { PanelPage } from '../types'
 import { usePages } from './usePages'
 import { newId, usePanelDraft, type PanelDraft } from './usePanelDraft'
 
@@ -27,6 +28,12 @@ function addPage(name: string) {
   draft.read.record.pages.push(page)
   return draft.read.record.pages.at(-1)!
 }
+
+const change = (id: string, changes: Partial<PanelPage>) =>
+  Object.assign(
+    draft.read.record.pages.find((page) => page.id === id)!,
+    changes,
+  )
 
 test('what is typed while a save runs stays, and goes out with the next one', async () => {
   const { record } = draft.read
@@ -76,6 +83,55 @@ test('a refused half is told, and the other half isn’t stored twice', async ()
   expect(draft.isChanged()).toBe(false)
 })
 
+test.each([
+  ['', false],
+  [' that names everything anew at each save', true],
+])('a hub%s holds what the editor shows, whatever the saves before it left', async (_, renews) => {
+  const names = (pages: readonly PanelPage[]) => pages.map(({ name }) => name)
+  const shown = () => draft.read.record.pages
+  const page = { panelId: PANEL, enabled: true, widgets: [] }
+  const theirs = { ...page, id: 'rain', name: 'Rain', sortOrder: 1 }
+  stored().pages = [{ ...page, id: 'sun', name: 'Sun', sortOrder: 0 }, theirs]
+  await draft.read.reload()
+  hub.faults.renewIds = renews
+
+  const [first] = shown()
+  const { id } = addPage('Guests')
+  const widget = {
+    id: newId(),
+    pageId: id,
+    widgetType: 'time',
+    col: 1,
+    row: 1,
+    sortOrder: 0,
+  } as const
+  addPage('Guests')
+  change(id, { widgets: [widget] })
+  change(first!.id, { enabled: false })
+  hub.faults.lose(PAGES)
+  await draft.save()
+  expect(names(stored().pages!)).toEqual(['Sun', 'Rain', 'Guests', 'Guests'])
+
+  // The first one moves to the front, the second one goes, and what was hidden is shown again.
+  const [guests] = shown().splice(-2)
+  shown().unshift(guests!)
+  change(first!.id, { enabled: true })
+  stored().pages!.push({ ...theirs, id: 'snow', name: 'Snow', sortOrder: 9 })
+  hub.faults.fail(`PUT /touch-panels/${PANEL}`, 409, { error: 'The name is taken' })
+  await draft.save()
+  change(id, { widgets: [{ ...widget, col: 2 }] })
+  stored().pages = stored().pages!.filter(({ name }) => name !== 'Rain')
+  await draft.save()
+
+  expect(draft.saving.status.text).toBe('Saved!')
+  expect(draft.isChanged()).toBe(false)
+  for (const pages of [shown(), stored().pages!]) {
+    expect(names(pages)).toEqual(['Guests', 'Sun', 'Snow'])
+    expect(pages).toMatchObject([{ widgets: [{ col: 2 }] }, { enabled: true }, {}])
+  }
+  expect(shown()[0]).toMatchObject({ id, widgets: [{ id: widget.id }] })
+})
+
 test('what a colleague arranged since stays, here and with every later save', async () => {
   const { record } = draft.read
   const own = addPage('Mine')
@@ -87,9 +143,9 @@ test('what a colleague arranged since stays, here and with every later save', as
   stored().roomId = 'studio'
 
   record.settings.name = 'Evening Panel'
-  own.name = 'Changed'
+  change(own.id, { name: 'Changed' })
   for (const icon of ['star', 'home']) {
-    own.icon = icon
+    change(own.id, { icon })
     await draft.save()
     const { pages, name, roomId } = stored()
     expect([name, roomId]).toEqual(['Evening Panel', 'studio'])
@@ -100,7 +156,7 @@ test('what a colleague arranged since stays, here and with every later save', as
   // What he removes is gone, unless it has been changed here.
   const { length } = stored().pages!
   stored().pages = stored().pages!.filter(({ name }) => name === 'Theirs')
-  own.name = 'Still wanted'
+  change(own.id, { name: 'Still wanted' })
   await draft.save()
   expect(length).toBeGreaterThan(2)
   expect(stored().pages!.map(({ name }) => name)).toEqual(['Theirs', 'Still wanted'])

@@ -1,7 +1,7 @@
-import { reactive } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
 import { withDefaults } from '@/core/hubList'
-import { heldNow, withOwnChanges, withOwnItems } from '@/core/ownChanges'
+import { copyOf, heldNow, saysSame, withOwnChanges } from '@/core/ownChanges'
+import { sameSession } from '@/core/session'
 import { useHubRecord } from '@/core/useHubRecord'
 import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
 import { useActions } from '@/ui/useActions'
@@ -13,6 +13,8 @@ import {
   type TouchPanel,
 } from '../types'
 import { usePanelsStore } from '../usePanelsStore'
+import { withOwnPages } from './ownPages'
+import { useHubIds } from './useHubIds'
 
 /** What the editor changes of a panel itself, as the hub takes it. */
 export interface PanelSettings {
@@ -30,16 +32,25 @@ export interface PanelSettings {
   > & { themeColor: ThemeColor }
 }
 
-interface Draft {
-  /** As it was read; only its device and status are kept current. */
-  panel: TouchPanel
+/** What somebody arranges here. */
+interface Form {
   settings: PanelSettings
   /** In their order. */
   pages: PanelPage[]
 }
 
-const inOrder = <T extends { sortOrder?: number }>(items: readonly T[]) =>
+interface Draft extends Form {
+  /** As it was read; only its device and status are kept current. */
+  panel: TouchPanel
+}
+
+const bySortOrder = <T extends { sortOrder?: number }>(items: readonly T[] = []) =>
   items.toSorted((one, other) => (one.sortOrder ?? 0) - (other.sortOrder ?? 0))
+const inOrder = (pages: readonly PanelPage[]) =>
+  bySortOrder(pages).map((page) => ({ ...page, widgets: bySortOrder(page.widgets) }))
+
+const numbered = <T extends { sortOrder: number }>(items: readonly T[] = []) =>
+  items.map((item, sortOrder) => ({ ...item, sortOrder }))
 
 export function settingsOf({ name, roomId, config }: Partial<TouchPanel>): PanelSettings {
   const read = withDefaults<PanelConfig>(config ?? {}, panelConfigDefaults) as Required<PanelConfig>
@@ -67,8 +78,21 @@ export const newId = () => `new-${Date.now()}-${Math.random().toString(36).slice
 export function usePanelDraft(panelId: string) {
   const store = usePanelsStore()
   const saving = useActions()
-  /** What was last read, or sent from here. */
-  let kept = ''
+  const { hubIdOf, fromHub, forHub, forget } = useHubIds()
+
+  /** What the hub held when it was last read or saved. */
+  let kept: Form
+  /** How the form looked at each save since that hasn't succeeded, or not wholly. */
+  let tried: Form[]
+  /** The pages as they were read or sent since, the latest first. */
+  let seen: PanelPage[][]
+
+  const formOf = ({ settings, pages }: Form) => copyOf({ settings, pages })
+  function keep(form: Form) {
+    kept = formOf(form)
+    tried = []
+    seen = [kept.pages]
+  }
 
   const read = useHubRecord<Draft>({
     initial: { panel: { id: panelId, name: '' }, settings: settingsOf({}), pages: [] },
@@ -78,86 +102,69 @@ export function usePanelDraft(panelId: string) {
         store.loadPanelPages(panelId),
       ])
       const draft = { panel, settings: settingsOf(panel), pages: inOrder(pages) }
-      kept = edited(draft)
+      forget()
+      keep(draft)
       return draft
     },
   })
 
-  const edited = ({ settings, pages }: Draft) => JSON.stringify({ settings, pages })
-  const isChanged = () => read.loaded && edited(read.record) !== kept
+  const isChanged = () =>
+    read.loaded && [...tried, formOf(read.record)].some((form) => !saysSame(form, kept))
+  const isStored = (id: string) => !hubIdOf(id).startsWith('new-')
 
   onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) => {
     if (change.panelId === panelId) read.record.panel.status = change.status
   })
 
-  /**
-   * What was made here goes on under the id that it was given here, so that nothing on the screen
-   * starts anew under somebody's hands. The hub knows it by these.
-   */
-  const hubIds = reactive(new Map<string, string>())
-  const hubIdOf = (id: string) => hubIds.get(id) ?? id
-  const isStored = (id: string) => !hubIdOf(id).startsWith('new-')
-
-  /** The hub answers with what it was sent, in that order. */
-  function learnIds(own: readonly PanelPage[], sent: readonly PanelPage[], answer: PanelPage[]) {
-    const given = new Map<string, string>()
-    const compare = (items: readonly { id: string }[], stored: readonly { id: string }[]) => {
-      if (items.length !== stored.length) return
-      items.forEach(({ id }, index) => given.set(id, stored[index]!.id))
-    }
-    const stored = inOrder(answer)
-    compare(sent, stored)
-    sent.forEach(({ widgets = [] }, index) =>
-      compare(widgets, inOrder(stored[index]?.widgets ?? [])),
-    )
-    for (const { id } of own.flatMap((page) => [page, ...(page.widgets ?? [])])) {
-      hubIds.set(id, given.get(hubIdOf(id)) ?? hubIdOf(id))
-    }
-  }
-
-  const withHubIds = (pages: readonly PanelPage[]) =>
-    pages.map((page) => ({
-      ...page,
-      id: hubIdOf(page.id),
-      widgets: page.widgets?.map((widget) => ({
-        ...widget,
-        id: hubIdOf(widget.id),
-        pageId: hubIdOf(page.id),
-      })),
-    }))
-
-  /** A colleague may have changed the panel since: what differs from `kept` was changed here. */
-  async function merged({ settings, pages }: Draft) {
-    const before = JSON.parse(kept) as Draft
+  /** What differs from `kept` was changed here; a colleague may have changed the rest since. */
+  async function merged(own: Form): Promise<Form> {
     const [panel, held] = await Promise.all([
       heldNow(() => store.loadPanel(panelId)),
       heldNow(() => store.loadPanelPages(panelId)),
     ])
-    const begun = withHubIds(before.pages)
-    const list = withOwnItems(held ? inOrder(held) : begun, begun, withHubIds(pages))
-    const now = panel ? settingsOf(panel) : before.settings
+    if (held) seen.unshift(fromHub(inOrder(held), seen))
+    const pages = withOwnPages(
+      held ? seen[0]! : kept.pages,
+      kept.pages,
+      own.pages,
+      tried.map((form) => form.pages),
+    )
+    const settings = withOwnChanges(
+      panel ? settingsOf(panel) : kept.settings,
+      kept.settings,
+      own.settings,
+      tried.map((form) => form.settings),
+    )
     return {
-      settings: settingsOf(withOwnChanges(now, before.settings, settings)),
-      pages: list.map((page, sortOrder) => ({
-        ...page,
-        sortOrder,
-        widgets: page.widgets?.map((widget, place) => ({ ...widget, sortOrder: place })),
-      })),
+      settings: settingsOf(settings),
+      pages: numbered(pages.map((page) => ({ ...page, widgets: numbered(page.widgets) }))),
     }
   }
 
+  async function savePages(pages: PanelPage[]) {
+    const answer = await store.savePanelPages(panelId, forHub(pages))
+    return fromHub(inOrder(answer), [pages], true)
+  }
+
   async function send() {
-    const sent = edited(read.record)
-    const own = JSON.parse(sent) as Draft
+    const isSame = sameSession()
+    const own = formOf(read.record)
     const { settings, pages } = await merged(own)
-    const [about, list] = await Promise.allSettled([
+    tried.push(own)
+    seen.unshift(pages)
+    const [about, stored] = await Promise.allSettled([
       store.updatePanel(panelId, settings),
-      store.savePanelPages(panelId, pages),
+      savePages(pages),
     ])
-    if (list.status === 'fulfilled') learnIds(own.pages, pages, list.value)
-    for (const answer of [about, list]) if (answer.status === 'rejected') throw answer.reason
-    read.record.panel.name = settings.name
-    kept = sent
+    if (about.status === 'rejected') throw about.reason
+    if (stored.status === 'rejected') throw stored.reason
+    if (!isSame()) return
+
+    keep({ settings, pages: stored.value })
+    const { record } = read
+    record.settings = withOwnChanges(settings, own.settings, record.settings)
+    record.pages = withOwnPages(stored.value, own.pages, record.pages)
+    record.panel.name = settings.name
   }
 
   let lastSave: Promise<unknown> = Promise.resolve()

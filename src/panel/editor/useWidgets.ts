@@ -9,7 +9,7 @@ import type { WidgetAddRequest } from './widgetPalette'
 
 /** What can be done to the widgets of the open page. */
 export function useWidgets(
-  { hubIdOf, saving }: PanelDraft,
+  { read, hubIdOf, saving }: PanelDraft,
   panelId: string,
   page: Readonly<Ref<PanelPage | undefined>>,
   selectedId: Ref<string | null>,
@@ -56,10 +56,12 @@ export function useWidgets(
   const building = useActions(saving.status)
   /** The hub chooses what the page shows. */
   async function autoBuild() {
-    const built = page.value
-    if (!built) return
+    if (!page.value) return
+    const { id } = page.value
     await building.run(async () => {
-      built.widgets = await usePanelsStore().autoBuildPage(panelId, hubIdOf(built.id))
+      const built = await usePanelsStore().autoBuildPage(panelId, hubIdOf(id))
+      const shown = read.record.pages.find((item) => item.id === id)
+      if (shown) shown.widgets = built
     })
   }
 

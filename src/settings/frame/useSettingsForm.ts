@@ -1,6 +1,6 @@
 import { reactive, toRefs } from 'vue'
-import { copyOf, heldNow, withOwnChanges } from '@/core/ownChanges'
-import { useHubRecord, type HubReadState } from '@/core/useHubRecord'
+import type { HubReadState } from '@/core/useHubRecord'
+import { useRecordForm } from '@/core/useRecordForm'
 import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
 
@@ -40,31 +40,13 @@ export function useSettingsForm<T extends object>({
   status,
 }: Options<T>): SettingsForm<T> {
   const actions = useActions(status)
-  let begun = initial
-  const read = useHubRecord({
-    initial,
-    async load() {
-      const record = await load()
-      begun = copyOf(record)
-      return record
-    },
-  })
-
-  async function send() {
-    const [before, mine] = [begun, copyOf(form.record)]
-    const merged = withOwnChanges((await heldNow(load)) ?? before, before, mine)
-    await save(merged)
-    if (begun !== before) return
-    // What was typed meanwhile is still to be saved.
-    begun = copyOf(merged)
-    form.record = withOwnChanges(merged, mine, copyOf(form.record))
-  }
+  const read = useRecordForm<T, T>({ initial, read: load })
 
   const form = reactive({
     ...toRefs(actions),
     ...toRefs(read),
     async submit() {
-      return form.loaded && actions.run(send, saved?.())
+      return form.loaded && actions.run(() => read.save((record) => save(record)), saved?.())
     },
   }) as SettingsForm<T>
   return form

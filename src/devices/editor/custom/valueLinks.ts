@@ -86,16 +86,16 @@ export const linksOf = (value: DeviceValue): LinkForm => ({
   transformer: transformerOf(value),
 })
 
+export type Whole<T> = { [K in keyof T]: [T[K]] }
+
 /**
- * What somebody changed of a value's links, beside what the hub holds of them now. Each is one thing,
- * its address with its type: what was not changed stays as the hub has it.
+ * A value's links as they are merged with what others saved: each is one thing, its address with its
+ * type, as lists are.
  */
-export function withOwnLinks<T extends object>(held: T, before: T, mine: T): T {
-  const own = Object.entries(mine).filter(
-    ([side, link]) => JSON.stringify(link) !== JSON.stringify(before[side as keyof T]),
-  )
-  return own.length > 0 ? { ...held, ...Object.fromEntries(own) } : held
-}
+export const whole = <T extends object>(links: T) =>
+  Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as Whole<T>
+export const unwhole = <T extends object>(links: Whole<T>) =>
+  Object.fromEntries(Object.entries<[unknown]>(links).map(([side, [link]]) => [side, link])) as T
 
 export const asSent = ({ status, control, transformer }: LinkForm): Required<ValueLinks> => ({
   status: toValueReference(status, transformer),

@@ -6,6 +6,8 @@ import { momentOf } from '../days'
 import type { CalendarEvent } from '../types'
 import { readEvents } from '../useCalendarStore'
 
+export const pathOfEvent = ({ id }: CalendarEvent) => apiPath`/calendar/${id}`
+
 /**
  * An event as the hub holds it now. It is looked for where it stood, under whatever title, and by its
  * title wherever somebody has moved it. Undefined when it is gone.

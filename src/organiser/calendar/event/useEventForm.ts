@@ -1,9 +1,9 @@
 import { computed, ref, watch } from 'vue'
-import { withOwnChanges } from '@/core/ownChanges'
+import { saysSame } from '@/core/ownChanges'
+import { beginEdit } from '@/core/useRecordForm'
 import { buildRecurrenceRule, noRepeat, shownRepeat } from '../recurrence'
 import type { CalendarEvent, EventBody } from '../types'
 import {
-  bodyOfEvent,
   bodyOfForm,
   endAfterMove,
   formOfEvent,
@@ -11,6 +11,24 @@ import {
   type EventForm,
   type Selection,
 } from './eventForm'
+import { pathOfEvent, readEventNow } from './readEventNow'
+
+/** A form as it is merged with what others saved: begin and end move together. */
+const partsOf = ({ title, ...form }: EventForm, recurrence?: string | null) => {
+  const { allDay, startDate, startTime, endDate, endTime, ...texts } = form
+  const times = [allDay, startDate, startTime, endDate, endTime] as const
+  return { ...texts, title: title.trim(), recurrence: recurrence ?? '', times }
+}
+type Parts = ReturnType<typeof partsOf>
+
+/** Whoever changes a title moves nothing, whatever the texts of the event say that the fields can't. */
+function bodyOf({ times, recurrence, ...texts }: Parts, event: CalendarEvent | null): EventBody {
+  const [allDay, startDate, startTime, endDate, endTime] = times
+  const form = { ...texts, allDay, startDate, startTime, endDate, endTime }
+  const body = bodyOfForm(form, recurrence || undefined)
+  if (!event || !saysSame(times, partsOf(formOfEvent(event)).times)) return body
+  return { ...body, startAt: event.startAt, endAt: event.endAt ?? undefined, allDay: event.allDay }
+}
 
 /** The dialog's fields: filled from an event or a selection, and turned into what the hub is told. */
 export function useEventForm(
@@ -57,24 +75,21 @@ export function useEventForm(
     return buildRecurrenceRule(repeat.value, form.value.startDate)
   }
 
-  const timesOf = ({ allDay, startDate, startTime, endDate, endTime }: EventForm) =>
-    [allDay, startDate, startTime, endDate, endTime].join('|')
-  const initialTimes = timesOf(form.value)
-  /**
-   * What was changed, and in all else what the hub holds `now`. Whoever changes a title moves nothing,
-   * whatever the hub's texts say that the fields can't; begin and end move together.
-   */
-  function body(now = event): EventBody {
-    const changed = bodyOfForm(form.value, recurrence())
-    if (!event || !now) return changed
-    const times = timesOf(form.value) === initialTimes ? now : changed
-    return {
-      ...withOwnChanges(bodyOfEvent(now), bodyOfEvent(event), changed),
-      startAt: times.startAt,
-      endAt: times.endAt ?? undefined,
-      allDay: times.allDay,
+  const shown = () => partsOf(form.value, recurrence())
+  const body = () => bodyOf(shown(), event)
+
+  const edit = event && beginEdit(partsOf(formOfEvent(event), event.recurrence), pathOfEvent(event))
+  async function save<R>(send: (body: EventBody) => Promise<R>): Promise<R> {
+    const own = body()
+    if (!edit) return send(own)
+    let now = event
+    const read = async () => {
+      const held = await readEventNow(event)
+      now = held ?? event
+      return held && partsOf(formOfEvent(held), held.recurrence)
     }
+    return edit.save(shown(), read, (merged) => send(bodyOf(merged, now)))
   }
 
-  return { form, repeat, isChanged, body }
+  return { form, repeat, isChanged, body, save }
 }

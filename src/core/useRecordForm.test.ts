@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { endSession } from './session'
+import { ApiError } from './transport'
+import { useRecordForm } from './useRecordForm'
+
+const lostLine = new TypeError("The home can't be reached")
+const first = { name: 'Hall', delay: 30 }
+
+/** A hub with one record. It may store a change and lose the answer, or refuse it. */
+let hub: typeof first
+let scope: EffectScope
+const read = vi.fn(async () => ({ ...hub }))
+const put = async (record: typeof first) => {
+  hub = { ...record }
+}
+const putUnheard = async (record: typeof first) => {
+  await put(record)
+  throw lostLine
+}
+const open = (path?: string) =>
+  scope.run(() => useRecordForm({ initial: { ...first }, read, path }))!
+
+beforeEach(() => {
+  hub = { ...first }
+  scope = effectScope()
+  read.mockClear()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  scope.stop()
+  endSession()
+})
+
+test('a second save takes back what the first had stored unheard, and a third begins anew', async () => {
+  const form = open('/zones/hall')
+  form.record.delay = 60
+  await expect(form.save(putUnheard)).rejects.toThrow(lostLine)
+  expect(hub.delay).toBe(60)
+
+  hub.name = 'Theirs'
+  form.record.delay = 30
+  await form.save(put)
+  expect([hub, form.record]).toEqual([
+    { name: 'Theirs', delay: 30 },
+    { name: 'Theirs', delay: 30 },
+  ])
+
+  // By now that value could only be a colleague's.
+  hub.delay = 60
+  await form.save(put)
+  expect(hub.delay).toBe(60)
+})
+
+test('an open form that hears of its own lost save keeps what was taken back, and saves it', async () => {
+  const form = open('/zones/hall')
+  form.record.delay = 60
+  await expect(form.save(putUnheard)).rejects.toThrow()
+  form.record.delay = 30
+  hub.name = 'Theirs'
+  form.follow({ ...hub })
+  expect(form.record).toEqual({ name: 'Theirs', delay: 30 })
+  await form.save(put)
+  expect(hub).toEqual({ name: 'Theirs', delay: 30 })
+})
+
+test('what is typed while it is being saved is still to be saved', async () => {
+  const form = open('/zones/hall')
+  form.record.delay = 60
+  await form.save(async (record) => {
+    form.record.name = 'Typed'
+    await put(record)
+  })
+  expect([hub.name, form.record.name]).toEqual(['Hall', 'Typed'])
+  await form.save(put)
+  expect(hub).toEqual({ name: 'Typed', delay: 60 })
+})
+
+test('after a save without an answer the next form is filled from the hub, and says so if it is away', async () => {
+  expect(open('/zones/hall').loaded).toBe(true)
+  const left = open('/zones/hall')
+  left.record.delay = 60
+  await expect(left.save(putUnheard)).rejects.toThrow()
+  expect(open('/zones/other').loaded).toBe(true)
+
+  read.mockRejectedValueOnce(lostLine)
+  const next = open('/zones/hall')
+  expect(next.loaded).toBe(false)
+  await vi.waitFor(() => expect(next.loadError).toBe(lostLine.message))
+  await next.reload()
+  expect([next.loaded, next.record.delay]).toEqual([true, 60])
+
+  const asked = read.mock.calls.length
+  expect([open('/zones/hall').record.delay, read.mock.calls.length]).toEqual([30, asked])
+})
+
+test('a refusal leaves nothing in doubt, and a new record is sent as it is', async () => {
+  const form = open('/zones/hall')
+  await expect(form.save(() => Promise.reject(new ApiError('No', 400)))).rejects.toThrow('No')
+  expect(open('/zones/hall').loaded).toBe(true)
+
+  const send = vi.fn()
+  const created = scope.run(() => useRecordForm({ initial: { name: 'New' } }))!
+  await created.save(send)
+  expect(send.mock.lastCall![0]).toEqual({ name: 'New' })
+})

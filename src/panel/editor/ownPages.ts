@@ -1,0 +1,39 @@
+import { withOwnItems } from '@/core/ownItems'
+import { saysSame, withOwnChanges } from '@/core/ownChanges'
+import { gridOf } from '../pages/panelGrid'
+import type { PanelPage, PanelWidget } from '../types'
+import { resolveWidgetOverlaps } from './gridPlaces'
+
+type Pages = readonly PanelPage[]
+
+/** What was changed of a panel's pages, laid over those that the hub holds now. */
+export const withOwnPages = (
+  now: Pages,
+  before: Pages,
+  mine: Pages,
+  tried: readonly Pages[] = [],
+) => withOwnItems(now, before, mine, tried, withOwnPage)
+
+function withOwnPage(
+  now: PanelPage,
+  before: PanelPage,
+  mine: PanelPage,
+  tried: readonly PanelPage[] = [],
+): PanelPage {
+  const page = withOwnChanges(now, before, mine, tried)
+  const widgetsOf = ({ widgets = [] }: PanelPage) => widgets
+  const widgets = withOwnItems(
+    widgetsOf(now),
+    widgetsOf(before),
+    widgetsOf(mine),
+    tried.map(widgetsOf),
+  )
+  // Two people may have put theirs into the same cells.
+  const isOneOnes = [now, mine].some((other) =>
+    saysSame(placesOf(widgetsOf(other)), placesOf(widgets)),
+  )
+  return { ...page, widgets: isOneOnes ? widgets : resolveWidgetOverlaps(widgets, gridOf(page)) }
+}
+
+const placesOf = (widgets: readonly PanelWidget[]) =>
+  widgets.map(({ id, col, row, colSpan = 1, rowSpan = 1 }) => ({ id, col, row, colSpan, rowSpan }))
