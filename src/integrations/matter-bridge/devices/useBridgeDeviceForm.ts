@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { heldNow, withOwnChanges } from '@/core/ownChanges'
+import { beginEdit } from '@/core/useRecordForm'
 import { noticeDialog } from '@/ui/confirmDialog'
 import type {
   BridgeDevice,
@@ -27,6 +27,7 @@ export function useBridgeDeviceForm(
     enabled: true,
     valueMappings: [] as ValueMapping[],
   })
+  let change: ReturnType<typeof beginEdit<ReturnType<typeof changeable>>>
   const latest = latestWins()
 
   const device = computed(() => eligible.value.find(({ id }) => id === form.deviceId))
@@ -57,6 +58,7 @@ export function useBridgeDeviceForm(
     const isLatest = latest()
     const { deviceId, matterDeviceType, enabled, valueMappings } = entry
     edited.value = entry
+    change = beginEdit(changeable(entry))
     loading.value = false
     failed.value = false
     Object.assign(form, {
@@ -114,9 +116,8 @@ export function useBridgeDeviceForm(
       const mine = changeable(form)
       if (edited.value) {
         const before = edited.value
-        const now = await heldNow(() => requests.readEntry(before.id))
-        const held = changeable({ ...before, ...now })
-        await requests.change(before.id, withOwnChanges(held, changeable(before), mine))
+        const read = async () => changeable({ ...before, ...(await requests.readEntry(before.id)) })
+        await change.save(mine, read, (merged) => requests.change(before.id, merged))
         return
       }
       const { matterDeviceType, valueMappings } = mine
