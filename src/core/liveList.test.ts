@@ -97,6 +97,22 @@ test('a refused change is raised, and leaves the list as it was', async () => {
   expect(names()).toBe('Hall,Desk')
 })
 
+test('a record that is read by itself is as new as its request', async () => {
+  const { lamps, reads, names, again } = await reading()
+  const parts = [later<Lamp>(), later<Lamp>()]
+  const [late, newest] = parts.map(({ request }) =>
+    lamps.readPart(request, (lamp) => lamps.update(lamp.id, () => lamp)),
+  )
+  parts[1]!.answer({ ...hall, name: 'Newest' })
+  await newest
+  lamps.remove('desk')
+  parts[0]!.answer({ ...hall, name: 'Late' })
+  await late
+  reads[1]!.answer([hall, desk])
+  await again
+  expect(names()).toBe('Newest')
+})
+
 test('where nobody tells what others change, an overtaken answer is dropped and asked for again', async () => {
   const { lamps, reads, names, again } = await reading({ isUntold: true })
   const save = later<Lamp>()

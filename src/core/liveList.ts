@@ -83,16 +83,28 @@ export function liveList<T extends object>(options: Options<T>) {
     if (isWanted) await read()
   }
 
-  /** Waits for the hub's answer to a change and raises its refusal; `take` changes the list by it. */
-  async function send<A>(request: Promise<A>, take: (answer: A) => void): Promise<A> {
+  function unlessForgotten<A>(take: (answer: A) => void) {
     const before = forgotten
-    return log.send(request, (answer, repeat) => {
+    return (answer: A, repeat: () => void) => {
       if (before !== forgotten) return
-      sent++
       take(answer)
       repeat()
-    })
+    }
   }
+
+  /** Waits for the hub's answer to a change and raises its refusal; `take` changes the list by it. */
+  const send = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
+    log.send(
+      request,
+      unlessForgotten((answer) => {
+        sent++
+        take(answer)
+      }),
+    )
+
+  /** The same for a single record, or what belongs to one, that is read by itself. */
+  const readPart = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
+    log.readPart(request, unlessForgotten(take))
 
   /** Until the next `load` nobody looks at it. */
   function rest() {
@@ -133,6 +145,7 @@ export function liveList<T extends object>(options: Options<T>) {
     rest,
     forget,
     send,
+    readPart,
     /** For what changes with the list and isn't in it. */
     change: log.make,
   }

@@ -38,6 +38,11 @@ export function changeLog() {
     /** What the hub tells is newer than any answer that is still to come. */
     make: (change: Change) => make(change, [...reads, ...sends]),
     read: follow(reads, () => []),
+    /** Some of what those reads answer: it is newer than the answers that were asked for before it. */
+    readPart<A>(request: Promise<A>, take: Take<A>): Promise<A> {
+      const older = [...reads]
+      return follow(reads, () => older)(request, take)
+    },
     /** Of two changes that were asked for here, the one that is answered last counts. */
     send: follow(sends, () => [...reads]),
   }

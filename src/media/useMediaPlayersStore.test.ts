@@ -50,6 +50,27 @@ test('the player that plays becomes the active one, unless there is one', async 
   expect(media.getPlayer(RADIO)).toBeUndefined()
 })
 
+test('neither a deleted player nor what played before returns with a late answer', async () => {
+  await media.initialize()
+  const state = { isPlaying: true, title: 'Earlier' }
+  hub.faults.fail('GET /media-players', 200, media.players)
+  hub.faults.fail(`GET /media-players/${SPEAKER}/state`, 200, state)
+  const answers = ['GET /media-players', `GET /media-players/${SPEAKER}/state`].map((call) =>
+    hub.faults.hold(call),
+  )
+  const reads = [media.refresh(), media.fetchPlaybackState(SPEAKER)]
+  await media.deletePlayer('attic-server')
+  hub.hub.emit('media_player:updated', { id: SPEAKER, playerName: 'Renamed' })
+  hub.hub.emit('playback_state_changed', { playerId: SPEAKER, state: { isPlaying: false } })
+  await vi.waitFor(() => expect(media.playbackStates.get(SPEAKER)?.isPlaying).toBe(false))
+
+  answers.forEach((answer) => answer())
+  await Promise.all(reads)
+  expect(media.playbackStates.get(SPEAKER)).toEqual({ isPlaying: false })
+  expect(media.getPlayer(SPEAKER)?.playerName).toBe('Renamed')
+  expect(media.getPlayer('attic-server')).toBeUndefined()
+})
+
 test('the library comes as a list or wrapped, and only what was chosen is asked for', async () => {
   await media.loadLibrary({ mediaType: 'video', search: '', offset: 0 })
   expect(hub.journal.entries.at(-1)?.path).toBe('/api/media-library?mediaType=video&offset=0')

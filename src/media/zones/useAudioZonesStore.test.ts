@@ -83,3 +83,31 @@ test('what the hub tells of zones is kept, however little it tells', async () =>
   await zones.initialize()
   expect([zones.error, zones.zones.length]).toEqual(['Not now', 2])
 })
+
+test('a list that was read before a change doesn’t undo it', async () => {
+  await zones.initialize()
+  const member = { panelId: 'hall-panel', memberName: 'Hall Panel' }
+  const { id } = await zones.addMember('garden', member)
+  hub.faults.fail('GET /audio-zones', 200, zones.zones)
+  const answer = hub.faults.hold('GET /audio-zones')
+  const reading = zones.initialize()
+
+  const cellar = await zones.createZone('Cellar')
+  zones.setActiveZone(cellar.id)
+  await zones.removeMember('garden', id)
+  const paused = {
+    ...state('downstairs')!,
+    zoneId: 'downstairs',
+    state: 'PAUSED',
+    positionMs: 9000,
+  }
+  hub.hub.emit('audio:zone:state', paused)
+  await vi.waitFor(() => expect(state('downstairs')?.positionMs).toBe(9000))
+
+  answer()
+  await reading
+  expect(zones.activeZone?.name).toBe('Cellar')
+  const garden = zones.zones.find((zone) => zone.id === 'garden')!
+  expect(garden.members.some((one) => one.id === id)).toBe(false)
+  expect(state('downstairs')).toEqual(paused)
+})

@@ -1,12 +1,12 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowReactive, shallowRef } from 'vue'
+import { computed, ref, shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { singleFlight } from '@/core/async'
-import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
-import { onSessionEnd, sameSession } from '@/core/session'
+import { liveList } from '@/core/liveList'
+import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
-import { reasonOf } from '@/ui/useActions'
 import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue } from './types'
 
 /**
@@ -14,96 +14,78 @@ import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue 
  * changed comes back as an event.
  */
 export const useAudioZonesStore = defineStore('audioZones', () => {
-  const zones = shallowRef<AudioZone[]>([])
+  const live = liveList<AudioZone>({
+    read: async () => hubList(await apiJson('/audio-zones'), 'id', { name: '', members: [] }),
+    onRead(answer) {
+      for (const { id, playback } of answer) if (playback) keep(id, playback)
+      if (!activeZone.value) activeZoneId.value = answer[0]?.id ?? null
+    },
+  })
+  const { list: zones, loading, loaded, error } = live
   const playbackStates = shallowReactive(new Map<string, AudioZoneState>())
   /** When the hub told of each zone where it is in its song. */
   const positionsToldAt = new Map<string, number>()
   const activeZoneId = ref<string | null>(null)
-  const loading = ref(false)
-  const loaded = ref(false)
-  /** Why the last load of the zones failed. */
-  const error = ref<string | null>(null)
 
-  const activeZone = computed(() => zoneOf(activeZoneId.value) ?? null)
+  const activeZone = computed(() => live.get(activeZoneId.value ?? '') ?? null)
   const activePlayback = computed(() => playbackStates.get(activeZoneId.value ?? '') ?? null)
   const isPlaying = computed(() => activePlayback.value?.state === 'PLAYING')
 
-  const zoneOf = (zoneId: string | null) => zones.value.find(({ id }) => id === zoneId)
-  function changeZone(zoneId: string, changes: (zone: AudioZone) => Partial<AudioZone>) {
-    zones.value = zones.value.map((zone) =>
-      zone.id === zoneId ? { ...zone, ...changes(zone) } : zone,
-    )
-  }
-
-  const load = singleFlight(async () => {
-    const isSame = sameSession()
-    loading.value = true
-    error.value = null
-    try {
-      const answer = hubList<AudioZone>(await apiJson('/audio-zones'), 'id', {
-        name: '',
-        members: [],
-      })
-      if (!isSame()) return
-      zones.value = answer
-      loaded.value = true
-      for (const { id, playback } of answer) if (playback) keep(id, playback)
-      if (!activeZone.value) activeZoneId.value = answer[0]?.id ?? null
-    } catch (reason) {
-      if (isSame()) error.value = reasonOf(reason)
-    } finally {
-      if (isSame()) loading.value = false
-    }
-  })
-
+  const load = singleFlight(() => live.load())
   /** Reads the zones anew. Never fails: they then stay as they were, and `error` tells. */
   const initialize = () => load()
 
-  function setActiveZone(zoneId: string | null) {
-    activeZoneId.value = zoneId
-  }
+  /** A list on its way may not know the zone yet. */
+  const setActiveZone = (zoneId: string | null) =>
+    live.change(() => {
+      activeZoneId.value = zoneId
+    })
 
   async function createZone(name: string, icon?: string): Promise<AudioZone> {
     const body = icon ? { name, icon } : { name }
-    const created = await apiSend<AudioZone>('POST', '/audio-zones', body)
-    const zone = { ...created, members: [] }
-    zones.value = [...zones.value, zone]
-    activeZoneId.value ??= zone.id
-    return zone
+    const request = apiSend<AudioZone>('POST', '/audio-zones', body)
+    return live.send(
+      request.then((created) => ({ ...created, members: [] })),
+      (zone) => {
+        live.add(zone)
+        activeZoneId.value ??= zone.id
+      },
+    )
   }
 
   async function updateZone(zoneId: string, changes: Partial<Pick<AudioZone, 'name' | 'icon'>>) {
-    const updated = await apiSend<Partial<AudioZone>>(
-      'PUT',
-      apiPath`/audio-zones/${zoneId}`,
-      changes,
-    )
-    changeZone(zoneId, () => updated)
+    const request = apiSend<Partial<AudioZone>>('PUT', apiPath`/audio-zones/${zoneId}`, changes)
+    await live.send(request, (updated) => live.update(zoneId, updated))
   }
 
   async function deleteZone(zoneId: string) {
-    await apiSend('DELETE', apiPath`/audio-zones/${zoneId}`)
-    zones.value = zones.value.filter(({ id }) => id !== zoneId)
-    playbackStates.delete(zoneId)
-    if (activeZoneId.value === zoneId) activeZoneId.value = zones.value[0]?.id ?? null
+    await live.send(apiSend('DELETE', apiPath`/audio-zones/${zoneId}`), () => {
+      live.remove(zoneId)
+      playbackStates.delete(zoneId)
+      if (activeZoneId.value === zoneId) activeZoneId.value = zones.value[0]?.id ?? null
+    })
   }
 
-  async function addMember(
+  const changeMembers = (
+    zoneId: string,
+    change: (members: AudioZoneMember[]) => AudioZoneMember[],
+  ) => live.update(zoneId, (zone) => ({ ...zone, members: change(zone.members) }))
+
+  const addMember = (
     zoneId: string,
     device: Pick<AudioZoneMember, 'panelId' | 'appDeviceId' | 'memberName'>,
-  ): Promise<AudioZoneMember> {
-    const path = apiPath`/audio-zones/${zoneId}/members`
-    const added = await apiSend<AudioZoneMember>('POST', path, device)
-    // The hub's word about its members may have been quicker than its answer.
-    changeZone(zoneId, ({ members }) => ({
-      members: [...members.filter(({ id }) => id !== added.id), added],
-    }))
-    return added
-  }
+  ): Promise<AudioZoneMember> =>
+    live.send(
+      apiSend<AudioZoneMember>('POST', apiPath`/audio-zones/${zoneId}/members`, device),
+      // The hub's word about its members may have been quicker than its answer.
+      (added) =>
+        changeMembers(zoneId, (members) => [...members.filter(({ id }) => id !== added.id), added]),
+    )
 
   async function removeMember(zoneId: string, memberId: string) {
-    await apiSend('DELETE', memberPath(zoneId, memberId))
-    changeZone(zoneId, ({ members }) => ({ members: members.filter(({ id }) => id !== memberId) }))
+    await live.send(apiSend('DELETE', memberPath(zoneId, memberId)), () =>
+      changeMembers(zoneId, (members) => members.filter(({ id }) => id !== memberId)),
+    )
   }
 
   const memberPath = (zoneId: string, memberId: string) =>
@@ -124,47 +106,47 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   }
 
   async function refreshZoneState(zoneId: string) {
-    const isSame = sameSession()
+    const request = apiJson<AudioZoneState | null>(apiPath`/audio-zones/${zoneId}/state`)
     try {
-      const state = await apiJson<AudioZoneState | null>(apiPath`/audio-zones/${zoneId}/state`)
-      if (state && isSame()) take(zoneId, state)
+      await live.readPart(
+        request.then((state) => ({ state, toldAt: Date.now() })),
+        ({ state, toldAt }) => {
+          if (state) take(zoneId, state, toldAt)
+        },
+      )
     } catch {
       // What was known before still stands.
     }
   }
 
-  function keep(zoneId: string, state: AudioZoneState) {
-    positionsToldAt.set(zoneId, Date.now())
+  function keep(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
+    positionsToldAt.set(zoneId, toldAt)
     playbackStates.set(zoneId, state)
   }
-  function take(zoneId: string, state: AudioZoneState) {
-    keep(zoneId, state)
-    changeZone(zoneId, ({ members, playback }) => ({
-      members: state.members ?? members,
-      playback: state.queue ? state : playback,
-    }))
+  function take(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
+    live.change(() => {
+      keep(zoneId, state, toldAt)
+      live.update(zoneId, (zone) => ({
+        ...zone,
+        members: state.members ?? zone.members,
+        playback: state.queue ? state : zone.playback,
+      }))
+    })
   }
 
   onHubEvent<AudioZoneState>('audio:zone:state', (state) => take(state.zoneId, state))
   onHubEvent<{ zoneId: string; queue: ZoneQueue }>('audio:zone:queue', ({ zoneId, queue }) => {
-    const state = playbackStates.get(zoneId)
-    if (state) playbackStates.set(zoneId, { ...state, queue })
+    live.change(() => {
+      const state = playbackStates.get(zoneId)
+      if (state) playbackStates.set(zoneId, { ...state, queue })
+    })
   })
   onHubEvent<{ zoneId: string }>('audio:zone:members', ({ zoneId }) => refreshZoneState(zoneId))
 
-  // What happened while no events came is only known to the hub.
-  onHubConnect(() => {
-    if (loaded.value || error.value) void load()
-  })
-
   onSessionEnd(() => {
     load.drop()
-    zones.value = []
     playbackStates.clear()
     activeZoneId.value = null
-    loading.value = false
-    loaded.value = false
-    error.value = null
   })
 
   return {
