@@ -29,8 +29,23 @@ test('the list follows what the hub tells, also while it is being read', async (
   await store.renameDevice(TABLET, 'Kitchen tablet')
   expect(device(TABLET)?.name).toBe('Kitchen tablet')
   await expect(store.renameDevice(TABLET, 'x'.repeat(81))).rejects.toThrow('too long')
+  hub.faults.fail('GET /connected-devices', 200, store.devices)
+  const oldAnswer = hub.faults.hold('GET /connected-devices')
+  const rereading = store.fetchOnline()
+  await store.renameDevice(TABLET, 'Hall tablet')
   hub.hub.emit('userDevice:offline', { id: TABLET })
   await vi.waitFor(() => expect(device(TABLET)?.isOnline).toBe(false))
+  oldAnswer()
+  await rereading
+  expect(device(TABLET)).toMatchObject({ name: 'Hall tablet', isOnline: false })
+
+  hub.faults.fail('GET /connected-devices', 503, { error: 'Not now' })
+  await expect(store.fetchOnline()).rejects.toThrow('Not now')
+  expect([store.error, store.initialized, store.devices.length > 0]).toEqual([
+    'Not now',
+    true,
+    true,
+  ])
 
   useAuthStore().logout()
   expect([store.devices, store.initialized]).toEqual([[], false])

@@ -1,37 +1,37 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubList } from '@/core/hubList'
+import { liveList } from '@/core/liveList'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { ONLY_AT_HOME } from '@/core/sendNow'
 import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useToast } from '@/shell/useToast'
-import type { listReads } from './listReads'
+import { reasonOf } from '@/ui/useActions'
 import type { Person } from './types'
 
 type Presence = Pick<Person, 'status' | 'customMessage'>
 
 /** Who lives here, and whether they can be reached. */
-export function household({ readList }: ReturnType<typeof listReads>) {
-  const people = shallowRef<Person[]>([])
-  const chosenStatus = ref<Person['status'] | null>(null)
-  /** What was chosen here; until then what the hub knows from elsewhere. */
-  const myStatus = computed(
-    () =>
-      chosenStatus.value ??
-      people.value.find(({ userId }) => userId === useAuthStore().user?.id)?.status ??
-      'online',
-  )
-  let untold: Presence | null = null
-
-  async function fetchPeople(): Promise<void> {
-    people.value =
-      (await readList<Person>('people', '/people', 'userId', {
+export function household() {
+  const live = liveList<Person>({
+    read: async () =>
+      hubList(await apiJson('/people'), 'userId', {
         username: '',
         fullName: '',
         status: 'offline',
-      })) ?? people.value
-  }
+      }),
+    key: 'userId',
+    reason: (error) => reasonOf(error, 'Failed to fetch people'),
+  })
+  const chosenStatus = ref<Person['status'] | null>(null)
+  /** What was chosen here; until then what the hub knows from elsewhere. */
+  const myStatus = computed(
+    () => chosenStatus.value ?? live.get(useAuthStore().user?.id ?? '')?.status ?? 'online',
+  )
+  let untold: Presence | null = null
 
   /** Without a connection the hub hears of it with the next one; a relay carries it at no time. */
   function setMyStatus(status: Person['status'], customMessage?: string | null) {
@@ -44,24 +44,25 @@ export function household({ readList }: ReturnType<typeof listReads>) {
   onHubEvent<Presence & Pick<Person, 'userId' | 'lastActiveAt'>>(
     'people:status',
     ({ userId, status, customMessage, lastActiveAt }) => {
-      people.value = people.value.map((person) =>
-        person.userId === userId
-          ? { ...person, status, customMessage: customMessage || null, lastActiveAt }
-          : person,
-      )
+      live.update(userId, { status, customMessage: customMessage || null, lastActiveAt })
     },
   )
 
   onHubConnect(() => {
     if (untold) setMyStatus(untold.status, untold.customMessage)
-    if (people.value.length > 0) void fetchPeople()
   })
 
   onSessionEnd(() => {
-    people.value = []
     chosenStatus.value = null
     untold = null
   })
 
-  return { people, myStatus, fetchPeople, setMyStatus }
+  return {
+    people: live.list,
+    loading: live.loading,
+    error: live.error,
+    myStatus,
+    fetchPeople: () => live.load(),
+    setMyStatus,
+  }
 }

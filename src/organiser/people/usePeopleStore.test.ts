@@ -118,6 +118,20 @@ test('a status chosen without a connection reaches the hub with the next one', a
   )
 })
 
+test('a status that is told while the people are being read outlasts their answer', async () => {
+  await people.fetchPeople()
+  const statusOf = (id: string) => people.people.find(({ userId }) => userId === id)?.status
+  const before = statusOf('jonas')
+  hub.faults.fail('GET /people', 200, people.people)
+  const answer = hub.faults.hold('GET /people')
+  const reading = people.fetchPeople()
+  hub.hub.emit('people:status', { userId: 'jonas', status: 'away' })
+  await vi.waitFor(() => expect(statusOf('jonas')).toBe('away'))
+  answer()
+  await reading
+  expect([before, statusOf('jonas')]).toEqual(['online', 'away'])
+})
+
 test('one’s status is what the hub knows, until another is chosen here', async () => {
   await signIn('milena@home.example')
   await people.fetchPeople()

@@ -9,7 +9,7 @@ import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { household } from './household'
-import { listReads } from './listReads'
+import { conversationReads } from './conversationReads'
 import { conversationDefaults, withReadParticipants } from './conversations'
 import type { ChatMessage, Conversation } from './types'
 import { typing } from './typing'
@@ -23,8 +23,8 @@ const MESSAGES_KEPT = 500
  * is signed in, so that unread counts are right on every screen.
  */
 export const usePeopleStore = defineStore('people', () => {
-  const reads = listReads()
-  const presence = household(reads)
+  const reads = conversationReads()
+  const presence = household()
   const { typingUsers, ...signals } = typing()
   const conversations = shallowRef<Conversation[]>([])
   const activeConversationId = ref<string | null>(null)
@@ -49,13 +49,7 @@ export const usePeopleStore = defineStore('people', () => {
   )
 
   async function fetchConversations(): Promise<void> {
-    const list = await reads.readList<Conversation>(
-      'conversations',
-      '/people/conversations',
-      'id',
-      conversationDefaults,
-    )
-    conversations.value = list?.map(withReadParticipants) ?? conversations.value
+    conversations.value = (await reads.readConversations()) ?? conversations.value
   }
 
   /** The newest messages, or those before a cursor. Answers them oldest first, as they are kept. */
@@ -246,8 +240,8 @@ export const usePeopleStore = defineStore('people', () => {
     activeConversationId,
     messages,
     drafts,
-    loading: reads.loading,
-    error: reads.error,
+    loading: computed(() => reads.loading.value || presence.loading.value),
+    error: computed(() => reads.error.value ?? presence.error.value),
     activeConversation,
     activeMessages,
     unreadTotal,

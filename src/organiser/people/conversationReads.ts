@@ -1,0 +1,44 @@
+import { ref } from 'vue'
+import { latestWins } from '@/core/async'
+import { hubList } from '@/core/hubList'
+import { onSessionEnd } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { conversationDefaults, withReadParticipants } from './conversations'
+import type { Conversation } from './types'
+
+/** Reads the conversations. Never fails outward: `error` tells, and the caller keeps its list. */
+export function conversationReads() {
+  const error = ref<string | null>(null)
+  const loading = ref(false)
+  const latest = latestWins()
+
+  function report(what: string, reason: unknown) {
+    error.value = (reason as Error).message || `Failed to ${what}`
+    console.error(`[PeopleStore] Failed to ${what}:`, reason)
+  }
+
+  /** Null when there is no new list: the hub failed, or a later read has the say. */
+  async function readConversations(): Promise<Conversation[] | null> {
+    const isLatest = latest()
+    loading.value = true
+    error.value = null
+    try {
+      const answer = await apiJson('/people/conversations')
+      const records = hubList<Conversation>(answer, 'id', conversationDefaults)
+      return isLatest() ? records.map(withReadParticipants) : null
+    } catch (reason) {
+      if (isLatest()) report('fetch conversations', reason)
+      return null
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  onSessionEnd(() => {
+    latest.drop()
+    loading.value = false
+    error.value = null
+  })
+
+  return { error, loading, report, readConversations }
+}
