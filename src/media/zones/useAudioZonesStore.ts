@@ -15,7 +15,8 @@ import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue 
  */
 export const useAudioZonesStore = defineStore('audioZones', () => {
   const live = liveList<AudioZone>({
-    read: async () => hubList(await apiJson('/audio-zones'), 'id', { name: '', members: [] }),
+    read: async () =>
+      hubList<AudioZone>(await apiJson('/audio-zones'), 'id', { name: '', members: [] }),
     onRead(answer) {
       for (const { id, playback } of answer) if (playback) keep(id, playback)
       if (!activeZone.value) activeZoneId.value = answer[0]?.id ?? null

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { setHubLink } from '@/core/hubEvents'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useMapStore } from './useMapStore'
@@ -39,11 +40,22 @@ test('people move as their phones report it, while the map is open', async () =>
   })
   expect(of('a-stranger')).toBeUndefined()
 
+  hub.faults.fail('GET /presence/locations', 200, map.userLocations)
+  const answer = hub.faults.hold('GET /presence/locations')
+  const reading = map.fetchUserLocations()
+  moved('jonas', 46.2)
+  await vi.waitFor(() => expect(of('jonas')?.latitude).toBe(46.2))
+  answer()
+  await reading
+  expect(of('jonas')?.latitude).toBe(46.2)
+
   hub.hub.emit('presence:zone-event', {})
-  await vi.waitFor(() => expect(of('jonas')?.latitude).not.toBe(46.1))
+  await vi.waitFor(() => expect(of('jonas')?.latitude).not.toBe(46.2))
 
   map.teardownSocketListeners()
   hub.journal.clear()
+  setHubLink('relay', true)
+  setHubLink('relay', false)
   hub.hub.emit('presence:zone-event', {})
   moved('jonas', 47)
   await map.fetchZones()

@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia'
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
-import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { liveList } from '@/core/liveList'
 import { heldIn } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
@@ -33,24 +34,30 @@ const zoneDefaults: NewZone = {
   isGlobal: false,
 }
 
+async function readLocations(): Promise<UserLocation[]> {
+  const users = hubList<UserLocation>(
+    await apiJson('/presence/locations'),
+    'userId',
+    locationDefaults,
+  )
+  return users.map((user) => ({ ...user, devices: hubList<TrackedDevice>(user.devices, 'id') }))
+}
+
 const readZones = async () =>
   hubList<PresenceZone>(await apiJson('/presence/zones'), 'id', zoneDefaults)
 
 /** Where the people of the household are, and the zones that the hub watches. It never throws: `error` tells. */
 export const useMapStore = defineStore('map', () => {
-  const userLocations = shallowRef<UserLocation[]>([])
-  const zones = shallowRef<PresenceZone[]>([])
+  const users = liveList<UserLocation>({ read: readLocations, key: 'userId' })
+  const zones = liveList<PresenceZone>({ read: readZones, isUntold: true })
   const presenceHistory = shallowRef<PresenceEvent[]>([])
   /** Whose history it is. */
   const historyUserId = ref<string | null>(null)
-  const loading = ref(false)
+  const refusal = ref('')
   /** Why the last request failed. */
-  const error = ref('')
+  const error = computed(() => refusal.value || users.error.value || zones.error.value || '')
 
-  const locationReads = latestWins()
-  const zoneReads = latestWins()
   const historyReads = latestWins()
-  const loads = latestWins()
 
   /** Null when it failed, or when its answer is another person's business by now. */
   async function ask<T>(what: string, request: () => Promise<T>): Promise<T | null> {
@@ -59,28 +66,10 @@ export const useMapStore = defineStore('map', () => {
       const answer = await request()
       return isSame() ? answer : null
     } catch (reason) {
-      if (isSame()) error.value = (reason as Error).message || `Error ${what}`
+      if (isSame()) refusal.value = (reason as Error).message || `Error ${what}`
       console.error(`[MapStore] Error ${what}:`, reason)
       return null
     }
-  }
-
-  async function fetchUserLocations(): Promise<void> {
-    const isLatest = locationReads()
-    const list = await ask('fetching user locations', async () =>
-      hubList<UserLocation>(await apiJson('/presence/locations'), 'userId', locationDefaults),
-    )
-    if (!list || !isLatest()) return
-    userLocations.value = list.map((user) => ({
-      ...user,
-      devices: hubList<TrackedDevice>(user.devices, 'id'),
-    }))
-  }
-
-  async function fetchZones(): Promise<void> {
-    const isLatest = zoneReads()
-    const list = await ask('fetching zones', readZones)
-    if (list && isLatest()) zones.value = list
   }
 
   async function fetchPresenceHistory(userId: string, limit = 50): Promise<boolean> {
@@ -100,50 +89,32 @@ export const useMapStore = defineStore('map', () => {
   }
 
   async function loadAll(): Promise<void> {
-    const isLatest = loads()
-    loading.value = true
-    error.value = ''
-    await Promise.all([fetchUserLocations(), fetchZones()])
-    if (isLatest()) loading.value = false
+    refusal.value = ''
+    await Promise.all([users.load(), zones.load()])
   }
 
-  async function sendZone(
-    what: string,
-    path: string,
-    method: 'POST' | 'PUT',
-    body: object,
-  ): Promise<PresenceZone | null> {
-    return ask(what, async () => {
-      const answer = await apiSend<PresenceZone>(method, path, body)
-      if (!isRecord(answer)) throw new Error('The hub did not answer with a zone')
-      // A list that was asked for before this change doesn't know of it.
-      zoneReads.drop()
-      return withDefaults(answer, zoneDefaults)
-    })
+  async function sendZone(method: 'POST' | 'PUT', path: string, zone: object) {
+    const answer = await apiSend<PresenceZone>(method, path, zone)
+    if (!isRecord(answer)) throw new Error('The hub did not answer with a zone')
+    return withDefaults(answer, zoneDefaults)
   }
 
-  async function createZone(zone: NewZone): Promise<PresenceZone | null> {
-    const created = await sendZone('creating zone', '/presence/zones', 'POST', zone)
-    if (created) zones.value = [...zones.value, created]
-    return created
-  }
+  const createZone = (zone: NewZone): Promise<PresenceZone | null> =>
+    ask('creating zone', () => zones.send(sendZone('POST', '/presence/zones', zone), zones.add))
 
-  async function updateZone(id: string, fields: ZoneChange): Promise<PresenceZone | null> {
-    const path = apiPath`/presence/zones/${id}`
-    const updated = await sendZone('updating zone', path, 'PUT', fields)
-    if (updated) zones.value = zones.value.map((zone) => (zone.id === id ? updated : zone))
-    return updated
-  }
+  const updateZone = (id: string, fields: ZoneChange): Promise<PresenceZone | null> =>
+    ask('updating zone', () =>
+      zones.send(sendZone('PUT', apiPath`/presence/zones/${id}`, fields), (updated) =>
+        zones.update(id, () => updated),
+      ),
+    )
 
   async function deleteZone(id: string): Promise<boolean> {
     const isDone = await ask('deleting zone', async () => {
-      await apiSend('DELETE', apiPath`/presence/zones/${id}`)
+      await zones.send(apiSend('DELETE', apiPath`/presence/zones/${id}`), () => zones.remove(id))
       return true
     })
-    if (!isDone) return false
-    zoneReads.drop()
-    zones.value = zones.value.filter((zone) => zone.id !== id)
-    return true
+    return isDone ?? false
   }
 
   async function findDevice(deviceId: string): Promise<boolean> {
@@ -154,66 +125,56 @@ export const useMapStore = defineStore('map', () => {
     return isSent ?? false
   }
 
-  function follow({ userId, deviceId, timestamp, ...place }: LocationUpdate) {
-    const { latitude, longitude, accuracy } = place
-    userLocations.value = userLocations.value.map((user) =>
-      user.userId === userId
-        ? {
-            ...user,
-            latitude,
-            longitude,
-            accuracy,
-            lastUpdate: timestamp,
-            devices: user.devices.map((device) =>
-              device.id === deviceId
-                ? {
-                    ...device,
-                    latitude,
-                    longitude,
-                    locationAccuracy: accuracy,
-                    lastLocationUpdate: timestamp,
-                  }
-                : device,
-            ),
-          }
-        : user,
-    )
+  function follow(update: LocationUpdate) {
+    const { userId, deviceId, latitude, longitude, accuracy, timestamp } = update
+    const place = { latitude, longitude }
+    const seen = { ...place, locationAccuracy: accuracy, lastLocationUpdate: timestamp }
+    users.update(userId, (user) => ({
+      ...user,
+      ...place,
+      accuracy,
+      lastUpdate: timestamp,
+      devices: user.devices.map((device) =>
+        device.id === deviceId ? { ...device, ...seen } : device,
+      ),
+    }))
   }
 
   let listening: (() => void)[] = []
-  /** People move all day: only an open map follows them. */
-  function setupSocketListeners() {
-    teardownSocketListeners()
-    listening = [
-      onHubEvent('location:update', follow),
-      onHubEvent('presence:zone-event', () => void fetchUserLocations()),
-      onHubConnect(() => void loadAll()),
-    ]
-  }
-  function teardownSocketListeners() {
+  function stopListening() {
     listening.forEach((stop) => stop())
     listening = []
   }
+  /** People move all day: only an open map follows them. */
+  function setupSocketListeners() {
+    stopListening()
+    listening = [
+      onHubEvent('location:update', follow),
+      onHubEvent('presence:zone-event', () => void users.reread()),
+    ]
+  }
+  function teardownSocketListeners() {
+    stopListening()
+    users.rest()
+    zones.rest()
+  }
 
   onSessionEnd(() => {
-    for (const reads of [locationReads, zoneReads, historyReads, loads]) reads.drop()
-    userLocations.value = []
-    zones.value = []
+    historyReads.drop()
     presenceHistory.value = []
     historyUserId.value = null
-    loading.value = false
-    error.value = ''
+    refusal.value = ''
   })
 
   return {
-    userLocations,
-    zones,
+    userLocations: users.list,
+    zones: zones.list,
     presenceHistory,
     historyUserId,
-    loading,
+    loading: computed(() => users.loading.value || zones.loading.value),
     error,
-    fetchUserLocations,
-    fetchZones,
+    fetchUserLocations: () => users.load(),
+    fetchZones: () => zones.load(),
     fetchPresenceHistory,
     loadAll,
     /** A zone as the hub holds it right before a save. */

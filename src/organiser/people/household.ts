@@ -18,7 +18,7 @@ type Presence = Pick<Person, 'status' | 'customMessage'>
 export function household() {
   const live = liveList<Person>({
     read: async () =>
-      hubList(await apiJson('/people'), 'userId', {
+      hubList<Person>(await apiJson('/people'), 'userId', {
         username: '',
         fullName: '',
         status: 'offline',
