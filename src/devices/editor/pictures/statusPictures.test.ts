@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import { useImageEditor } from '@/media/editor/useImageEditor'
+import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../../tests/storeHub'
 import { pictureStates } from './pictureStates'
 import { useStatusPictures } from './useStatusPictures'
@@ -59,6 +60,17 @@ test('pictures of states are changed one by one, and none is lost on the way', a
   await pictures.remove(slot(0))
   await pictures.remove(slot(1))
   expect(await stored()).toEqual(['', '', 'high'])
+
+  // The hub refuses an edited one, and gives the old one another place.
+  hub.faults.fail(`POST ${path}`, 507, { error: 'The disk is full' })
+  const replacing = pictures.replace(slot(2), file('new'))
+  await expect.poll(() => useImageEditor().isOpen.value).toBe(true)
+  useImageEditor().save({ blob: file('edited'), width: 1, height: 1, format: 'png' })
+  await expect.poll(() => question.value?.message).toBe('The disk is full')
+  expect(await stored()).toEqual(['high'])
+  question.value!.answer(true)
+  await replacing
+  expect([await stored(), pictures.status.text]).toEqual([['edited'], ''])
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend, httpFetch } from '@/core/transport'
 import type { Device } from '@/devices/model/types'
+import { saveEdited } from '@/media/editor/saveEdited'
 import { editChosen, editSquare } from '@/media/squarePicture'
 import { hubPictureUrl } from '@/shell/pictures'
 import { reasonOf } from '@/ui/useActions'
@@ -29,22 +30,34 @@ export function useStatusPictures(device: Device) {
     urls.value = (await request).statusThumbnailUrls ?? []
   }
 
-  function add(picture: Blob) {
+  /** Answers the place that the hub gives it, if that is certain: others change pictures, too. */
+  async function add(picture: Blob): Promise<number | null> {
     const body = new FormData()
     body.set('image', picture, 'status-thumb.jpg')
-    return hear(apiJson(path, { method: 'POST', body }))
+    const before = urls.value
+    await hear(apiJson(path, { method: 'POST', body }))
+    const places = [...urls.value.keys()].filter((index) => urls.value[index] !== before[index])
+    return places.length === 1 ? places[0]! : null
   }
   const take = (index: number) => hear(apiSend('DELETE', `${path}/${index}`))
 
-  /** The hub can't exchange pictures: when it refuses the new one, it gets the old one back. */
-  async function exchange({ url, index }: StatusPicture, picture: Blob) {
-    const old = await readPicture(url)
-    await take(index)
-    try {
-      await add(picture)
-    } catch (error) {
-      if (old) await add(old)
-      throw error
+  /**
+   * The hub can't exchange pictures: when it refuses the new one, it gets the old one back. What is
+   * answered may be tried again.
+   */
+  function exchange({ url, index }: StatusPicture) {
+    let old: Blob | null = null
+    let place: number | null = index
+    return async (picture: Blob) => {
+      old ??= await readPicture(url)
+      if (place !== null) await take(place)
+      place = null
+      try {
+        await add(picture)
+      } catch (error) {
+        if (old) place = await add(old)
+        throw error
+      }
     }
   }
 
@@ -65,19 +78,24 @@ export function useStatusPictures(device: Device) {
   }
 
   /** A chosen file is sent as it is when nobody edits it. */
-  const editFile = async (file: File) => (await editChosen(file, EDITOR_TITLE)) ?? file
+  async function sendChosen(file: File, send: (picture: Blob) => Promise<unknown>) {
+    const edited = await editChosen(file, EDITOR_TITLE)
+    await (edited ? saveEdited(() => send(edited)) : send(file))
+  }
 
   return {
     urls,
     busy,
     status,
-    upload: (file: File) => run('upload', null, async () => add(await editFile(file))),
+    upload: (file: File) => run('upload', null, () => sendChosen(file, add)),
     replace: (slot: StatusPicture, file: File) =>
-      run('replace', slot.index, async () => exchange(slot, await editFile(file))),
+      run('replace', slot.index, () => sendChosen(file, exchange(slot))),
     change: (slot: StatusPicture) =>
       run('edit', slot.index, async () => {
         const picture = await editSquare(hubPictureUrl(slot.url) ?? '', EDITOR_TITLE)
-        if (picture) await exchange(slot, picture)
+        if (!picture) return
+        const send = exchange(slot)
+        await saveEdited(() => send(picture))
       }),
     remove: ({ index }: StatusPicture) => run('delete', index, () => take(index)),
   }
