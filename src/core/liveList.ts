@@ -99,11 +99,16 @@ export function liveList<T extends object>(options: Options<T>) {
     isWanted = false
   }
 
+  /** The next `load` is for another list: no answer that is still on its way belongs to it. */
+  function drop() {
+    answered = ++asked
+  }
+
   /** Empties it, also of what is still to come. */
   function forget() {
     rest()
     forgotten++
-    answered = ++asked
+    drop()
     loadFirst.drop()
     list.value = []
     loading.value = loaded.value = isHeard.value = false
@@ -131,6 +136,7 @@ export function liveList<T extends object>(options: Options<T>) {
     },
     reread,
     rest,
+    drop,
     forget,
     send,
     /** For what changes with the list and isn't in it. */
