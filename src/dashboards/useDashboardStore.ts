@@ -351,6 +351,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     deleteDashboard,
     reorderDashboards,
     addWidget,
+    readWidget: open.readWidget,
     updateWidget,
     changeWidgets,
     resizeWidget,
