@@ -79,7 +79,7 @@ export function openWidgets() {
   }
 
   /** How a widget is saved now, after all that was changed here, as far as the hub tells. */
-  async function readNow(dashboardId = openId) {
+  async function readNow(dashboardId: string) {
     const held = await heldNow(() => read(dashboardId))
     return (id: string) => (held ? held.find((widget) => widget.id === id) : saved.get(id))
   }
@@ -133,8 +133,9 @@ export function openWidgets() {
     change,
     /** A widget as the hub holds it right before a save; what is shown stays. */
     async readWidget(id: string) {
+      const dashboardId = openId
       await turns
-      return (await readNow())(id)
+      return (await readNow(dashboardId))(id)
     },
   }
 }

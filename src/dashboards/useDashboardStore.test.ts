@@ -214,7 +214,12 @@ test('a new order is numbered from one, past a refusal', async () => {
   expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
   const orders = ids.map((id) => hub.journal.of(`PUT /dashboards/${id}`)[0]!.body)
   expect(orders).toEqual(ids.map((_, index) => ({ sortOrder: index + 1 })))
-  await store.reorderDashboards(ids.reverse())
+
+  // The second doesn't wait until the first has been saved.
+  const last = ids.toReversed()
+  await Promise.all([store.reorderDashboards(ids), store.reorderDashboards(last)])
+  expect(hub.home.dashboards.map(({ id }) => id)).toEqual(last)
+  expect(store.dashboards.map(({ id }) => id)).toEqual(last)
 })
 
 test('what others do shows, as long as they are there', async () => {

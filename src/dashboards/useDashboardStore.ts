@@ -176,8 +176,18 @@ export const useDashboardStore = defineStore('dashboard', () => {
     if (activeDashboardId.value) await open.load(activeDashboardId.value)
   }
 
-  async function reorderDashboards(ids: readonly string[]): Promise<void> {
+  let newestOrder: readonly string[] = []
+  let ordering = Promise.resolve()
+
+  function reorderDashboards(ids: readonly string[]): Promise<void> {
+    newestOrder = ids
     for (const { id } of dashboards.value) if (!ids.includes(id)) list.remove(id)
+    arrange(ids)
+    ordering = ordering.then(() => saveOrder(ids))
+    return ordering
+  }
+
+  function arrange(ids: readonly string[]) {
     list.change(() => {
       const placed = dashboards.value.map((dashboard) => {
         const place = ids.indexOf(dashboard.id)
@@ -185,8 +195,14 @@ export const useDashboardStore = defineStore('dashboard', () => {
       })
       dashboards.value = placed.sort((one, other) => one.sortOrder - other.sortOrder)
     })
+  }
+
+  async function saveOrder(ids: readonly string[]): Promise<void> {
+    /** Whoever moves a dashboard on meanwhile has the newer order saved after this one. */
+    const isNewest = () => ids === newestOrder
     let refusal: unknown
     for (const [index, id] of ids.entries()) {
+      if (!isNewest()) return
       try {
         await updateDashboard(id, { sortOrder: index + 1 })
       } catch (reason) {
@@ -194,7 +210,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
         refusal ??= reason
       }
     }
-    if (!refusal) return
+    if (!isNewest()) return
+    // A list that was read between two of them holds half of the order.
+    if (!refusal) return arrange(ids)
     useToast().error(`Could not save the order: ${reasonOf(refusal)}`)
     await loadDashboards()
   }
@@ -319,6 +337,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   onSessionEnd(() => {
     listRead = 0
+    newestOrder = []
     joined = null
     activeDashboardId.value = null
     activeEditors.value = new Map()
