@@ -54,7 +54,6 @@ const cases: Case[] = [
     label: 'Column',
     text: '3',
     save: 'Save',
-    field: 'widgetConfig.col',
   },
   {
     what: 'an alarm',
