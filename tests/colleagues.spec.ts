@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
+import { configureWidget } from './dashboardPage'
 import { expect, signIn, test } from './hub'
 
 /** The same dialog in two browsers: each person changes something else of one record. */
@@ -154,6 +155,19 @@ const cases: Case[] = [
     mine: fill('Gap (px)', '8'),
     record: (hub) => hub.home.dashboards[0]!.layoutConfig,
     kept: { rows: 9, gap: 8 },
+  },
+  {
+    what: 'a card of a dashboard',
+    page: '/dashboards/garden',
+    open: configureWidget('garden-1'),
+    save: 'Save',
+    // Nothing is stored of it yet: the form shows what cards do then.
+    theirs: (dialog) => dialog.getByRole('checkbox', { name: 'Show forecast' }).click(),
+    mine: fill('Title (optional)', 'Outside'),
+    record: (hub) =>
+      hub.home.dashboards.flatMap(({ widgets }) => widgets).find(({ id }) => id === 'garden-1')
+        ?.widgetConfig,
+    kept: { showForecast: false, title: 'Outside', compactMode: true },
   },
   {
     what: 'an alarm',

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { configureWidget } from './dashboardPage'
 import { expect, signIn, test } from './hub'
 
 /** A hub may store a change and its answer get lost. Whoever takes it back then, has to be heard. */
@@ -44,6 +45,14 @@ const cases: Case[] = [
     open: choose('Dashboard actions', 'Edit dashboard'),
     label: 'Columns',
     text: '8',
+    save: 'Save',
+  },
+  {
+    what: 'a card of a dashboard',
+    page: '/dashboards/garden',
+    open: configureWidget('garden-1'),
+    label: 'Column',
+    text: '3',
     save: 'Save',
   },
   {

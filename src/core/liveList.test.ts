@@ -165,6 +165,22 @@ test('an older answer never follows a newer one', async () => {
   expect(names()).toBe('Desk')
 })
 
+test('where another list takes its place, an answer for the one before is no part of it', async () => {
+  const { lamps, reads, names, again } = await reading()
+  const save = later<Lamp>()
+  const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
+  lamps.drop()
+  const other = lamps.load()
+  reads[1]!.answer([desk])
+  await again
+  expect(names()).toBe('Hall,Desk')
+  save.answer({ ...hall, name: 'Saved' })
+  await sent
+  reads[2]!.answer([hall])
+  await other
+  expect(names()).toBe('Saved')
+})
+
 test('with the session the list is forgotten, and what was still to come for it', async () => {
   const { lamps, reads, names, again } = await reading()
   const save = later<Lamp>()

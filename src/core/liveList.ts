@@ -111,11 +111,16 @@ export function liveList<T extends object>(options: Options<T>) {
     isWanted = false
   }
 
+  /** The next `load` is for another list: no answer that is still on its way belongs to it. */
+  function drop() {
+    answered = ++asked
+  }
+
   /** Empties it, also of what is still to come. */
   function forget() {
     rest()
     forgotten++
-    answered = ++asked
+    drop()
     loadFirst.drop()
     list.value = []
     loading.value = loaded.value = isHeard.value = false
@@ -143,6 +148,7 @@ export function liveList<T extends object>(options: Options<T>) {
     },
     reread,
     rest,
+    drop,
     forget,
     send,
     readPart,

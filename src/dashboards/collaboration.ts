@@ -15,13 +15,13 @@ interface WidgetEvent extends Person {
 
 interface Target {
   openId: () => string | null
-  patchWidget: (id: string, changes: Partial<DashboardWidgetRecord>) => void
-  dropWidget: (id: string) => void
-  patchDashboard: (id: string, changes: Partial<DashboardRecord>) => void
+  updateWidget: (id: string, changes: Partial<DashboardWidgetRecord>) => void
+  removeWidget: (id: string) => void
+  updateDashboard: (id: string, changes: Partial<DashboardRecord>) => void
 }
 
 /** What others do on the dashboard that is open here; the answer tells who is at which widget. */
-export function followOthers({ openId, patchWidget, dropWidget, patchDashboard }: Target) {
+export function followOthers({ openId, updateWidget, removeWidget, updateDashboard }: Target) {
   const editors = shallowRef(new Map<string, ActiveEditor[]>())
 
   function leave(userId: string, widgetId?: string) {
@@ -52,17 +52,17 @@ export function followOthers({ openId, patchWidget, dropWidget, patchDashboard }
     onHubEvent<WidgetEvent & Partial<DashboardWidgetRecord>>(event, (payload) => {
       if (payload.dashboardId && payload.dashboardId !== openId()) return
       const told = keys.filter((key) => payload[key] !== undefined)
-      patchWidget(payload.widgetId, Object.fromEntries(told.map((key) => [key, payload[key]])))
+      updateWidget(payload.widgetId, Object.fromEntries(told.map((key) => [key, payload[key]])))
     })
   follow('dashboard:widget:move', 'positionX', 'positionY')
   follow('dashboard:widget:resize', 'colSpan', 'rowSpan')
   follow('dashboard:widget:update', 'widgetConfig')
-  onHubEvent<WidgetEvent>('dashboard:widget:delete', ({ widgetId }) => dropWidget(widgetId))
+  onHubEvent<WidgetEvent>('dashboard:widget:delete', ({ widgetId }) => removeWidget(widgetId))
 
   onHubEvent<{ dashboardId?: string } & Pick<DashboardRecord, 'layoutType' | 'layoutConfig'>>(
     'dashboard:layout:change',
     ({ dashboardId = openId() ?? '', layoutType, layoutConfig }) =>
-      patchDashboard(dashboardId, {
+      updateDashboard(dashboardId, {
         ...(layoutType && { layoutType }),
         ...(layoutConfig && { layoutConfig }),
       }),

@@ -80,6 +80,99 @@ test('a refused size is told, and goes back', async () => {
   expect(lastToast()).toBe('Could not resize the widget: Not yours')
 })
 
+/** What a colleague saves of a widget, without a word of it reaching this one. */
+function colleague(id: string, settings: object) {
+  const widgets = hub.home.dashboards.flatMap((board) => board.widgets)
+  const widget = widgets.find((one) => one.id === id)!
+  widget.widgetConfig = { ...widget.widgetConfig, ...settings }
+  return () => widget.widgetConfig
+}
+const configOf = (id: string) => store.widgets.find((widget) => widget.id === id)?.widgetConfig
+
+test('a new place or size leaves alone what a colleague has saved', async () => {
+  await store.setActiveDashboard('home')
+  const held = colleague('home-2', { title: 'Theirs', colSpan: 1 })
+  const moving = store.changeWidgets([['home-2', (settings) => ({ ...settings, col: 5 })]])
+  const resizing = store.resizeWidget('home-2', 3, 2)
+  expect(configOf('home-2')).toMatchObject({ col: 5, colSpan: 3, rowSpan: 2 })
+  await Promise.all([moving, resizing])
+  expect(held()).toMatchObject({ title: 'Theirs', col: 5, colSpan: 3, rowSpan: 2 })
+  expect(configOf('home-2')).toEqual(held())
+})
+
+test('a new order reads once, saves every widget, and gives way to a newer one', async () => {
+  await store.setActiveDashboard('garden')
+  const ids = store.widgets.map(({ id }) => id)
+  const held = colleague(ids[1]!, { title: 'Theirs' })
+  hub.journal.clear()
+  const arrange = (order: string[]) =>
+    store.changeWidgets(order.map((id, place) => [id, (now) => ({ ...now, order: place })]))
+  await arrange(ids)
+  expect(hub.journal.entries.map(({ method }) => method)).toEqual(['GET', ...ids.map(() => 'PUT')])
+  expect(held()).toMatchObject({ title: 'Theirs', order: 1 })
+
+  const reversed = ids.toReversed()
+  await Promise.all([arrange(reversed.toSpliced(0, 2)), arrange(reversed)])
+  expect(reversed.map((id) => configOf(id)?.order)).toEqual(ids.map((_, place) => place))
+  expect(hub.journal.of(`PUT /dashboards/widgets/${reversed[2]}`)).toHaveLength(2)
+})
+
+test('a refused place is raised, and the widget goes back', async () => {
+  await store.setActiveDashboard('home')
+  const before = store.widgets
+  hub.faults.fail('PUT /dashboards/widgets/home-1', 403, { error: 'Not yours' })
+  const moving = store.changeWidgets([['home-1', (settings) => ({ ...settings, col: 6 })]])
+  expect(configOf('home-1')?.col).toBe(6)
+  await expect(moving).rejects.toThrow('Not yours')
+  expect(store.widgets).toBe(before)
+})
+
+/** Calls that are answered later, with what the hub held when they were sent. */
+function answeredLate(...calls: [call: string, answer: object][]) {
+  const answers = calls.map(([call, answer]) => {
+    hub.faults.fail(call, 200, structuredClone(answer))
+    return hub.faults.hold(call)
+  })
+  return () => answers.forEach((answer) => answer())
+}
+
+test('what changes while list and widgets are read outlasts the older answers', async () => {
+  const gone = await store.createDashboard('Gone')
+  await store.setActiveDashboard('upstairs')
+  const answer = answeredLate(
+    ['GET /dashboards', hub.home.dashboards],
+    ['GET /dashboards/upstairs', hub.home.dashboards.find(({ id }) => id === 'upstairs')!],
+  )
+  const reads = [store.loadDashboards(), store.loadWidgets('upstairs')]
+  await store.deleteDashboard(gone.id)
+  await store.updateDashboard('air', { name: 'Breeze' })
+  await store.updateWidget('upstairs-1', { widgetConfig: { title: 'Mine' } })
+  await store.deleteWidget('upstairs-2')
+  hub.hub.emit('dashboard:widget:resize', { widgetId: 'upstairs-3', colSpan: 4 })
+  const upstairs3 = () => store.widgets.find(({ id }) => id === 'upstairs-3')
+  await vi.waitFor(() => expect(upstairs3()?.colSpan).toBe(4))
+
+  answer()
+  await Promise.all(reads)
+  const names = store.dashboards.map(({ name }) => name)
+  expect([names.includes('Gone'), names.includes('Breeze')]).toEqual([false, true])
+  expect(configOf('upstairs-1')).toEqual({ title: 'Mine' })
+  expect(store.widgets.some(({ id }) => id === 'upstairs-2')).toBe(false)
+  expect(upstairs3()?.colSpan).toBe(4)
+})
+
+test('widgets that were asked for early are asked for again if they have changed since', async () => {
+  await store.setActiveDashboard('upstairs')
+  const upstairs = hub.home.dashboards.find(({ id }) => id === 'upstairs')!
+  const answer = answeredLate(['GET /dashboards/upstairs', upstairs])
+  store.expectWidgets('upstairs')
+  await store.updateWidget('upstairs-1', { widgetConfig: { title: 'Since then' } })
+  const opening = store.setActiveDashboard('upstairs')
+  answer()
+  await opening
+  expect(configOf('upstairs-1')).toEqual({ title: 'Since then' })
+})
+
 test('after a broken line the dashboard is joined and read again', async () => {
   await store.setActiveDashboard('air')
   const reads = () => hub.journal.of('GET /dashboards/air').length
@@ -121,7 +214,12 @@ test('a new order is numbered from one, past a refusal', async () => {
   expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
   const orders = ids.map((id) => hub.journal.of(`PUT /dashboards/${id}`)[0]!.body)
   expect(orders).toEqual(ids.map((_, index) => ({ sortOrder: index + 1 })))
-  await store.reorderDashboards(ids.reverse())
+
+  // The second doesn't wait until the first has been saved.
+  const last = ids.toReversed()
+  await Promise.all([store.reorderDashboards(ids), store.reorderDashboards(last)])
+  expect(hub.home.dashboards.map(({ id }) => id)).toEqual(last)
+  expect(store.dashboards.map(({ id }) => id)).toEqual(last)
 })
 
 test('what others do shows, as long as they are there', async () => {

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { liveList } from '@/core/liveList'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
 import { apiJson, apiSend } from '@/core/transport'
@@ -17,6 +17,7 @@ import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/typ
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import { followOthers } from './collaboration'
+import { openWidgets, type WidgetChange } from './openWidgets'
 import type { WidgetConfig, ZoomState } from './types'
 import { getWidgetSizeConstraints } from './widgetTypes'
 
@@ -46,8 +47,6 @@ const changeable = [
   'sortOrder',
 ] as const
 
-type WidgetsAnswer = { widgets?: unknown[] } | null
-
 const firstLayout: Record<string, Record<string, unknown>> = {
   grid: { columns: 12, rows: 4 },
   column: { columns: 3 },
@@ -55,124 +54,68 @@ const firstLayout: Record<string, Record<string, unknown>> = {
 
 /** The hub's dashboards, and the widgets of the one that is open. */
 export const useDashboardStore = defineStore('dashboard', () => {
-  const dashboards = shallowRef<DashboardRecord[]>([])
-  const activeDashboardId = ref<string | null>(null)
-  const widgets = shallowRef<DashboardWidgetRecord[]>([])
-  const editMode = ref(false)
-  /** Why the list or the widgets are not there. Loads never raise: they keep what there was. */
-  const error = ref<string | null>(null)
-  const widgetsError = ref<string | null>(null)
-  const zoomStates = new Map<string, ZoomState>()
-
-  const activeDashboard = computed(
-    () => dashboards.value.find(({ id }) => id === activeDashboardId.value) ?? null,
-  )
-  const listLoads = latestWins()
-  const widgetLoads = latestWins()
-  /** When the list was read last; 0 before that: then nobody knows whether there are any. */
-  const listRead = ref(0)
-  /** The dashboard whose widgets were read last. */
-  let read: string | null = null
-  let expected: { dashboardId: string; answer: Promise<WidgetsAnswer> } | null = null
   /** The dashboards of homes that this run has left. */
   const left = new Set<string>()
+  // Heard before the list forgets them.
+  onSessionEnd(() => dashboards.value.forEach(({ id }) => left.add(id)))
 
-  function patchDashboard(id: string, changes: Partial<DashboardRecord>) {
-    dashboards.value = dashboards.value.map((dashboard) =>
-      dashboard.id === id ? { ...dashboard, ...changes } : dashboard,
-    )
-  }
+  /** When the list was read last. */
+  let listRead = 0
+  const list = liveList<DashboardRecord>({
+    read: async () => normalizeList(await apiJson('/dashboards'), normalizeDashboard),
+    reason: () => 'Failed to load dashboards',
+    onRead: () => (listRead = Date.now()),
+  })
+  const dashboards = list.list
+  const open = openWidgets()
+  const widgets = open.list
 
-  function patchWidget(id: string, changes: Partial<DashboardWidgetRecord>) {
-    widgets.value = widgets.value.map((widget) =>
-      widget.id === id ? { ...widget, ...changes } : widget,
-    )
-  }
-
-  const dropWidget = (id: string) => {
-    widgets.value = widgets.value.filter((widget) => widget.id !== id)
-  }
+  const activeDashboardId = ref<string | null>(null)
+  const activeDashboard = computed(() => list.get(activeDashboardId.value ?? '') ?? null)
+  const editMode = ref(false)
+  const zoomStates = new Map<string, ZoomState>()
 
   const activeEditors = followOthers({
     openId: () => activeDashboardId.value,
-    patchWidget(id, changes) {
-      if (widgets.value.some((widget) => widget.id === id)) patchWidget(id, changes)
+    updateWidget(id, changes) {
       // Somebody has just added it.
-      else if (read) void loadWidgets(read)
+      if (open.loaded.value && !open.get(id)) void open.reread()
+      open.update(id, changes)
     },
-    dropWidget,
-    patchDashboard,
+    removeWidget: open.remove,
+    updateDashboard: list.update,
   })
 
   async function loadDashboards(): Promise<void> {
-    const isLatest = listLoads()
-    error.value = null
-    try {
-      const list = normalizeList(await apiJson('/dashboards'), normalizeDashboard)
-      if (!isLatest()) return
-      dashboards.value = list
-      listRead.value = Date.now()
-      if (activeDashboardId.value === null) {
-        const last = readStored(LAST_VIEWED_KEY)
-        const first =
-          list.find(({ id }) => id === last) ?? list.find(({ isDefault }) => isDefault) ?? list[0]
-        activeDashboardId.value = first?.id ?? null
-      }
-    } catch (reason) {
-      if (!isLatest()) return
-      console.error('Error loading dashboards:', reason)
-      error.value = 'Failed to load dashboards'
-    }
-  }
-
-  const readWidgets = (dashboardId: string) =>
-    apiJson<WidgetsAnswer>(apiPath`/dashboards/${dashboardId}`)
-
-  /** Asks for widgets that `loadWidgets` is to take, before it is known whether they can be shown. */
-  function expectWidgets(dashboardId: string) {
-    const answer = readWidgets(dashboardId)
-    answer.catch(() => {})
-    expected = { dashboardId, answer }
-  }
-
-  async function loadWidgets(dashboardId: string): Promise<void> {
-    const isLatest = widgetLoads()
-    const early = expected?.dashboardId === dashboardId ? expected.answer : null
-    expected = null
-    widgetsError.value = null
-    try {
-      const answer = await (early ?? readWidgets(dashboardId))
-      if (!isLatest()) return
-      widgets.value = normalizeList(answer?.widgets ?? [], normalizeDashboardWidget)
-      read = dashboardId
-    } catch (reason) {
-      if (!isLatest()) return
-      console.error('Error loading widgets:', reason)
-      widgetsError.value = 'Failed to load dashboard'
-    }
+    await list.load()
+    if (activeDashboardId.value !== null) return
+    const first =
+      list.get(readStored(LAST_VIEWED_KEY) ?? '') ??
+      dashboards.value.find(({ isDefault }) => isDefault) ??
+      dashboards.value[0]
+    activeDashboardId.value = first?.id ?? null
   }
 
   async function setActiveDashboard(dashboardId: string): Promise<void> {
-    // Nobody is to tap on a widget of the dashboard that he has just left.
-    if (dashboardId !== activeDashboardId.value) widgets.value = []
+    if (dashboardId !== activeDashboardId.value) open.leave()
     activeDashboardId.value = dashboardId
     activeEditors.value = new Map()
     writeStored(LAST_VIEWED_KEY, dashboardId)
-    await loadWidgets(dashboardId)
+    await open.load(dashboardId)
     if (activeDashboardId.value === dashboardId) join(dashboardId)
   }
 
+  /** Where the others know of this person. */
+  let joined: string | null = null
   function join(dashboardId: string) {
+    joined = dashboardId
     useSocketStore().emit('dashboard:join', { dashboardId, ...me(true) })
   }
 
-  // What others did while the line was broken was not heard, nor that they left.
+  // That somebody left while the line was broken was not heard.
   onHubConnect(() => {
     activeEditors.value = new Map()
-    if (!read || read !== activeDashboardId.value) return
-    join(read)
-    void loadWidgets(read)
-    void loadDashboards()
+    if (joined && joined === activeDashboardId.value) join(joined)
   })
 
   async function createDashboard(
@@ -182,21 +125,21 @@ export const useDashboardStore = defineStore('dashboard', () => {
     layoutConfig: Record<string, unknown> = firstLayout[layoutType] ?? {},
   ): Promise<DashboardRecord> {
     return logged('Error creating dashboard:', () =>
-      open('/dashboards', { name, layoutType, layoutConfig, icon: icon ?? null }),
+      create('/dashboards', { name, layoutType, layoutConfig, icon: icon ?? null }),
     )
   }
 
   async function cloneFromTemplate(templateId: string, name?: string): Promise<DashboardRecord> {
     return logged('Error cloning template:', () =>
-      open(apiPath`/dashboards/from-template/${templateId}`, { name }),
+      create(apiPath`/dashboards/from-template/${templateId}`, { name }),
     )
   }
 
-  async function open(path: string, body: object): Promise<DashboardRecord> {
-    const answer = await apiSend<object>('POST', path, body)
-    const dashboard = normalizeDashboard(answer)
-    dashboards.value = [...dashboards.value, dashboard]
-    await setActiveDashboard(dashboard.id)
+  async function create(path: string, body: object): Promise<DashboardRecord> {
+    const request = apiSend<object>('POST', path, body).then(normalizeDashboard)
+    const dashboard = await list.send(request, list.add)
+    // Whoever has signed out meanwhile is in another home.
+    if (list.get(dashboard.id)) await setActiveDashboard(dashboard.id)
     return dashboard
   }
 
@@ -204,10 +147,12 @@ export const useDashboardStore = defineStore('dashboard', () => {
     const body = Object.fromEntries(
       changeable.filter((key) => key in changes).map((key) => [key, changes[key]]),
     )
-    await logged('Error updating dashboard:', async () => {
-      const answer = await apiSend<object | null>('PUT', apiPath`/dashboards/${dashboardId}`, body)
-      patchDashboard(dashboardId, answer ? normalizeDashboard(answer) : changes)
-    })
+    await logged('Error updating dashboard:', () =>
+      list.send(
+        apiSend<object | null>('PUT', apiPath`/dashboards/${dashboardId}`, body),
+        (answer) => list.update(dashboardId, answer ? normalizeDashboard(answer) : changes),
+      ),
+    )
     const { layoutType, layoutConfig } = changes
     if (!layoutType && !layoutConfig) return
     useSocketStore().emit('dashboard:layout:change', {
@@ -220,23 +165,44 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function deleteDashboard(dashboardId: string): Promise<void> {
     await logged('Error deleting dashboard:', () =>
-      apiSend('DELETE', apiPath`/dashboards/${dashboardId}`),
+      list.send(apiSend('DELETE', apiPath`/dashboards/${dashboardId}`), () =>
+        list.remove(dashboardId),
+      ),
     )
-    dashboards.value = dashboards.value.filter(({ id }) => id !== dashboardId)
     if (activeDashboardId.value !== dashboardId) return
-    widgets.value = []
+    open.leave()
     activeEditors.value = new Map()
     activeDashboardId.value = dashboards.value[0]?.id ?? null
-    if (activeDashboardId.value) await loadWidgets(activeDashboardId.value)
+    if (activeDashboardId.value) await open.load(activeDashboardId.value)
   }
 
-  async function reorderDashboards(ids: readonly string[]): Promise<void> {
-    dashboards.value = ids.flatMap((id, index) => {
-      const dashboard = dashboards.value.find((item) => item.id === id)
-      return dashboard ? [{ ...dashboard, sortOrder: index + 1 }] : []
+  let newestOrder: readonly string[] = []
+  let ordering = Promise.resolve()
+
+  function reorderDashboards(ids: readonly string[]): Promise<void> {
+    newestOrder = ids
+    for (const { id } of dashboards.value) if (!ids.includes(id)) list.remove(id)
+    arrange(ids)
+    ordering = ordering.then(() => saveOrder(ids))
+    return ordering
+  }
+
+  function arrange(ids: readonly string[]) {
+    list.change(() => {
+      const placed = dashboards.value.map((dashboard) => {
+        const place = ids.indexOf(dashboard.id)
+        return place < 0 ? dashboard : { ...dashboard, sortOrder: place + 1 }
+      })
+      dashboards.value = placed.sort((one, other) => one.sortOrder - other.sortOrder)
     })
+  }
+
+  async function saveOrder(ids: readonly string[]): Promise<void> {
+    /** Whoever moves a dashboard on meanwhile has the newer order saved after this one. */
+    const isNewest = () => ids === newestOrder
     let refusal: unknown
     for (const [index, id] of ids.entries()) {
+      if (!isNewest()) return
       try {
         await updateDashboard(id, { sortOrder: index + 1 })
       } catch (reason) {
@@ -244,7 +210,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
         refusal ??= reason
       }
     }
-    if (!refusal) return
+    if (!isNewest()) return
+    // A list that was read between two of them holds half of the order.
+    if (!refusal) return arrange(ids)
     useToast().error(`Could not save the order: ${reasonOf(refusal)}`)
     await loadDashboards()
   }
@@ -257,9 +225,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
   ): Promise<DashboardWidgetRecord | undefined> {
     const dashboardId = activeDashboardId.value
     if (dashboardId === null) return undefined
+    const isOpen = () => activeDashboardId.value === dashboardId
     return logged('Error adding widget:', async () => {
       // The hub takes this one record in its own spelling.
-      const answer = await apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
+      const request = apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
         widget_type: widgetType,
         widget_config: { ...config, ...firstPlace(widgetType, config, position) },
         position_x: position.x,
@@ -267,9 +236,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
         col_span: size.colSpan,
         row_span: size.rowSpan,
       })
-      const widget = normalizeDashboardWidget(answer)
-      if (activeDashboardId.value === dashboardId) {
-        widgets.value = [...widgets.value, widget]
+      const widget = await open.send(request.then(normalizeDashboardWidget), (added) => {
+        if (isOpen()) open.add(added)
+      })
+      if (isOpen()) {
         tell('dashboard:widget:update', { widgetId: widget.id, widgetConfig: widget.widgetConfig })
       }
       return widget
@@ -283,60 +253,74 @@ export const useDashboardStore = defineStore('dashboard', () => {
     return { x: config.x ?? 960, y: config.y ?? 540, w: config.w ?? w, h: config.h ?? h }
   }
 
-  async function updateWidget(
-    widgetId: string,
-    changes: Partial<DashboardWidgetRecord>,
-  ): Promise<void> {
-    await logged('Error updating widget:', () =>
-      apiSend('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes),
+  async function put(widgetId: string, changes: Partial<DashboardWidgetRecord>): Promise<void> {
+    await open.send(apiSend('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes), () =>
+      open.update(widgetId, changes),
     )
-    patchWidget(widgetId, changes)
     const { widgetConfig } = changes
     if (widgetConfig) tell('dashboard:widget:update', { widgetId, widgetConfig })
   }
 
-  let resizing = Promise.resolve()
-  let resizes = 0
+  const updateWidget = (widgetId: string, changes: Partial<DashboardWidgetRecord>) =>
+    logged('Error updating widget:', () => put(widgetId, changes))
+
+  /**
+   * Changes what widgets hold in their settings: each function is given them as the hub holds them
+   * now, since a colleague may have saved others. What it answers shows at once.
+   */
+  function changeWidgets(
+    changes: Iterable<readonly [string, (settings: WidgetConfig) => WidgetConfig]>,
+  ): Promise<void> {
+    const changed = [...changes].map(([id, change]): [string, WidgetChange] => [
+      id,
+      (widget) => ({ ...widget, widgetConfig: change(widget.widgetConfig ?? {}) }),
+    ])
+    return open.change('settings', changed, async (due, readNow) => {
+      if (!changed.some(([id]) => due(id))) return
+      const nowOf = await readNow()
+      for (const [id] of changed) {
+        const [change, now] = [due(id), nowOf(id)]
+        if (!now) open.remove(id)
+        else if (change) await updateWidget(id, { widgetConfig: change(now).widgetConfig })
+      }
+    })
+  }
 
   /** Each step of a drag is one call; they go out in their order. */
   function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
-    const widget = widgets.value.find(({ id }) => id === widgetId)
+    const widget = open.get(widgetId)
     if (!widget) return Promise.resolve()
-    const mine = ++resizes
-    const changes: Partial<DashboardWidgetRecord> = { colSpan, rowSpan }
+    const size = { colSpan, rowSpan }
+    const { widgetConfig = {} } = widget
     // A size in the settings is the one that the grid draws.
-    if (
-      widget.widgetConfig &&
-      ('colSpan' in widget.widgetConfig || 'rowSpan' in widget.widgetConfig)
-    ) {
-      changes.widgetConfig = { ...widget.widgetConfig, colSpan, rowSpan }
-    }
-    patchWidget(widgetId, changes)
-    tell('dashboard:widget:resize', { widgetId, colSpan, rowSpan })
-    resizing = resizing.then(async () => {
+    const isInSettings = 'colSpan' in widgetConfig || 'rowSpan' in widgetConfig
+    const withSize = (settings?: WidgetConfig) => ({ widgetConfig: { ...settings, ...size } })
+    const resized: WidgetChange = (now) => ({
+      ...now,
+      ...size,
+      ...(isInSettings && withSize(now.widgetConfig)),
+    })
+    tell('dashboard:widget:resize', { widgetId, ...size })
+    return open.change('size', [[widgetId, resized]], async (due, readNow) => {
       try {
-        const path = apiPath`/dashboards/widgets/${widgetId}`
-        await apiSend('PUT', path, { colSpan, rowSpan })
-        if (changes.widgetConfig) {
-          await apiSend('PUT', path, { widgetConfig: changes.widgetConfig })
-          tell('dashboard:widget:update', { widgetId, widgetConfig: changes.widgetConfig })
-        }
+        await put(widgetId, size)
+        if (!isInSettings) return
+        const nowOf = await readNow()
+        await put(widgetId, withSize(nowOf(widgetId)?.widgetConfig))
       } catch (reason) {
         console.error('Error resizing widget:', reason)
         // Only where the drag ends is what people see, and goes back.
-        if (mine !== resizes) return
-        useToast().error(`Could not resize the widget: ${reasonOf(reason)}`)
-        if (read) await loadWidgets(read)
+        if (due(widgetId)) useToast().error(`Could not resize the widget: ${reasonOf(reason)}`)
       }
     })
-    return resizing
   }
 
   async function deleteWidget(widgetId: string): Promise<void> {
     await logged('Error deleting widget:', () =>
-      apiSend('DELETE', apiPath`/dashboards/widgets/${widgetId}`),
+      open.send(apiSend('DELETE', apiPath`/dashboards/widgets/${widgetId}`), () =>
+        open.remove(widgetId),
+      ),
     )
-    dropWidget(widgetId)
     tell('dashboard:widget:delete', { widgetId })
   }
 
@@ -352,19 +336,12 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   onSessionEnd(() => {
-    listLoads.drop()
-    widgetLoads.drop()
-    listRead.value = 0
-    read = null
-    expected = null
-    for (const { id } of dashboards.value) left.add(id)
-    dashboards.value = []
-    widgets.value = []
+    listRead = 0
+    newestOrder = []
+    joined = null
     activeDashboardId.value = null
     activeEditors.value = new Map()
     editMode.value = false
-    error.value = null
-    widgetsError.value = null
     zoomStates.clear()
   })
 
@@ -375,16 +352,17 @@ export const useDashboardStore = defineStore('dashboard', () => {
     widgets,
     editMode,
     activeEditors,
-    error,
-    widgetsError,
+    /** Why the list or the widgets are not there. Loads never raise: they keep what there was. */
+    error: list.error,
+    widgetsError: open.error,
     dashboardData: { datapoints: {} as Record<string, unknown[]> },
-    hasNone: computed(() => listRead.value > 0 && dashboards.value.length === 0),
+    hasNone: computed(() => list.loaded.value && dashboards.value.length === 0),
     /** Dashboards may have been made or renamed by others since. */
-    isListStale: () => Date.now() - listRead.value > STALE_MS,
+    isListStale: () => Date.now() - listRead > STALE_MS,
     wasElsewhere: (dashboardId: string) => left.has(dashboardId),
     loadDashboards,
-    expectWidgets,
-    loadWidgets,
+    expectWidgets: open.expect,
+    loadWidgets: open.load,
     setActiveDashboard,
     createDashboard,
     cloneFromTemplate,
@@ -392,7 +370,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
     deleteDashboard,
     reorderDashboards,
     addWidget,
+    readWidget: open.readWidget,
     updateWidget,
+    changeWidgets,
     resizeWidget,
     deleteWidget,
     startEditingWidget,

@@ -1,10 +1,8 @@
 import { defineStore } from 'pinia'
-import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
-import { onSessionEnd } from '@/core/session'
+import { liveList } from '@/core/liveList'
 import { apiJson, apiSend } from '@/core/transport'
 import { readPages, readWidgets } from './readPages'
 import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
@@ -17,54 +15,31 @@ interface NewPanel {
 
 /** All wall panels of the home, for whoever looks after them. Refusals reach the caller. */
 export const usePanelsStore = defineStore('panels', () => {
-  const panels = shallowRef<TouchPanel[]>([])
-  const loading = ref(false)
-
-  const latest = latestWins()
+  const read = async () => hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
+  const live = liveList<TouchPanel>({ read })
 
   async function loadPanels() {
-    const isLatest = latest()
-    loading.value = true
-    try {
-      const answer = hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
-      if (isLatest()) panels.value = answer
-    } finally {
-      if (isLatest()) loading.value = false
-    }
+    const answer = read()
+    await live.load(() => answer)
+    await answer
   }
-  onSessionEnd(() => {
-    latest.drop()
-    loading.value = false
-    panels.value = []
-  })
 
-  onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) => {
-    panels.value = panels.value.map((panel) =>
-      panel.id === change.panelId ? { ...panel, status: change.status } : panel,
-    )
-  })
-
-  const drop = (id: string) => {
-    panels.value = panels.value.filter((panel) => panel.id !== id)
-  }
+  onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) =>
+    live.update(change.panelId, { status: change.status }),
+  )
 
   const loadPanel = (id: string) => apiJson<TouchPanel>(apiPath`/touch-panels/${id}`)
 
-  async function createPanel(fields: Partial<TouchPanel>) {
-    const created = await apiSend<TouchPanel>('POST', '/touch-panels', fields)
-    panels.value = [...panels.value, created]
-    return created
-  }
+  const createPanel = (fields: Partial<TouchPanel>) =>
+    live.send(apiSend<TouchPanel>('POST', '/touch-panels', fields), live.add)
 
-  async function updatePanel(id: string, changes: Partial<TouchPanel>) {
-    const updated = await apiSend<TouchPanel>('PUT', apiPath`/touch-panels/${id}`, changes)
-    panels.value = panels.value.map((panel) => (panel.id === id ? updated : panel))
-    return updated
-  }
+  const updatePanel = (id: string, changes: Partial<TouchPanel>) =>
+    live.send(apiSend<TouchPanel>('PUT', apiPath`/touch-panels/${id}`, changes), (updated) =>
+      live.update(id, () => updated),
+    )
 
   async function deletePanel(id: string) {
-    await apiSend('DELETE', apiPath`/touch-panels/${id}`)
-    drop(id)
+    await live.send(apiSend('DELETE', apiPath`/touch-panels/${id}`), () => live.remove(id))
   }
 
   /** Answers the device that stands for the panel among the home's, made for it where there was none. */
@@ -126,8 +101,8 @@ export const usePanelsStore = defineStore('panels', () => {
     )
 
   return {
-    panels,
-    loading,
+    panels: live.list,
+    loading: live.loading,
     loadPanels,
     loadPanel,
     createPanel,

@@ -2,6 +2,7 @@ import { onScopeDispose, shallowReactive } from 'vue'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 import { useTold } from '@/shell/useTold'
 import type { PanZoom } from '@/ui/usePanZoom'
+import type { WidgetConfig } from '../types'
 import { useDashboardStore } from '../useDashboardStore'
 import { boxOf, cornerAt, moved, resized, type Box, type Direction } from './boxes'
 import type { Canvas } from './canvas'
@@ -21,11 +22,10 @@ export function useArranging(
 ) {
   const store = useDashboardStore()
   const { told } = useTold()
-  /** What differs from the stored places: under the hand, or on its way to the hub. */
+  /** What differs from the stored places under the hand. */
   const changes = shallowReactive(new Map<string, Change>())
   const dragged = shallowReactive(new Set<string>())
   let release: (() => void) | undefined
-  let saving = Promise.resolve()
 
   const placeOf = (widget: DashboardWidgetRecord): Box => ({
     ...boxOf(widget.widgetConfig, canvas()),
@@ -36,22 +36,12 @@ export function useArranging(
 
   const change = (id: string, next: Change) => changes.set(id, { ...changes.get(id), ...next })
 
-  function save(ids: Iterable<string>) {
-    const asked = new Map([...ids].map((id) => [id, changes.get(id)]))
-    saving = saving.then(async () => {
-      await told(send(asked))
-      // What was changed again meanwhile has a turn of its own.
-      for (const [id, sent] of asked) if (changes.get(id) === sent) changes.delete(id)
-    })
-  }
-
-  async function send(asked: Map<string, Change | undefined>) {
-    for (const [id, place] of asked) {
-      // Somebody else may have changed its settings, or taken it away.
-      const widget = store.widgets.find((item) => item.id === id)
-      if (!widget || changes.get(id) !== place) continue
-      await store.updateWidget(id, { widgetConfig: { ...widget.widgetConfig, ...place } })
-    }
+  /** The store shows them at once. */
+  function save(places: ReadonlyMap<string, Change>) {
+    const asked = [...places].map(
+      ([id, place]) => [id, (settings: WidgetConfig) => ({ ...settings, ...place })] as const,
+    )
+    void told(store.changeWidgets(asked))
   }
 
   /** `before` are the places that the hand changes by `move`. */
@@ -62,23 +52,16 @@ export function useArranging(
     begin = () => {},
   ) {
     release?.()
-    const earlier = new Map([...before.keys()].map((id) => [id, changes.get(id)]))
     release = followHand(event, {
       begin,
       move,
       end(isKept) {
         dragged.clear()
-        const isOther = (id: string) =>
-          Object.entries(changes.get(id) ?? {}).some(
-            ([key, value]) => before.get(id)![key as keyof Box] !== value,
-          )
-        const changed = [...before.keys()].filter((id) => isKept && isOther(id))
-        for (const [id, place] of earlier) {
-          if (changed.includes(id)) continue
-          if (place) changes.set(id, place)
-          else changes.delete(id)
-        }
-        if (changed.length > 0) save(changed)
+        const isOther = ([id, place]: [string, Change]) =>
+          Object.entries(place).some(([key, value]) => before.get(id)![key as keyof Box] !== value)
+        const changed = new Map([...changes].filter(isOther))
+        changes.clear()
+        if (isKept && changed.size > 0) save(changed)
       },
     })
   }
@@ -126,14 +109,11 @@ export function useArranging(
   /** The arrow keys' step. */
   function nudge(dx: number, dy: number) {
     const next = moved(selectedPlaces(), dx, dy, canvas())
-    if (!next) return
-    place(next)
-    save(next.keys())
+    if (next) save(new Map([...next].map(([id, { x, y }]) => [id, { x, y }])))
   }
 
   function giveSize(size: Pick<Box, 'w' | 'h'>) {
-    for (const { id } of selection.widgets.value) change(id, size)
-    save(selection.widgets.value.map(({ id }) => id))
+    save(new Map(selection.widgets.value.map(({ id }) => [id, size])))
   }
 
   return { placeOf, dragged, drag, resize, nudge, giveSize }

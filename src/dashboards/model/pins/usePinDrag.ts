@@ -11,12 +11,13 @@ interface Options {
   pointUnder: (event: PointerEvent) => { x: number; y: number; z: number } | undefined
   /** How much smaller than its full size a pin is drawn now. */
   factorOf: (widget: DashboardWidgetRecord) => number
-  save: (id: string, config: WidgetConfig) => Promise<unknown>
+  /** Shows the changed settings at once. */
+  save: (id: string, changes: WidgetConfig) => void
 }
 
 /** Pins that are moved over the model, or made larger, by mouse, pen or finger. */
 export function usePinDrag({ pointUnder, factorOf, save }: Options) {
-  /** The pin under the hand as it would be stored. It shows so until the hub has it. */
+  /** The pin under the hand as it would be stored. */
   const draft = shallowRef<DashboardWidgetRecord | null>(null)
   let release: (() => void) | undefined
 
@@ -28,11 +29,12 @@ export function usePinDrag({ pointUnder, factorOf, save }: Options) {
   ) {
     release?.()
     let latest: PointerEvent | undefined
+    let changes: WidgetConfig | undefined
     let frame = 0
 
     function step() {
       frame = 0
-      const changes = latest && follow(latest)
+      changes = (latest && follow(latest)) ?? changes
       latest = undefined
       if (changes) draft.value = { ...widget, widgetConfig: { ...widget.widgetConfig, ...changes } }
     }
@@ -44,17 +46,11 @@ export function usePinDrag({ pointUnder, factorOf, save }: Options) {
       },
       end(isKept) {
         cancelAnimationFrame(frame)
-        if (!isKept) return void (draft.value = null)
         if (latest) step()
-        void keep(draft.value)
+        draft.value = null
+        if (isKept && changes) save(widget.id, changes)
       },
     })
-  }
-
-  async function keep(moved: DashboardWidgetRecord | null) {
-    if (!moved) return
-    await save(moved.id, moved.widgetConfig ?? {})
-    if (draft.value === moved) draft.value = null
   }
 
   function move(event: PointerEvent, widget: DashboardWidgetRecord) {

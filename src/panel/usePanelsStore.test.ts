@@ -1,0 +1,30 @@
+// @vitest-environment node
+import { expect, test, vi } from 'vitest'
+import { hub, runHub, signIn } from '../../tests/storeHub'
+import { usePanelsStore } from './usePanelsStore'
+
+runHub()
+
+test('what changes while the panels are read outlasts an older answer', async () => {
+  await signIn()
+  const store = usePanelsStore()
+  await store.loadPanels()
+  const [renamed, gone] = store.panels.map(({ id }) => id)
+  hub.faults.fail('GET /touch-panels', 200, store.panels)
+  const answer = hub.faults.hold('GET /touch-panels')
+  const reading = store.loadPanels()
+  await store.updatePanel(renamed!, { name: 'Beside the door' })
+  await store.deletePanel(gone!)
+  hub.hub.emit('touch:panel:status', { panelId: renamed, status: 'SLEEPING' })
+  const panel = () => store.panels.find(({ id }) => id === renamed)
+  await vi.waitFor(() => expect(panel()?.status).toBe('SLEEPING'))
+
+  answer()
+  await reading
+  expect(panel()).toMatchObject({ name: 'Beside the door', status: 'SLEEPING' })
+  expect(store.panels.some(({ id }) => id === gone)).toBe(false)
+
+  hub.faults.fail('GET /touch-panels', 500, { error: 'Disk full' })
+  await expect(store.loadPanels()).rejects.toThrow('Disk full')
+  expect(store.panels).toContain(panel())
+})
