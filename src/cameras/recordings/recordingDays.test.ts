@@ -1,15 +1,18 @@
-import { expect, test } from 'vitest'
-import { byDay, recordedSize } from './recordingDays'
+import { afterEach, expect, test, vi } from 'vitest'
+import { byDay, recordedSize, timeBelow } from './recordingDays'
+
+afterEach(() => void vi.unstubAllEnvs())
+
+const at = (startTime: string) => ({
+  cameraId: 'gate',
+  recordingEventId: startTime,
+  segmentNumber: 1,
+  startTime,
+  durationSeconds: 1,
+  fileSizeBytes: 1,
+})
 
 test('recordings stand below the day on which the hub filed them, the newest first', () => {
-  const at = (startTime: string) => ({
-    cameraId: 'gate',
-    recordingEventId: startTime,
-    segmentNumber: 1,
-    startTime,
-    durationSeconds: 1,
-    fileSizeBytes: 1,
-  })
   const times = ['2024-04-30T08:00:00Z', '2024-05-01T00:30:00+02:00', '2024-05-01T09:00:00Z', '?']
   const days = byDay(times.map(at))
   expect(days.map(({ day, segments }) => [day, segments.length])).toEqual([
@@ -18,6 +21,12 @@ test('recordings stand below the day on which the hub filed them, the newest fir
     ['', 1],
   ])
   expect(days[0]!.label).toBe('Wednesday, May 1, 2024')
+})
+
+test('a recording from another day than it stands below names its own', () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  expect(timeBelow('2024-05-01', at('2024-05-01T01:30:00Z'))).toBe('Apr 30, 09:30:00 PM')
+  expect(timeBelow('2024-05-01', at('2024-05-01T09:30:00Z'))).toBe('05:30:00 AM')
 })
 
 test.each([

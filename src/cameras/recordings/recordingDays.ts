@@ -26,12 +26,18 @@ const dayLabel = (day: string) =>
     ? new Date(day).toLocaleDateString(undefined, { dateStyle: 'full', timeZone: 'UTC' })
     : 'Unknown day'
 
+const clock = { hour: '2-digit', minute: '2-digit', second: '2-digit' } as const
+
 export const timeLabel = ({ startTime }: RecordingSegment) =>
-  new Date(startTime).toLocaleTimeString(undefined, {
-    hour: '2-digit',
-    minute: '2-digit',
-    second: '2-digit',
-  })
+  new Date(startTime).toLocaleTimeString(undefined, clock)
+
+/** Below the hub's day `day`: yesterday evening's may be among them, and name their own date. */
+export function timeBelow(day: string, segment: RecordingSegment): string {
+  const start = new Date(segment.startTime)
+  if (!day || start.toDateString() === new Date(`${day}T00:00`).toDateString())
+    return timeLabel(segment)
+  return start.toLocaleString(undefined, { month: 'short', day: 'numeric', ...clock })
+}
 
 /** Films are large: what is less than a megabyte is told in whole kilobytes. */
 export function recordedSize(bytes: number): string {
