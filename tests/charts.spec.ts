@@ -58,6 +58,27 @@ test('logged values stand there at once, and ask only for the histories in sight
   await expect(dialog.getByRole('img')).toBeVisible()
 })
 
+test('what no chart can draw is said in words, with its last value', async ({ page, hub }) => {
+  const { dashboards } = hub.home
+  const air = dashboards
+    .find(({ id }) => id === 'charts')!
+    .widgets.find(({ widgetConfig }) => widgetConfig?.title === 'Air')!
+  Object.assign(air.widgetConfig!, { valueId: 'house-alarm.state', period: '24h' })
+  hub.home.setValue('house-alarm', 'state', 'armed_night')
+  await signIn(page, hub)
+  await page.goto('/dashboards/charts')
+  const card = page.locator('section').filter({ has: page.getByRole('heading', { name: 'Air' }) })
+  await expect(card).toContainText('Armed Night')
+  await expect(card).toContainText('There are no numbers to draw')
+  await expect(card.getByRole('img')).toHaveCount(0)
+
+  // Another period may hold some.
+  const numbers = { data: [{ timestamp: new Date().toISOString(), value: 3 }] }
+  await page.route(/house-alarm\.state\/history/, (route) => route.fulfill({ json: numbers }))
+  await card.getByRole('button', { name: '7D' }).click()
+  await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
+})
+
 test('a chart keeps to its cell, and in a small one its latest value stands alone', async ({
   page,
   hub,

@@ -17,6 +17,9 @@ const en = {
     chemicalAlertLabel: 'Chemical Alert',
     setMaintenanceBtn: 'Set Maintenance',
   },
+  valueHistory: {
+    notDrawn: 'Last value. There are no numbers to draw in this period.',
+  },
   views: {
     dashboardNew: {
       doneEditingButton: 'Done Editing',
@@ -103,6 +106,9 @@ const es: Translation = {
       'No se pudieron leer los ajustes del hub ({reason}). No se guarda nada hasta entonces.',
     retry: 'Reintentar',
   },
+  valueHistory: {
+    notDrawn: 'Último valor. En este periodo no hay números que dibujar.',
+  },
   views: {
     dashboardNew: {
       doneEditingButton: 'Terminar edición',
@@ -185,6 +191,9 @@ const fr: Translation = {
     notLoaded:
       "Les réglages du hub n'ont pas pu être lus ({reason}). Rien n'est enregistré d'ici là.",
     retry: 'Réessayer',
+  },
+  valueHistory: {
+    notDrawn: 'Dernière valeur. Aucun nombre à tracer sur cette période.',
   },
   views: {
     dashboardNew: {
@@ -269,6 +278,9 @@ const de: Translation = {
       'Die Einstellungen des Hubs konnten nicht gelesen werden ({reason}). Bis dahin wird nichts gespeichert.',
     retry: 'Erneut versuchen',
   },
+  valueHistory: {
+    notDrawn: 'Letzter Wert. In diesem Zeitraum gibt es keine Zahlen für ein Diagramm.',
+  },
   views: {
     dashboardNew: {
       doneEditingButton: 'Bearbeitung beenden',
@@ -352,6 +364,9 @@ const it: Translation = {
       "Impossibile leggere le impostazioni dell'hub ({reason}). Fino ad allora non viene salvato nulla.",
     retry: 'Riprova',
   },
+  valueHistory: {
+    notDrawn: 'Ultimo valore. In questo periodo non ci sono numeri da disegnare.',
+  },
   views: {
     dashboardNew: {
       doneEditingButton: 'Fine modifica',
@@ -433,6 +448,9 @@ const sl: Translation = {
   settingsForm: {
     notLoaded: 'Nastavitev huba ni bilo mogoče prebrati ({reason}). Do takrat se nič ne shrani.',
     retry: 'Poskusi znova',
+  },
+  valueHistory: {
+    notDrawn: 'Zadnja vrednost. V tem obdobju ni števil za graf.',
   },
   views: {
     dashboardNew: {

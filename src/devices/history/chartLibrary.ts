@@ -29,5 +29,7 @@ Chart.register(
   Tooltip,
 )
 Chart.defaults.animation = false
+// A curve through readings at uneven times must neither run back nor tell of values that never were.
+Chart.defaults.elements.line.cubicInterpolationMode = 'monotone'
 
 export { Chart }

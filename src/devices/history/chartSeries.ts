@@ -1,6 +1,13 @@
-import type { ChartDataset, Point } from 'chart.js'
+import type { ChartDataset, Plugin, Point } from 'chart.js'
 import { channelsOf } from '../widgets/colors'
-import { heightOf, plotted, pointsOf, type ValueHistory } from './valueHistory'
+import {
+  areStates,
+  countedSince,
+  heightOf,
+  plotted,
+  pointsOf,
+  type ValueHistory,
+} from './valueHistory'
 
 export interface SeriesLook {
   /** Named in the legend and beside the pointer. */
@@ -18,9 +25,10 @@ export const LOWER_EDGE = 'Min'
 
 export const isBars = ({ loggingType }: ValueHistory) => loggingType === 'Counter'
 
-/** What a chart draws of a history up to `end`, by the way in which the value is logged. */
+/** What a chart draws of a history from `start` to `end`, by the way in which the value is logged. */
 export function chartSeries(
   history: ValueHistory,
+  start: number,
   end: number,
   { label, color, dots: wantsDots }: SeriesLook = {},
 ): ChartDataset<'line' | 'bar', Point[]>[] {
@@ -31,41 +39,70 @@ export function chartSeries(
   const fill = (opacity: number) =>
     `rgba(${(channelsOf(line) ?? [59, 130, 246]).join(', ')}, ${opacity})`
   const along = (height: (point: (typeof points)[number]) => number | null) =>
-    points.map((point) => ({ x: Date.parse(point.timestamp), y: height(point) as number }))
+    points.map((point) => ({
+      // What held as the period began counts for the height of the chart, too.
+      x: Math.max(start, Date.parse(point.timestamp)),
+      y: height(point) as number,
+    }))
+  /** What was read last still holds. */
+  const upToEnd = (data: ReturnType<typeof along>) => {
+    const last = data.at(-1)
+    return last && last.x < end ? [...data, { x: end, y: last.y }] : data
+  }
   const data = along((point) => plotted(point, loggingType))
 
   if (isBars(history)) {
     const bars = { backgroundColor: fill(0.7), borderColor: line, borderWidth: 1 }
-    return [{ type: 'bar', label: label || 'Delta', data, ...bars, barThickness: 'flex' }]
+    return [{ type: 'bar', label: label || 'Delta', data, ...bars }]
   }
 
-  const drawn = { type: 'line', borderColor: line, backgroundColor: fill(0.5) } as const
-  if (loggingType === 'Setpoint') {
-    // What was set last still holds.
-    const last = data.at(-1)
-    const held = last && last.x < end ? [...data, { x: end, y: last.y }] : data
-    const radius = held.map((_, place) => (place < data.length ? 3 : 0))
-    const steps = { stepped: 'before', pointRadius: radius, pointHoverRadius: 5 } as const
-    return [{ ...drawn, label: label || 'Setpoint', data: held, borderWidth: 2, ...steps }]
+  const isSetpoint = loggingType === 'Setpoint'
+  const radius = isSetpoint || dots ? (loggingType === 'Analog' ? 2 : 3) : 0
+  const isAlone = (place: number) =>
+    [data[place - 1], data[place + 1]].every((next) => typeof next?.y !== 'number')
+  const main: ChartDataset<'line', Point[]> = {
+    type: 'line',
+    label: label || (isSetpoint ? 'Setpoint' : 'Value'),
+    data: upToEnd(data),
+    borderColor: line,
+    borderWidth: 2,
+    backgroundColor: fill(0.5),
+    stepped: areStates(points, loggingType) && 'before',
+    // No line leads to a reading that stands alone.
+    pointRadius: [...data.map((_, place) => (isAlone(place) ? 3 : radius)), 0],
+    pointHoverRadius: isSetpoint ? 5 : 4,
   }
-
-  const curve = { ...drawn, label: label || 'Value', data, tension: 0.3 }
-  if (loggingType !== 'Analog') return [{ ...curve, pointRadius: dots ? 3 : 0 }]
-
-  const average = { ...curve, borderWidth: 2, pointRadius: dots ? 2 : 0, pointHoverRadius: 4 }
   const first = points[0]
-  if (heightOf(first?.min) === null || heightOf(first?.max) === null) return [average]
+  const hasBand = heightOf(first?.min) !== null && heightOf(first?.max) !== null
+  if (loggingType !== 'Analog' || !hasBand) return [main]
   const edge = { type: 'line', borderWidth: 0, pointRadius: 0, pointHoverRadius: 0 } as const
   return [
-    average,
+    main,
     {
       ...edge,
       label: 'Range (Min-Max)',
-      data: along(({ max }) => heightOf(max)),
+      data: upToEnd(along(({ max }) => heightOf(max))),
       backgroundColor: fill(0.2),
       fill: '+1',
-      tension: 0.3,
     },
-    { ...edge, label: LOWER_EDGE, data: along(({ min }) => heightOf(min)), tension: 0.3 },
+    { ...edge, label: LOWER_EDGE, data: upToEnd(along(({ min }) => heightOf(min))) },
   ]
+}
+
+/** Lets each bar cover the time over which its increase was counted. */
+export const barWidths: Plugin<'line' | 'bar'> = {
+  id: 'barWidths',
+  afterDatasetsUpdate(chart) {
+    const { type, data: bars } = chart.getDatasetMeta(0)
+    const axis = chart.scales.x!
+    if (type !== 'bar') return
+    const times = (chart.data.datasets[0]!.data as { x: number }[]).map(({ x }) => x)
+    const since = countedSince(times)
+    bars.forEach((bar, place) => {
+      const [from, to] = [Math.max(axis.min, since[place]!), times[place]!].map((time) =>
+        axis.getPixelForValue(time),
+      )
+      Object.assign(bar, { x: (from! + to!) / 2, width: Math.max(1, (to! - from!) * 0.9) })
+    })
+  },
 }

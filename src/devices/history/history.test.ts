@@ -1,4 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
+import { LineElement } from 'chart.js'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
@@ -6,13 +7,14 @@ import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import { isPageCovered } from '@/ui/useInSight'
 import { normalizeDevice } from '../model/normalizers'
+import { Chart } from './chartLibrary'
 import { chartSeries } from './chartSeries'
 import SetpointTimeline from './SetpointTimeline.vue'
 import { sparklineShape } from './sparkline'
 import { tickText, timeTicks } from './timeAxis'
 import { useValueHistory } from './useValueHistory'
 import ValueSparkline from './ValueSparkline.vue'
-import { loadLastDay, pointsOf, readingText, type ValueHistory } from './valueHistory'
+import { countedSince, loadLastDay, pointsOf, readingText, type ValueHistory } from './valueHistory'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isUnanswered: () => true }))
 
@@ -56,26 +58,79 @@ test('what the hub answers in place of points is no point', () => {
 })
 
 const heights = (history: ValueHistory) =>
-  chartSeries(history, NOW).map(({ label, data }) => [label, data.map(({ y }) => y)])
+  chartSeries(history, NOW - 24 * HOUR, NOW).map(({ label, data }) => [
+    label,
+    data.map(({ y }) => y),
+  ])
 
 test('a chart draws what its kind of logging knows', () => {
   const data = [ago(2, { avg: 20, min: 19, max: 22 }), ago(1, { value: 21 })]
   expect(heights({ loggingType: 'Analog', data })).toEqual([
-    ['Value', [20, 21]],
-    ['Range (Min-Max)', [22, null]],
-    ['Min', [19, null]],
+    // What was read last still holds.
+    ['Value', [20, 21, 21]],
+    ['Range (Min-Max)', [22, null, null]],
+    ['Min', [19, null, null]],
   ])
   expect(heights({ loggingType: 'Analog', data: data.toReversed() })).toHaveLength(1)
   expect(heights({ loggingType: 'Counter', data: [ago(2, { delta: 3 }), ago(1)] })).toEqual([
     ['Delta', [3, 0]],
   ])
-  // What was set last still holds.
   const steps = {
     loggingType: 'Setpoint',
     data: [ago(2, { value: true }), ago(1, { value: false })],
   }
   expect(heights(steps)).toEqual([['Setpoint', [1, 0, 0]]])
-  expect(heights({ data })).toEqual([['Value', [null, 21]]])
+  expect(heights({ data })).toEqual([['Value', [null, 21, 21]]])
+})
+
+test('states hold until the next one, and a lone reading has a dot', () => {
+  const lineOf = (history: ValueHistory) => chartSeries(history, NOW - 24 * HOUR, NOW)[0]!
+  const door = [ago(30, { value: false }), ago(2, { value: true }), ago(1, { value: false })]
+  for (const loggingType of ['Digital', 'Setpoint', undefined]) {
+    const line = lineOf({ loggingType, data: door })
+    expect(line).toMatchObject({ stepped: 'before' })
+    expect(line.data[0], 'within the period').toEqual({ x: NOW - 24 * HOUR, y: 0 })
+  }
+  const measured = [ago(3, { value: 20 }), ago(2, { value: 21 })]
+  expect(lineOf({ data: measured })).toMatchObject({ stepped: false, pointRadius: [0, 0, 0] })
+  expect(lineOf({ data: measured.slice(1) })).toMatchObject({ pointRadius: [3, 0] })
+})
+
+/** A long time without a change, then many at once. */
+const uneven = [24, 12, 11.9, 11.8, 1, 0.9].map((hours, place) =>
+  ago(hours, { value: [20, 20, 29, 20, 21, 25][place] }),
+)
+const isRising = (numbers: number[]) =>
+  numbers.every((number, place) => number >= (numbers[place - 1] ?? number))
+
+test('a curve neither runs back nor leaves the range of its readings', () => {
+  const [line] = chartSeries({ loggingType: 'Analog', data: uneven }, NOW - 24 * HOUR, NOW)
+  const points = line!.data.map(({ x, y }) => ({ x: (x! - NOW) / HOUR, y: y! }))
+  const area = { left: -1000, right: 1000, top: -1000, bottom: 1000 }
+  const options = { ...Chart.defaults.elements.line, ...line }
+  const curve = Object.assign(new LineElement({} as never), { options, points })
+  curve.updateControlPoints(area as never, 'x' as never)
+  const drawn = points as unknown as Record<'x' | 'cp1x' | 'cp2x' | 'cp1y' | 'cp2y', number>[]
+  expect(isRising(drawn.flatMap(({ cp1x, x, cp2x }) => [cp1x ?? x, x, cp2x ?? x]))).toBe(true)
+  const heights = drawn.flatMap(({ cp1y, cp2y }) => [cp1y, cp2y]).filter(Number.isFinite)
+  expect(heights.length).toBeGreaterThan(uneven.length)
+  expect([Math.min(...heights), Math.max(...heights)]).toEqual([20, 29])
+
+  const { line: path } = sparklineShape(uneven, 'Analog', NOW)
+  const numbers = path
+    .replace(/H240$/, '')
+    .match(/-?[\d.]+/g)!
+    .map(Number)
+  expect(isRising(numbers.filter((_, place) => place % 2 === 0))).toBe(true)
+  const across = numbers.filter((_, place) => place % 2 === 1)
+  expect([Math.min(...across), Math.max(...across)]).toEqual([2, 38])
+})
+
+test('an increase took no longer than the others, and a day at most', () => {
+  const since = (...hours: number[]) => countedSince(hours.map((hour) => hour * HOUR))
+  expect(since(100)).toEqual([76 * HOUR])
+  expect(since(24, 48, 120, 144)).toEqual([0, 24, 96, 120].map((hour) => hour * HOUR))
+  expect(since(1, 2, 3, 3.5)).toEqual([0, 1, 2, 3].map((hour) => hour * HOUR))
 })
 
 test('a sparkline draws bars, steps or a curve, and nothing without points', () => {
@@ -84,7 +139,7 @@ test('a sparkline draws bars, steps or a curve, and nothing without points', () 
   expect(sparklineShape(points, 'Setpoint', NOW).line).toBe('M0.0 38.0H120.0V2.0H240')
   expect(sparklineShape(points, 'Counter', NOW).area.match(/M/g)).toHaveLength(2)
   expect(sparklineShape([ago(24, { value: 5 }), ago(0, { value: 5 })], '', NOW).line).toMatch(
-    /^M0.0 20.0C.* 240.0 20.0$/,
+    /^M0.0 20.0C.* 240.0 20.0H240$/,
   )
 })
 

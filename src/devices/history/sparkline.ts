@@ -1,4 +1,4 @@
-import { DAY, plotted, type HistoryPoint } from './valueHistory'
+import { areStates, countedSince, DAY, plotted, type HistoryPoint } from './valueHistory'
 
 export const WIDTH = 240
 export const HEIGHT = 40
@@ -32,38 +32,47 @@ export function sparklineShape(
   const bars = loggingType === 'Counter'
   const low = bars ? 0 : Math.min(...heights)
   const span = Math.max(...heights) - low
+  const across = (time: number) => Math.min(1, Math.max(0, 1 - (now - time) / DAY)) * WIDTH
   const spots = values.map(({ time, height }) => ({
-    x: Math.min(1, Math.max(0, 1 - (now - time) / DAY)) * WIDTH,
+    x: across(time),
     y: HEIGHT - EDGE - (span ? (height - low) / span : bars ? 0 : 0.5) * (HEIGHT - 2 * EDGE),
   }))
-  if (bars) return { line: '', area: barsPath(spots) }
-  const line = loggingType === 'Setpoint' ? stepsPath(spots) : curvePath(spots)
+  if (bars) {
+    const since = countedSince(values.map(({ time }) => time))
+    return { line: '', area: barsPath(spots, since.map(across)) }
+  }
+  // What was read last still holds.
+  const line = `${areStates(points, loggingType) ? stepsPath(spots) : curvePath(spots)}H${WIDTH}`
   return { line, area: `${line}V${HEIGHT}H${spots[0]!.x.toFixed(1)}z` }
 }
 
-function barsPath(spots: Spot[]): string {
-  const width = Math.max(1, (WIDTH / spots.length) * 0.8)
-  return spots
-    .map(
-      ({ x, y }) =>
-        `M${at({ x: x - width, y: HEIGHT })}V${y.toFixed(1)}h${width.toFixed(1)}V${HEIGHT}z`,
-    )
+const barsPath = (spots: Spot[], since: number[]): string =>
+  spots
+    .map(({ x, y }, place) => {
+      const width = Math.max(1, (x - since[place]!) * 0.8)
+      return `M${at({ x: x - width, y: HEIGHT })}V${y.toFixed(1)}h${width.toFixed(1)}V${HEIGHT}z`
+    })
     .join('')
-}
 
-/** What was set last still holds. */
 const stepsPath = ([first, ...rest]: Spot[]): string =>
-  `M${at(first!)}${rest.map(({ x, y }) => `H${x.toFixed(1)}V${y.toFixed(1)}`).join('')}H${WIDTH}`
+  `M${at(first!)}${rest.map(({ x, y }) => `H${x.toFixed(1)}V${y.toFixed(1)}`).join('')}`
 
+/** Through all spots; it turns only at them, so that it tells of no value that never was. */
 function curvePath(spots: Spot[]): string {
-  const tension = 0.15
-  const pull = (spot: Spot, from: Spot, to: Spot) =>
-    at({ x: spot.x + (to.x - from.x) * tension, y: spot.y + (to.y - from.y) * tension })
+  const slopes = spots.slice(1).map(({ x, y }, place) => {
+    const before = spots[place]!
+    return x > before.x ? (y - before.y) / (x - before.x) : 0
+  })
+  const slopeAt = (place: number) => {
+    const [before, after] = [slopes[place - 1] ?? slopes[place]!, slopes[place] ?? slopes.at(-1)!]
+    return before * after > 0 ? (2 * before * after) / (before + after) : 0
+  }
   return spots.reduce((path, spot, place) => {
     const before = spots[place - 1]
     if (!before) return `M${at(spot)}`
-    const start = pull(before, spots[place - 2] ?? before, spot)
-    const end = pull(spot, spots[place + 1] ?? spot, before)
-    return `${path}C${start} ${end} ${at(spot)}`
+    const third = (spot.x - before.x) / 3
+    const start = { x: before.x + third, y: before.y + third * slopeAt(place - 1) }
+    const end = { x: spot.x - third, y: spot.y - third * slopeAt(place) }
+    return `${path}C${at(start)} ${at(end)} ${at(spot)}`
   }, '')
 }

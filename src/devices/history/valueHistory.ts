@@ -129,6 +129,24 @@ export function plotted(point: HistoryPoint, loggingType?: string): number | nul
   return heightOf(loggingType === 'Analog' ? (point.avg ?? point.value) : point.value)
 }
 
+/** States hold until the next one; what is measured moves from reading to reading. */
+export const areStates = (points: readonly HistoryPoint[], loggingType?: string): boolean =>
+  loggingType === 'Setpoint' ||
+  loggingType === 'Digital' ||
+  points.some(({ value }) => typeof value === 'boolean' || value === 'on' || value === 'off')
+
+/**
+ * Since when each increase was counted: since the one before. After a pause it took no longer than
+ * the others did, and a day at most.
+ */
+export function countedSince(times: readonly number[]): number[] {
+  const lengths = times.slice(1).map((time, place) => time - times[place]!)
+  const usual = lengths.toSorted((one, other) => one - other)[lengths.length >> 1] ?? DAY
+  return times.map((time, place) =>
+    Math.max(time - Math.min(usual, DAY), times[place - 1] ?? -Infinity),
+  )
+}
+
 /** A number with so many decimals, whatever the hub thinks a number of decimals is. */
 export const fixed = (value: number, decimals: number): string =>
   value.toFixed(Math.min(20, Math.max(0, Math.trunc(decimals) || 0)))
