@@ -20,6 +20,7 @@ export interface SeriesLook {
 
 const BLUE = 'rgb(59, 130, 246)'
 const MOST_DOTS = 120
+const THIN_BAR = 6
 /** Carries the lower edge of the band between minimum and maximum; nobody is told of it. */
 export const LOWER_EDGE = 'Min'
 
@@ -52,8 +53,17 @@ export function chartSeries(
   const data = along((point) => plotted(point, loggingType))
 
   if (isBars(history)) {
-    const bars = { backgroundColor: fill(0.7), borderColor: line, borderWidth: 1 }
-    return [{ type: 'bar', label: label || 'Delta', data, ...bars }]
+    return [
+      {
+        type: 'bar',
+        label: label || 'Delta',
+        data,
+        // Thin bars are outline throughout: else they would make a pattern of their own.
+        backgroundColor: ({ chart }) => (chart.width / data.length < THIN_BAR ? line : fill(0.7)),
+        borderColor: line,
+        borderWidth: 1,
+      },
+    ]
   }
 
   const isSetpoint = loggingType === 'Setpoint'
@@ -100,9 +110,11 @@ export const barWidths: Plugin<'line' | 'bar'> = {
     const since = countedSince(times)
     bars.forEach((bar, place) => {
       const [from, to] = [Math.max(axis.min, since[place]!), times[place]!].map((time) =>
-        axis.getPixelForValue(time),
+        Math.round(axis.getPixelForValue(time)),
       )
-      Object.assign(bar, { x: (from! + to!) / 2, width: Math.max(1, (to! - from!) * 0.9) })
+      const width = to! - from!
+      const gap = width < THIN_BAR ? 0 : width / 10
+      Object.assign(bar, { x: (from! + to!) / 2, width: Math.max(1, width - gap) })
     })
   },
 }
