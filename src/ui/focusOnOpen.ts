@@ -1,3 +1,5 @@
+import { noteOpener } from './keepFocus'
+
 const textFields =
   'textarea:not(:disabled, [readonly]), input:not(:disabled, [readonly], [type="hidden"], [type="checkbox"], [type="radio"], [type="range"], [type="file"])'
 
@@ -9,6 +11,7 @@ const textFields =
 export function focusOnOpen(event: Event) {
   event.preventDefault()
   const panel = event.target as HTMLElement
+  noteOpener(panel)
   const wanted = panel.querySelector<HTMLElement>('[autofocus]:not(:disabled)')
   const field = hasKeyboard() ? panel.querySelector<HTMLElement>(textFields) : null
   ;(wanted ?? field ?? panel).focus({ preventScroll: true })

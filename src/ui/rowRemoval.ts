@@ -1,3 +1,5 @@
+import { keepFocus, lists } from './keepFocus'
+
 /** What a button with one of these removes is the row that it stands in. */
 const bins = ['delete', 'close', 'remove_circle']
 
@@ -8,9 +10,10 @@ const bins = ['delete', 'close', 'remove_circle']
  */
 export function guardNextRow(button: Element, icon: string | undefined) {
   if (!icon || !bins.includes(icon)) return
-  const list = button.closest('ul, ol, tbody, [data-rows]')
+  const list = button.closest(lists)
   const row = [...(list?.children ?? [])].find((child) => child.contains(button))
   if (!list || !row) return
+  keepFocus(button)
 
   // A form removes at once, and what leaves the page is its last row when rows are told apart by place.
   let rowsBefore = list.childElementCount

@@ -1,0 +1,87 @@
+import type { Locator, Page } from '@playwright/test'
+import { routinesOfHome } from '../hub/home/routines'
+import { expect, signIn, test } from './hub'
+
+/* For whoever goes without a mouse, the place of the focus is the place on the page. */
+
+const answerYes = async (page: Page) => {
+  const yes = page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true })
+  await yes.press('Enter')
+}
+const hasFocus = (row: Locator) => row.evaluate((element) => element === document.activeElement)
+
+for (const [path, rows, bin] of [
+  ['/alarms', 'main ul > li', 'Delete'],
+  ['/timers', 'main ul > li', 'Delete'],
+  ['/reminders', 'main ul > li', 'Delete'],
+  ['/notes', 'main [data-rows] > *', 'Delete note'],
+  ['/shopping', 'main [data-rows] > *', 'Delete list'],
+  ['/settings/routines', 'main [data-rows] > *', 'Delete'],
+] as const) {
+  test(`on ${path} the next row has the focus when one was deleted`, async ({ page, hub }) => {
+    await signIn(page, hub)
+    await page.goto(path)
+    const list = page.locator(rows)
+    const button = page.getByRole('button', { name: bin, exact: true })
+    const row = list.filter({ has: button }).first()
+    await expect(row).toBeVisible()
+    const before = await list.count()
+    const at = await row.evaluate((element) =>
+      [...element.parentElement!.children].indexOf(element),
+    )
+    await row.getByRole('button', { name: bin, exact: true }).press('Enter')
+    await answerYes(page)
+    await expect(list).toHaveCount(before - 1)
+    await expect.poll(() => hasFocus(list.nth(Math.min(at, before - 2)))).toBe(true)
+  })
+}
+
+test('after the last row it is the way to a new one, also when the hub is slow', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  const routines = routinesOfHome(hub.home.devices)
+  const rows = page.locator('main [data-rows] > *')
+  await expect(rows.first()).toBeVisible()
+  for (let left = await rows.count(); left > 0; left--) {
+    const holds = routines.map(({ id }) => hub.faults.hold(`DELETE /routines/${id}`))
+    await rows.last().getByRole('button', { name: 'Delete' }).press('Enter')
+    await answerYes(page)
+    await expect(page.getByRole('alertdialog')).toBeHidden()
+    holds.forEach((release) => release())
+    await expect(rows).toHaveCount(left - 1)
+    if (left > 1) await expect.poll(() => hasFocus(rows.last())).toBe(true)
+  }
+  const add = page.getByRole('main').getByRole('button', { name: 'Create Routine' })
+  await expect(add).toBeFocused()
+})
+
+test('a scene that is deleted in its dialog hands the focus to the next one', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  const tiles = page.locator('main [data-rows]').first().locator('> *')
+  await expect(tiles.nth(1)).toBeVisible()
+  const before = await tiles.count()
+  await tiles.first().getByRole('button', { name: 'Edit scene' }).press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete Scene' }).press('Enter')
+  await answerYes(page)
+  await expect(tiles).toHaveCount(before - 1)
+  await expect.poll(() => hasFocus(tiles.first())).toBe(true)
+})
+
+test('a widget that is deleted hands the focus to the next one', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/upstairs')
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Toggle edit mode' }).click()
+  const widget = (id: number) => page.locator(`[data-widget=upstairs-${id}]`)
+  await widget(2).getByRole('button', { name: 'Delete Widget' }).press('Enter')
+  await answerYes(page)
+  await expect(widget(2)).toHaveCount(0)
+  await expect(widget(3)).toBeFocused()
+})
