@@ -263,3 +263,55 @@ test('in a phone shell Back leads to the home that is open, also after another o
   await expect(page).toHaveURL(/#\/dashboards\/jetty$/)
   await cabin.stop()
 })
+
+test('Back finds the place in a long list when a slow hub answers, unless somebody scrolls', async ({
+  page,
+  hub,
+}) => {
+  await page.clock.install()
+  await visit(page, hub, arrivals['on a later page'])
+  await lead(page, 'Notes')
+  const main = page.getByRole('main')
+  const notes = main.getByRole('article')
+  const top = () => main.evaluate((element) => element.scrollTop)
+  for (const scrolls of [false, true]) {
+    await expect(notes.first()).toBeVisible()
+    await main.evaluate((element) => element.scrollTo(0, 300))
+    await expect.poll(top).toBe(300)
+    await lead(page, 'Alarms')
+    await expect(page.getByRole('button', { name: 'New Alarm' })).toBeVisible()
+    const release = hub.faults.hold('GET /notes')
+    await page.goBack()
+    await expect(page.getByPlaceholder('Search notes…')).toBeVisible()
+    await page.clock.fastForward(5000)
+    if (scrolls) {
+      await main.hover()
+      await page.mouse.wheel(0, 10)
+    }
+    release()
+    await expect(notes.first()).toBeVisible()
+    if (scrolls) expect(await top()).toBeLessThan(300)
+    else await expect.poll(top).toBe(300)
+  }
+})
+
+test('Back ends a selection, then leads from the open album to the albums', async ({
+  page,
+  hub,
+}) => {
+  await visit(page, hub, arrivals['on a later page'])
+  await page.getByRole('tab', { name: 'Albums' }).click()
+  await page.getByRole('button', { name: /^Birthdays/ }).click()
+  const album = page.getByRole('heading', { name: 'Birthdays' })
+  await expect(album).toBeVisible()
+  const select = page.getByRole('button', { name: 'Select', exact: true })
+  await select.click()
+  await expect(select).toHaveAttribute('aria-pressed', 'true')
+  await page.goBack()
+  await expect(select).toHaveAttribute('aria-pressed', 'false')
+  await expect(album).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('tab', { name: 'Albums', selected: true })).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL(/\/notes$/)
+})

@@ -3,7 +3,8 @@ import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 
 const REMEMBERED = 50
-const RESTORE_MS = 1000
+/** What a hub hasn't sent by then doesn't move a page that somebody may be reading. */
+const RESTORE_MS = 30_000
 
 /**
  * The page scrolls inside the frame, where the browser's own memory doesn't reach: a new page
@@ -27,6 +28,16 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
       previous = top
     },
     { passive: true },
+  )
+
+  /** Whoever scrolls or presses something meanwhile is where he wants to be. */
+  const stay = () => void moves++
+  useEventListener(['pointerdown', 'keydown'], stay, { capture: true, passive: true })
+  useEventListener(
+    'wheel',
+    // The last of a swipe that led back goes sideways.
+    ({ deltaX, deltaY }) => Math.abs(deltaY) > Math.abs(deltaX) && stay(),
+    { capture: true, passive: true },
   )
 
   onScopeDispose(
