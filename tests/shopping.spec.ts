@@ -171,3 +171,18 @@ test('a new list is filled from the retailer’s search and goes into its cart',
   await confirm(page, 'Delete')
   await expect(breakfast).toBeHidden()
 })
+
+test('a store whose name was discarded is not there the next time', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  await page.getByRole('button', { name: 'Display options' }).click()
+  const stores = page.getByRole('button', { name: 'Stores' })
+  const name = page.getByRole('dialog').getByLabel('Store name')
+  await stores.click()
+  await name.fill('Bakery')
+  await page.goBack()
+  await confirm(page, 'Discard')
+  await expect(name).toBeHidden()
+  await stores.click()
+  await expect(name).toHaveValue('')
+})
