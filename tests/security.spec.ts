@@ -47,7 +47,7 @@ test('two screens arm, sound the alarm and disarm together; under duress it look
     house.exitDelaySeconds = 600
     await card(page).getByRole('button', { name: 'Away' }).click()
     await enter(page, PIN)
-    await expect(card(other)).toContainText('Arming Away…')
+    await expect(card(other).locator('[aria-live]')).toContainText('Arming Away…')
     house.exitDelaySeconds = 0
     await expect(card(other).getByRole('status')).toHaveText('Armed Away')
     hub.home.setValue('terrace-door', 'state', true)
@@ -160,4 +160,39 @@ test('a zone is set up, and keeps what was typed when the hub refuses it', async
 
   await page.getByRole('tab', { name: 'Log' }).click()
   await expect(page.getByText('SENSOR_BYPASS').first()).toBeVisible()
+})
+
+test('the television says that the home is being armed; disarmed, the focus stays there', async ({
+  page,
+  hub,
+  house,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/play/security')
+  house.exitDelaySeconds = 600
+  const status = card(page).getByRole('status')
+  await expect(status).toHaveText('Disarmed')
+  await card(page).getByRole('button', { name: 'Stay' }).click()
+  await enter(page, PIN)
+  await expect(status).toHaveText('Arming...')
+
+  await page.goto('/security')
+  await card(page).getByRole('button', { name: 'Disarm' }).press('Enter')
+  await page.keyboard.type(PIN)
+  await expect(card(page).getByRole('button', { name: 'Disarm' })).toBeHidden()
+  await expect(card(page)).toBeFocused()
+})
+
+test('a contact that is half written is kept without a question', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/security')
+  await page.getByRole('tab', { name: 'Contacts' }).click()
+  const add = page.getByRole('button', { name: 'Add Contact' }).first()
+  const dialog = page.getByRole('dialog')
+  await add.click()
+  await dialog.getByLabel('Name').fill('Grandma')
+  await page.goBack()
+  await expect(dialog).toBeHidden()
+  await add.click()
+  await expect(dialog.getByLabel('Name')).toHaveValue('Grandma')
 })
