@@ -14,8 +14,9 @@ test('signing in leads to the home, and a tap on a light is answered', async ({ 
   await expect(page).toHaveURL(/\/dashboards\/home$/)
   const light = tile(page, 'Worktop')
   await expect(light.getByText('On', { exact: true })).toBeVisible()
-  await light.locator('[data-press]').click()
+  await light.getByRole('button', { name: 'Worktop', pressed: true }).click()
   await expect(light.getByText('Off', { exact: true })).toBeVisible()
+  await expect(light.getByRole('button', { name: 'Worktop', pressed: false })).toBeVisible()
 })
 
 test('a tile dropped on the tenth of eight columns goes to the second row', async ({

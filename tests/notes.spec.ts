@@ -95,7 +95,9 @@ test('a new note takes its pictures and covers, and keeps what is typed while it
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog.getByRole('button', { name: 'Saving…' })).toBeVisible()
   await title.fill('Packing list for Friday')
+  const told = dialog.getByRole('status').getByText('Note saved').waitFor()
   answer()
+  await told
   await expect(page.getByRole('dialog', { name: 'Edit Note' })).toBeVisible()
   await expect(title).toHaveValue('Packing list for Friday')
 
