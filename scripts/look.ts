@@ -13,9 +13,10 @@ import { ensureBuilt, root } from './prepare.mjs'
  * from reading or using it: the rule, how often it is broken, and where first.
  */
 
+/** The tablet is the one on most walls; the menu stands open beside its page. */
 const sizes = {
   phone: { width: 390, height: 844 },
-  tablet: { width: 1280, height: 800 },
+  tablet: { width: 1024, height: 768 },
   desk: { width: 1680, height: 1050 },
 }
 

@@ -110,7 +110,10 @@ test('a log of many lines draws the newest, and the older ones for who looks for
   await expect(log.getByRole('row').nth(1)).toContainText('Line 300.')
   expect(await log.getByRole('row').count()).toBeLessThan(60)
   await expect(async () => {
-    await log.evaluate((frame) => frame.scrollTo(0, frame.scrollHeight))
+    await log.evaluate((frame) => {
+      frame.scrollIntoView({ block: 'end' })
+      frame.scrollTo(0, frame.scrollHeight)
+    })
     await expect(log.getByText('Line 1.', { exact: true })).toBeInViewport({ timeout: 100 })
   }).toPass({ intervals: [50] })
   // Whoever reads there isn't carried off by what arrives.

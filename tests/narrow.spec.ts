@@ -90,6 +90,84 @@ test('on a phone the titles of pages can be read whole, in German, too', async (
   }
 })
 
+/** The tablet on most walls. */
+const tablet = { width: 1024, height: 768 }
+
+test('on a tablet the rooms of the overview stand beside each other', async ({ page, hub }) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/dashboard')
+  const rooms = page.getByRole('main').getByRole('link', { name: /\d devices/ })
+  await expect(rooms).toHaveCount(4)
+  const boxes = await rooms.evaluateAll((cards) =>
+    cards.map((card) => card.getBoundingClientRect()),
+  )
+  for (const [place, { left }] of boxes.slice(1).entries()) {
+    expect(left).toBeGreaterThan(boxes[place]!.right)
+  }
+  expect(await cutOff(page.getByRole('main'))).toBe(0)
+})
+
+test('controls that have no room in the top bar of a tablet stand below it', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/settings/devices')
+  for (const name of ['Rooms', 'Types']) {
+    await expect(page.getByRole('tab', { name })).toBeInViewport({ ratio: 1 })
+  }
+  await page.getByRole('tab', { name: 'Types' }).click()
+  await expect(page.getByRole('tab', { name: 'Types' })).toHaveAttribute('aria-selected', 'true')
+})
+
+test('a warning covers neither the menu nor the page', async ({ page, hub }) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/irrigation')
+  await expect(page.getByRole('heading', { name: 'Front Lawn' })).toBeVisible()
+  hub.home.setValue('valve-box-leak', 'state', true)
+  const warning = page.getByRole('alert')
+  await expect(warning).toBeInViewport({ ratio: 1 })
+  const [main, box] = [await page.getByRole('main').boundingBox(), await warning.boundingBox()]
+  expect(box!.x).toBeGreaterThanOrEqual(main!.x)
+  expect(box!.y).toBeGreaterThanOrEqual(main!.y + main!.height)
+})
+
+test('a tile shows whole words: one without room leaves its sign alone', async ({ page, hub }) => {
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const words = page.getByRole('main').getByText('Armed', { exact: true })
+  await expect(words.first()).toBeAttached()
+  const halves = () =>
+    words.evaluateAll((all) =>
+      all.flatMap((word) => {
+        const place = word.parentElement!.getBoundingClientRect()
+        const { top, right } = word.getBoundingClientRect()
+        return top < place.bottom - 1 && right > place.right + 1 ? [right - place.right] : []
+      }),
+    )
+  await expect.poll(halves).toEqual([])
+})
+
+test('on a phone titles begin beside their buttons, and names are whole', async ({ page, hub }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn(page, hub)
+  await page.goto('/settings/cameras')
+  const title = page.getByRole('banner').getByRole('heading', { name: 'Camera Settings' })
+  await expect(title).toBeVisible()
+  const menu = await page.getByRole('button', { name: 'Toggle settings menu' }).boundingBox()
+  expect((await title.boundingBox())!.x - menu!.x - menu!.width).toBeLessThan(12)
+
+  await page.goto('/people')
+  await page.getByRole('button', { name: 'Ana Maria Novak' }).click()
+  const chat = page.getByRole('region', { name: 'Ana Maria Novak' })
+  await expect(chat.getByRole('heading')).toBeVisible()
+  expect(await cutOff(chat.getByRole('heading').getByText('Ana Maria Novak'))).toBe(0)
+})
+
 async function enlarge(page: Page, size: number) {
   const browser = await page.context().newCDPSession(page)
   await browser.send('Page.setFontSizes', { fontSizes: { standard: size } })
