@@ -90,8 +90,11 @@ test('after a save without an answer the next form is filled from the hub, and s
   await next.reload()
   expect([next.loaded, next.record.delay]).toEqual([true, 60])
 
-  const asked = read.mock.calls.length
-  expect([open('/zones/hall').record.delay, read.mock.calls.length]).toEqual([30, asked])
+  // It was closed unsaved: the list, and so this form, may still be filled with what was before.
+  const last = open('/zones/hall')
+  await vi.waitFor(() => expect([last.loaded, last.record.delay]).toEqual([true, 60]))
+  await last.save(put)
+  expect(open('/zones/hall').loaded).toBe(true)
 })
 
 test('a refusal leaves nothing in doubt, and a new record is sent as it is', async () => {

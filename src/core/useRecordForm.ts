@@ -4,7 +4,10 @@ import { onSessionEnd } from './session'
 import { isUnanswered } from './transport'
 import { useHubRecord, type HubRecord } from './useHubRecord'
 
-/** The paths of records whose last change the hub may have taken or not: its answer got lost. */
+/**
+ * The paths of records whose last change the hub may have taken or not: its answer got lost. Until one
+ * is taken for certain, lists may go on showing what was before.
+ */
 const doubtful = new Set<string>()
 onSessionEnd(() => doubtful.clear())
 
@@ -111,7 +114,6 @@ export function useRecordForm<T, F extends object = T & object>({
       const ask = () => held(initial)
       const now = (await (path ? heldNow(ask) : ask())) ?? initial
       if (isLatest()) edit = beginEdit(now, path)
-      if (path) doubtful.delete(path)
       return copyOf(now)
     },
   }) as RecordForm<F>
