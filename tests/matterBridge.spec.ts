@@ -66,6 +66,42 @@ test('devices on the bridge are found, switched, changed and taken off', async (
   await expect(page.getByText('Bridged Devices: 4')).toBeVisible()
 })
 
+test('a device on the bridge is saved as its form shows it, also after a lost answer', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto(bridge)
+  const dialog = page.getByRole('dialog', { name: 'Edit Bridge Device' })
+  const enabled = dialog.getByRole('switch', { name: 'Enabled' })
+  const open = () => page.getByRole('button', { name: 'Edit Floor Lamp' }).click()
+  const save = () => dialog.getByRole('button', { name: 'Save Changes' }).click()
+  const saving = /\/matter-bridge\/devices\/[^/]+$/
+  const switchOffUnheard = async () => {
+    await open()
+    await expect(enabled).toBeChecked()
+    await page.route(saving, async (route) => {
+      if (route.request().method() === 'GET') return route.fallback()
+      await route.fetch()
+      return route.abort()
+    })
+    await enabled.click()
+    await save()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
+    await page.unroute(saving)
+  }
+  await switchOffUnheard()
+  await enabled.click()
+  await save()
+  await expect(dialog).toBeHidden()
+
+  await switchOffUnheard()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('row').filter({ hasText: 'Floor Lamp' })).toContainText('Disabled')
+  await open()
+  await expect(enabled).not.toBeChecked()
+})
+
 test('another controller is let in, and all are parted from the bridge', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto(bridge)
