@@ -128,6 +128,12 @@ test('where nobody tells what others change, an overtaken answer is dropped and 
   ])
   await again
   expect([names(), lamps.loading.value]).toEqual(['Mine,Theirs', false])
+
+  // The hub may have stored what nobody heard an answer to.
+  const unheard = lamps.send(Promise.reject(new TypeError('Line lost')), () => {})
+  await expect(unheard).rejects.toThrow('Line lost')
+  reads[3]!.answer([desk])
+  await vi.waitFor(() => expect(names()).toBe('Desk'))
 })
 
 test('after a reconnect it is read anew, once somebody has asked for it', async () => {

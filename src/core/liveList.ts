@@ -4,6 +4,7 @@ import { singleFlight } from './async'
 import { hubOnline, onHubConnect } from './hubEvents'
 import { changeLog, recordList } from './recordList'
 import { onSessionEnd } from './session'
+import { isUnanswered } from './transport'
 
 interface Options<T> {
   /** Asks the hub for the whole list. */
@@ -18,7 +19,7 @@ interface Options<T> {
   onRead?: (records: T[]) => void
   /**
    * No event tells what others change: an answer that a change made here has overtaken may lack theirs.
-   * It is dropped, and the list read again.
+   * It is dropped, and the list read again. So it is when a change had no answer.
    */
   isUntold?: boolean
 }
@@ -93,14 +94,19 @@ export function liveList<T extends object>(options: Options<T>) {
   }
 
   /** Waits for the hub's answer to a change and raises its refusal; `take` changes the list by it. */
-  const send = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
-    log.send(
-      request,
-      unlessForgotten((answer) => {
-        sent++
-        take(answer)
-      }),
-    )
+  async function send<A>(request: Promise<A>, take: (answer: A) => void): Promise<A> {
+    const taken = unlessForgotten<A>((answer) => {
+      sent++
+      take(answer)
+    })
+    try {
+      return await log.send(request, taken)
+    } catch (reason) {
+      // The hub may have done it all the same.
+      if (options.isUntold && isUnanswered(reason)) void reread()
+      throw reason
+    }
+  }
 
   /** The same for a single record, or what belongs to one, that is read by itself. */
   const readPart = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
