@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { expect, signIn, test } from './hub'
 
 async function fillIn(page: Page, email: string, password: string) {
-  await page.getByPlaceholder('Email Address').fill(email)
+  await page.getByPlaceholder('Email or username').fill(email)
   await page.getByPlaceholder('Enter your password').fill(password)
   await page.getByRole('button', { name: 'Sign In' }).click()
 }
@@ -16,7 +16,7 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
   hub.faults.fail('POST /auth/login', 503, '<!doctype html>')
   await fillIn(page, 'anna@home.example', 'sunflower')
   await expect(page.getByRole('alert')).toHaveText(/An error occurred/)
-  await expect(page.getByPlaceholder('Email Address')).toHaveValue('anna@home.example')
+  await expect(page.getByPlaceholder('Email or username')).toHaveValue('anna@home.example')
 
   await fillIn(page, 'anna@home.example', 'sunflower')
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
@@ -257,7 +257,7 @@ test.describe('installed', () => {
     await page.evaluate(() => fetch('/api/users/anna/image.png'))
     await context.setOffline(true)
     await page.goto('/rooms/5')
-    await expect(page.getByPlaceholder('Email Address')).toBeVisible()
+    await expect(page.getByPlaceholder('Email or username')).toBeVisible()
     const kept = await page.evaluate(async () => {
       const caches = await Promise.all(
         (await window.caches.keys()).map((key) => window.caches.open(key)),

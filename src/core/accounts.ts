@@ -29,8 +29,10 @@ export const PATIENCE_MS = 8_000
 
 type Answer = Record<string, unknown>
 
+/** The e-mail address may also be a user name. Phones put a blank after either. */
 export async function signInAt(apiUrl: string, email: string, password: string): Promise<SignIn> {
-  const signIn = signInOf(await post(`${apiUrl}/auth/login`, { email, password }))
+  const credentials = { email: email.trim(), password }
+  const signIn = signInOf(await post(`${apiUrl}/auth/login`, credentials))
   if (!signIn) throw new Error('The answer holds no access token')
   return signIn
 }
