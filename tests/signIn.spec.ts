@@ -283,7 +283,7 @@ test.describe('installed', () => {
   })
 })
 
-test('signing out in one tab signs out in the others', async ({ page }) => {
+test('signing out in one tab signs out in the others', async ({ page, hub }) => {
   await page.goto('/login')
   await fillIn(page, 'anna@home.example', 'sunflower')
   const other = await page.context().newPage()
@@ -291,7 +291,16 @@ test('signing out in one tab signs out in the others', async ({ page }) => {
     await tab.goto('/devices')
     await expect(tab.getByPlaceholder('Search devices')).toBeVisible()
   }
+  const waiting = await page.context().newPage()
+  const notice = waiting.getByText("Your home can't be reached. Trying again…")
+  await waiting.clock.install()
+  hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' })
+  await waiting.goto('/devices')
+  await expect(notice).toBeVisible()
+
   await other.getByRole('button', { name: 'Account', exact: true }).click()
   await other.getByRole('button', { name: 'Logout' }).click()
   await expect(page).toHaveURL(/\/login$/)
+  await waiting.clock.fastForward(10_000)
+  await expect(notice).toBeHidden()
 })

@@ -1,4 +1,4 @@
-import type { EndReason } from './session'
+import { HOME_AWAY, type EndReason } from './session'
 import { ApiError, httpFetch, parseJsonResponse } from './transport'
 import type { User } from './user'
 
@@ -53,7 +53,7 @@ export async function renewedToken(apiUrl: string, refreshToken: string): Promis
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
   const token = text(answer.accessToken)
   // No token is as good as a refusal: asking again would bring no other answer.
-  if (!token) throw new ApiError('The answer holds no access token', 401)
+  if (!token) throw new ApiError('The answer holds no access token', 401, answer)
   return token
 }
 
@@ -94,15 +94,27 @@ export function failureText(error: unknown, fallback: string): string {
   )
 }
 
-export const endReason = (error: unknown): EndReason =>
-  error instanceof ApiError && error.status === 401 ? 'auth.sessionExpired' : 'errors.unavailable'
+/**
+ * Whether the hub or the cloud service itself has refused, which asking again wouldn't change. They
+ * say so in JSON: HTML and empty answers come from a router or proxy on the way.
+ */
+export const isTurnedAway = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  typeof error.data === 'object' &&
+  error.data !== null &&
+  error.status < 500 &&
+  ![408, 429].includes(error.status)
 
-/** Whether a request with a token was answered, be it that the token has run out. */
+/** What a sign-in ends with that could not be confirmed. */
+export function endReason(error: unknown): EndReason {
+  if (!isTurnedAway(error)) return HOME_AWAY
+  const words = error.status === 401 ? '' : failureText(error, '')
+  return words ? { words } : 'auth.sessionExpired'
+}
+
+/** Whether a request with a token was answered, be it with a refusal. */
 export const answersFor = (request: Promise<unknown>): Promise<boolean> =>
-  request.then(
-    () => true,
-    (error) => endReason(error) === 'auth.sessionExpired',
-  )
+  request.then(() => true, isTurnedAway)
 
 /** Logs the words of a failure, never the failed request: it holds a password. */
 export function failed(what: string, error: unknown): { success: false; error: string } {
