@@ -134,11 +134,16 @@ function post(url: string, body: object, headers: Record<string, string> = {}): 
   })
 }
 
-async function send(url: string, options: RequestInit): Promise<Answer> {
-  const signal = AbortSignal.timeout(PATIENCE_MS)
-  const response = await httpFetch(url, { ...options, signal }).catch((error: unknown) => {
+/** Plain HTTP that doesn't wait for longer than that. */
+export function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
+  const signal = AbortSignal.timeout(ms)
+  return httpFetch(url, { ...options, signal }).catch((error: unknown) => {
     throw signal.aborted ? new Error('The hub does not answer') : error
   })
+}
+
+async function send(url: string, options: RequestInit): Promise<Answer> {
+  const response = await fetchWithin(PATIENCE_MS, url, options)
   const answer = await parseJsonResponse(response)
   if (!response.ok) {
     throw new ApiError(
