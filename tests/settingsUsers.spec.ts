@@ -105,8 +105,11 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   await page.goto('/settings/users')
   await page.getByRole('button', { name: account.name }).click()
   await page.getByLabel('Full Name').fill('Pia Berg')
-  await page.getByRole('button', { name: 'Change Password' }).click()
-  await page.getByRole('textbox', { name: 'New Password' }).fill('marigold')
+  const typePassword = async () => {
+    await page.getByRole('button', { name: 'Change Password' }).click()
+    await page.getByRole('textbox', { name: 'New Password' }).fill('marigold')
+  }
+  await typePassword()
   await page.getByRole('tab', { name: 'Notifications' }).click()
   await page.getByRole('switch', { name: 'Email Notifications' }).click()
 
@@ -126,6 +129,12 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
       emailNotificationsEnabled: true,
     },
   })
+  await expect.poll(() => account.password).toBe('marigold')
+
+  account.password = 'changed by its owner'
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  await typePassword()
+  await page.getByRole('button', { name: 'Save Changes' }).click()
   await expect.poll(() => account.password).toBe('marigold')
 
   await page.getByRole('button', { name: 'Delete User' }).click()
