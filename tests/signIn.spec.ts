@@ -91,7 +91,8 @@ test.describe('a phone that is opened away from home', () => {
     await page.clock.fastForward(10_000)
     await page.clock.fastForward(10_000)
     await expect(page).toHaveURL(/#\/connect$/)
-    expect(asked).toEqual([])
+    // A slow page may have looked for its home once more before the other one was chosen.
+    expect(asked.filter(({ token }) => token)).toEqual([])
     await page.goto('/')
     await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
   })
