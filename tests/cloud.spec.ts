@@ -140,6 +140,26 @@ test('without reception the account waits until there is some', async ({ page, a
   await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
 })
 
+test('who loses access to a home is led to the list of homes, and told', async ({ page, away }) => {
+  await signIn(page)
+  const connect = page.getByRole('button', { name: 'Connect' })
+  await expect(connect).toBeVisible()
+  await page.route('**/webrtc/session', (route) => route.abort())
+  await connect.click()
+  await expect(page.getByText("The home can't be reached")).toBeVisible()
+  await page.unroute('**/webrtc/session')
+
+  await page.goto('/h/hub-linden-house/notes')
+  await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
+  const refusal = { status: 404, headers: { 'Access-Control-Allow-Origin': '*' } }
+  await page.route('**/webrtc/session', (route) =>
+    route.fulfill({ ...refusal, json: { error: 'No longer shared with you' } }),
+  )
+  await away.cloud.dropRelays()
+  await expect(page).toHaveURL(/\/cloud$/)
+  await expect(page.getByText('Linden House: No longer shared with you')).toBeVisible()
+})
+
 test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {
   await openClientWithoutScreens(page)
   await page.evaluate(async () => {

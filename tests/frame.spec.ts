@@ -171,7 +171,7 @@ test('signing out leads to the sign-in page and leaves nothing of the person beh
   await page.getByRole('button', { name: 'Logout' }).click()
   await expect(page).toHaveURL(/\/login$/)
 
-  await page.getByPlaceholder('Email Address').fill('jonas@home.example')
+  await page.getByPlaceholder('Email or username').fill('jonas@home.example')
   await page.getByPlaceholder('Enter your password').fill('sunflower')
   await page.getByRole('button', { name: 'Sign In' }).click()
   await accountButton(page).click()
@@ -220,6 +220,6 @@ test('what is refused after its page was left is told, but to nobody after a sig
   const answered = page.waitForResponse(/security\/zones\/house\/arm/)
   release()
   await answered
-  await page.getByPlaceholder('Email Address').fill('jonas@home.example')
+  await page.getByPlaceholder('Email or username').fill('jonas@home.example')
   await expect(toast).toBeHidden()
 })

@@ -81,7 +81,7 @@ test('another hub hears of nothing but the pairing, and has the panel alone', as
   // Whoever signs in after that does so at home.
   await page.evaluate(() => localStorage.removeItem('touch_panel_mode'))
   await page.goto('/login')
-  await page.getByPlaceholder('Email Address').fill('anna@home.example')
+  await page.getByPlaceholder('Email or username').fill('anna@home.example')
   await page.getByPlaceholder('Enter your password').fill('sunflower')
   other.journal.clear()
   await page.keyboard.press('Enter')

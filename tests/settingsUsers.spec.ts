@@ -64,7 +64,9 @@ test('an administrator adds people, who can then sign in', async ({ page, hub })
   hub.home.users.splice(-2)
 })
 
-test('an installer gets an account for a while', async ({ page, hub }) => {
+test('an installer gets an account for a while, and signs in with it', async ({ page, hub }) => {
+  // The first one's time is over.
+  Object.assign(lodger(hub, 'installer-2'), { role: 'installer' })
   await signIn(page, hub)
   await page.goto('/users')
   const open = page.getByRole('button', { name: 'Installer Access' })
@@ -75,7 +77,7 @@ test('an installer gets an account for a while', async ({ page, hub }) => {
   await expect(dialog.getByRole('status')).toContainText('Not now')
   await dialog.getByRole('button', { name: 'Generate Access' }).click()
   await expect(dialog).toContainText('1 hours')
-  const { username, password } = hub.home.users.pop()!
+  const { username, password } = hub.home.users.at(-1)!
   await expect(dialog).toContainText(username)
 
   // Told only once, it outlives a tap beside the dialog.
@@ -88,6 +90,13 @@ test('an installer gets an account for a while', async ({ page, hub }) => {
   await open.click()
   await expect(dialog.getByRole('button', { name: 'Generate Access' })).toBeVisible()
   await expect(dialog).not.toContainText(password)
+
+  await page.evaluate(() => localStorage.clear())
+  await page.goto('/login')
+  await page.getByLabel('Email or username').fill(`${username} `)
+  await page.getByPlaceholder('Enter your password').fill(password)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
 })
 
 test("a person's profile is edited, and what isn't known here stays", async ({ page, hub }) => {
@@ -96,8 +105,11 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   await page.goto('/settings/users')
   await page.getByRole('button', { name: account.name }).click()
   await page.getByLabel('Full Name').fill('Pia Berg')
-  await page.getByRole('button', { name: 'Change Password' }).click()
-  await page.getByRole('textbox', { name: 'New Password' }).fill('marigold')
+  const typePassword = async () => {
+    await page.getByRole('button', { name: 'Change Password' }).click()
+    await page.getByRole('textbox', { name: 'New Password' }).fill('marigold')
+  }
+  await typePassword()
   await page.getByRole('tab', { name: 'Notifications' }).click()
   await page.getByRole('switch', { name: 'Email Notifications' }).click()
 
@@ -117,6 +129,12 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
       emailNotificationsEnabled: true,
     },
   })
+  await expect.poll(() => account.password).toBe('marigold')
+
+  account.password = 'changed by its owner'
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  await typePassword()
+  await page.getByRole('button', { name: 'Save Changes' }).click()
   await expect.poll(() => account.password).toBe('marigold')
 
   await page.getByRole('button', { name: 'Delete User' }).click()

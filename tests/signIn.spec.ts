@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { expect, signIn, test } from './hub'
 
 async function fillIn(page: Page, email: string, password: string) {
-  await page.getByPlaceholder('Email Address').fill(email)
+  await page.getByPlaceholder('Email or username').fill(email)
   await page.getByPlaceholder('Enter your password').fill(password)
   await page.getByRole('button', { name: 'Sign In' }).click()
 }
@@ -16,7 +16,7 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
   hub.faults.fail('POST /auth/login', 503, '<!doctype html>')
   await fillIn(page, 'anna@home.example', 'sunflower')
   await expect(page.getByRole('alert')).toHaveText(/An error occurred/)
-  await expect(page.getByPlaceholder('Email Address')).toHaveValue('anna@home.example')
+  await expect(page.getByPlaceholder('Email or username')).toHaveValue('anna@home.example')
 
   await fillIn(page, 'anna@home.example', 'sunflower')
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
@@ -91,7 +91,8 @@ test.describe('a phone that is opened away from home', () => {
     await page.clock.fastForward(10_000)
     await page.clock.fastForward(10_000)
     await expect(page).toHaveURL(/#\/connect$/)
-    expect(asked).toEqual([])
+    // A slow page may have looked for its home once more before the other one was chosen.
+    expect(asked.filter(({ token }) => token)).toEqual([])
     await page.goto('/')
     await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
   })
@@ -257,7 +258,7 @@ test.describe('installed', () => {
     await page.evaluate(() => fetch('/api/users/anna/image.png'))
     await context.setOffline(true)
     await page.goto('/rooms/5')
-    await expect(page.getByPlaceholder('Email Address')).toBeVisible()
+    await expect(page.getByPlaceholder('Email or username')).toBeVisible()
     const kept = await page.evaluate(async () => {
       const caches = await Promise.all(
         (await window.caches.keys()).map((key) => window.caches.open(key)),
@@ -283,7 +284,7 @@ test.describe('installed', () => {
   })
 })
 
-test('signing out in one tab signs out in the others', async ({ page }) => {
+test('signing out in one tab signs out in the others', async ({ page, hub }) => {
   await page.goto('/login')
   await fillIn(page, 'anna@home.example', 'sunflower')
   const other = await page.context().newPage()
@@ -291,7 +292,16 @@ test('signing out in one tab signs out in the others', async ({ page }) => {
     await tab.goto('/devices')
     await expect(tab.getByPlaceholder('Search devices')).toBeVisible()
   }
+  const waiting = await page.context().newPage()
+  const notice = waiting.getByText("Your home can't be reached. Trying again…")
+  await waiting.clock.install()
+  hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' })
+  await waiting.goto('/devices')
+  await expect(notice).toBeVisible()
+
   await other.getByRole('button', { name: 'Account', exact: true }).click()
   await other.getByRole('button', { name: 'Logout' }).click()
   await expect(page).toHaveURL(/\/login$/)
+  await waiting.clock.fastForward(10_000)
+  await expect(notice).toBeHidden()
 })

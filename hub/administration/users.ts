@@ -133,7 +133,9 @@ export function users({ api, files, home, after }: Hub) {
   api.post('/auth/installer-token', async (call) => {
     allow(call)
     const minutes = numberIn(await bodyOf(call), 'durationMinutes', 1, 7 * 24 * 60)
-    const number = home.users.filter(({ role }) => role === 'installer').length + 1
+    const isTaken = (name: string) => home.users.some(({ username }) => username === name)
+    let number = 1
+    while (isTaken(`installer-${number}`)) number++
     const account: Account = {
       id: randomUUID(),
       username: `installer-${number}`,

@@ -1,4 +1,4 @@
-import type { EndReason } from './session'
+import { HOME_AWAY, type EndReason } from './session'
 import { ApiError, httpFetch, parseJsonResponse } from './transport'
 import type { User } from './user'
 
@@ -29,8 +29,10 @@ export const PATIENCE_MS = 8_000
 
 type Answer = Record<string, unknown>
 
+/** The e-mail address may also be a user name. Phones put a blank after either. */
 export async function signInAt(apiUrl: string, email: string, password: string): Promise<SignIn> {
-  const signIn = signInOf(await post(`${apiUrl}/auth/login`, { email, password }))
+  const credentials = { email: email.trim(), password }
+  const signIn = signInOf(await post(`${apiUrl}/auth/login`, credentials))
   if (!signIn) throw new Error('The answer holds no access token')
   return signIn
 }
@@ -51,7 +53,7 @@ export async function renewedToken(apiUrl: string, refreshToken: string): Promis
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
   const token = text(answer.accessToken)
   // No token is as good as a refusal: asking again would bring no other answer.
-  if (!token) throw new ApiError('The answer holds no access token', 401)
+  if (!token) throw new ApiError('The answer holds no access token', 401, answer)
   return token
 }
 
@@ -92,15 +94,27 @@ export function failureText(error: unknown, fallback: string): string {
   )
 }
 
-export const endReason = (error: unknown): EndReason =>
-  error instanceof ApiError && error.status === 401 ? 'auth.sessionExpired' : 'errors.unavailable'
+/**
+ * Whether the hub or the cloud service itself has refused, which asking again wouldn't change. They
+ * say so in JSON: HTML and empty answers come from a router or proxy on the way.
+ */
+export const isTurnedAway = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  typeof error.data === 'object' &&
+  error.data !== null &&
+  error.status < 500 &&
+  ![408, 429].includes(error.status)
 
-/** Whether a request with a token was answered, be it that the token has run out. */
+/** What a sign-in ends with that could not be confirmed. */
+export function endReason(error: unknown): EndReason {
+  if (!isTurnedAway(error)) return HOME_AWAY
+  const words = error.status === 401 ? '' : failureText(error, '')
+  return words ? { words } : 'auth.sessionExpired'
+}
+
+/** Whether a request with a token was answered, be it with a refusal. */
 export const answersFor = (request: Promise<unknown>): Promise<boolean> =>
-  request.then(
-    () => true,
-    (error) => endReason(error) === 'auth.sessionExpired',
-  )
+  request.then(() => true, isTurnedAway)
 
 /** Logs the words of a failure, never the failed request: it holds a password. */
 export function failed(what: string, error: unknown): { success: false; error: string } {
@@ -120,11 +134,16 @@ function post(url: string, body: object, headers: Record<string, string> = {}): 
   })
 }
 
-async function send(url: string, options: RequestInit): Promise<Answer> {
-  const signal = AbortSignal.timeout(PATIENCE_MS)
-  const response = await httpFetch(url, { ...options, signal }).catch((error: unknown) => {
+/** Plain HTTP that doesn't wait for longer than that. */
+export function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
+  const signal = AbortSignal.timeout(ms)
+  return httpFetch(url, { ...options, signal }).catch((error: unknown) => {
     throw signal.aborted ? new Error('The hub does not answer') : error
   })
+}
+
+async function send(url: string, options: RequestInit): Promise<Answer> {
+  const response = await fetchWithin(PATIENCE_MS, url, options)
   const answer = await parseJsonResponse(response)
   if (!response.ok) {
     throw new ApiError(

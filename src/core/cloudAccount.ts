@@ -52,7 +52,7 @@ export function cloudAccount(
     } catch (error) {
       if (access !== cloudAccessToken.value || isPageLeaving()) return
       const reason = endReason(error)
-      if (reason === 'auth.sessionExpired') endCloudSession(reason)
+      if (reason !== HOME_AWAY) endCloudSession(reason)
       // On the way to the cloud from a home's hub the list of hubs tells.
       else if (isCloudMode()) void returnWithCloud(access)
     }

@@ -99,8 +99,10 @@ export function installGuard(router: Router): void {
     router.replace({ path, query, hash, force: true })
   onSessionEnd(async () => {
     await nextTick()
-    const { meta, redirectedFrom } = router.currentRoute.value
-    if (meta.requiresAuth === false || isSignedIn()) return
+    const { meta, params, redirectedFrom } = router.currentRoute.value
+    // The list of homes tells why one can't be opened any more.
+    const isHomeLost = params.hubId && !useWebrtcStore().hubId
+    if (meta.requiresAuth === false || (isSignedIn() && !isHomeLost)) return
     // The first page may not be there yet, or the list of hubs in place of a home out of reach.
     const isHomeMissed = meta.cloudView && redirectedFrom?.path.startsWith('/h/')
     left = isHomeMissed ? redirectedFrom! : router.resolve(router.options.history.location)

@@ -79,15 +79,42 @@ test('a sign-in is kept for the next start, and ends with signing out', async ()
   expect([...stored.keys()].filter((key) => key.endsWith('Token'))).toEqual([])
 })
 
-test('a start without an answer of the hub puts the sign-in off, and says why', async () => {
+const gone = { error: 'Your account was deleted' }
+
+test.each([
+  ['GET /users/me', 502, '<!doctype html>'],
+  ['GET /users/me', 404, '<!doctype html>'],
+  ['GET /users/me', 403, ''],
+  ['GET /users/me', 408, gone],
+  ['GET /users/me', 429, gone],
+  ['POST /auth/refresh', 503, gone],
+  ['POST /auth/refresh', 404, 'No such page'],
+])('a start to which %s answers %i %j puts the sign-in off', async (call, status, answer) => {
   await signIn()
   socket.disconnect()
   openClient()
-  hub.faults.fail('GET /users/me', 502, '<!doctype html>')
+  if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
+  hub.faults.fail(call, status, answer)
   expect(await auth.checkAuth()).toBe(false)
   expect(endedBy.value).toBe(HOME_AWAY)
+  expect(stored.get('refreshToken')).toBeTruthy()
   await signIn()
   expect(endedBy.value).toBeNull()
+})
+
+test.each([
+  ['GET /users/me', 403],
+  ['GET /users/me', 404],
+  ['POST /auth/refresh', 400],
+  ['POST /auth/refresh', 404],
+])('whoever is turned away for good by %s, %i, reads why', async (call, status) => {
+  await signIn()
+  await isOnline()
+  if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
+  hub.faults.fail(call, status, gone)
+  await auth.confirmToken(auth.token!)
+  expect(endedBy.value).toEqual({ words: gone.error })
+  expect(stored.has('refreshToken')).toBe(false)
 })
 
 test('a hub that never answers does not keep anybody waiting', async () => {
@@ -217,6 +244,21 @@ test('a hub that answers last does not take whoever has signed in to another one
   expect(chosenHub()).toBe(`localhost:${hub.port}`)
   expect(auth.user?.email).toBe('jonas@home.example')
   await slow.stop()
+})
+
+test('whoever signs out elsewhere is no longer told that his home is being looked for', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  endedBy.value = HOME_AWAY
+  const goOn = vi.fn()
+  void returnWithHome(
+    () => false,
+    async () => true,
+    goOn,
+  )
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(endedBy.value).toBeNull()
+  expect(goOn).not.toHaveBeenCalled()
+  vi.useRealTimers()
 })
 
 test('a home that returns leaves it to somebody who is just signing in', async () => {

@@ -23,8 +23,8 @@ export const onSessionReturn = (handler: () => void) => register(returnHandlers,
 /** This sign-in is kept, and goes on when the home answers. */
 export const HOME_AWAY = 'connect.homeAway'
 
-/** The text that tells people why they are signed out. */
-export type EndReason = 'auth.sessionExpired' | 'errors.unavailable' | typeof HOME_AWAY
+/** What tells people why they are signed out: a text of ours, or the hub's own words. */
+export type EndReason = 'auth.sessionExpired' | typeof HOME_AWAY | { words: string }
 
 /** Null for whoever signed out himself. */
 export const endedBy = ref<EndReason | null>(null)
@@ -57,14 +57,16 @@ export async function returnWithHome(
   hasAnswered: () => Promise<boolean>,
   goOn: () => void,
 ) {
+  const isSame = sameSession()
   const isWaiting = () => endedBy.value === HOME_AWAY && isMine()
   // Somebody who is just signing in may be another person.
   const mayGoOn = async () => (await hasAnswered()) && !isEntering()
   do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
   while (isWaiting() && !(await mayGoOn()))
-  if (!isWaiting()) return
-  goOn()
-  run(returnHandlers)
+  if (isWaiting()) {
+    goOn()
+    run(returnHandlers)
+  } else if (!isSame()) return
   endedBy.value = null
 }
 

@@ -5,6 +5,7 @@ import {
   endReason,
   failed,
   failureText,
+  isTurnedAway,
   personAt,
   registerAt,
   renewedToken,
@@ -258,7 +259,7 @@ export const useAuthStore = defineStore('auth', () => {
       if (mine === session && !isPageLeaving()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
         const reason = endReason(error)
-        if (reason === 'errors.unavailable') void returnWithHub(access, leaveHub(HOME_AWAY))
+        if (reason === HOME_AWAY) void returnWithHub(access, leaveHub(reason))
         else logout(reason)
       }
     }
@@ -281,9 +282,11 @@ export const useAuthStore = defineStore('auth', () => {
     try {
       return await personAtHub(access)
     } catch (error) {
-      const refused = error instanceof ApiError && error.status === 401
-      const renewed = refused ? await renewAfterRefusal(access) : null
-      if (!renewed) throw error
+      const isRefused = error instanceof ApiError && error.status === 401
+      if (!isRefused || !(refreshToken.value || isTurnedAway(error))) throw error
+      const renewed = await renewAfterRefusal(access)
+      // Whoever was refused that, too, is signed out by now.
+      if (!renewed) throw new Error('The token could not be renewed', { cause: error })
       return personAtHub(renewed)
     }
   }
@@ -306,8 +309,8 @@ export const useAuthStore = defineStore('auth', () => {
       if (mine !== session) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
       // A hub that is just starting has refused nobody: the next request asks again.
-      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500
-      if (isRefused) logout(endReason(error))
+      const reason = endReason(error)
+      if (reason !== HOME_AWAY) logout(reason)
       return false
     }
   })
@@ -327,10 +330,13 @@ export const useAuthStore = defineStore('auth', () => {
   /** Has a token tested that the live connection was turned away with; a run-out one is renewed. */
   async function confirmToken(refused: string): Promise<void> {
     if (!refused || refused !== accessToken.value) return
+    const mine = session
     try {
       await confirmedPerson(refused)
     } catch (error) {
       console.warn('[AuthStore] Token not confirmed:', failureText(error, 'no answer'))
+      const reason = endReason(error)
+      if (mine === session && reason !== HOME_AWAY) logout(reason)
     }
   }
 

@@ -8,6 +8,7 @@ const en = {
   },
   connect: {
     homeAway: "Your home can't be reached. Trying again…",
+    emailOrUsername: 'Email or username',
   },
   settingsForm: {
     notLoaded: "The hub's settings could not be read ({reason}). Nothing is saved until they are.",
@@ -100,6 +101,7 @@ const es: Translation = {
   },
   connect: {
     homeAway: 'No se puede acceder a su hogar. Reintentando…',
+    emailOrUsername: 'Correo o nombre de usuario',
   },
   settingsForm: {
     notLoaded:
@@ -186,6 +188,7 @@ const fr: Translation = {
   },
   connect: {
     homeAway: 'Votre maison est injoignable. Nouvelle tentative…',
+    emailOrUsername: "E-mail ou nom d'utilisateur",
   },
   settingsForm: {
     notLoaded:
@@ -272,6 +275,7 @@ const de: Translation = {
   },
   connect: {
     homeAway: 'Ihr Zuhause ist nicht erreichbar. Neuer Versuch läuft…',
+    emailOrUsername: 'E-Mail oder Benutzername',
   },
   settingsForm: {
     notLoaded:
@@ -358,6 +362,7 @@ const it: Translation = {
   },
   connect: {
     homeAway: 'La tua casa non è raggiungibile. Nuovo tentativo in corso…',
+    emailOrUsername: 'Email o nome utente',
   },
   settingsForm: {
     notLoaded:
@@ -444,6 +449,7 @@ const sl: Translation = {
   },
   connect: {
     homeAway: 'Vaš dom ni dosegljiv. Poskušamo znova…',
+    emailOrUsername: 'E-pošta ali uporabniško ime',
   },
   settingsForm: {
     notLoaded: 'Nastavitev huba ni bilo mogoče prebrati ({reason}). Do takrat se nič ne shrani.',

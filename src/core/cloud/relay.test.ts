@@ -21,6 +21,8 @@ let hub: RunningHub
 /** What the page knows when it is opened. */
 let start: RuntimeConfig
 let cloud: RunningCloud
+/** What the page does when somebody taps. */
+const taps: (() => void)[] = []
 
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
@@ -30,7 +32,10 @@ beforeAll(async () => {
   cloud = await startCloud(hub)
   const { fetch } = globalThis
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => fetch(new URL(url, hub.url), init))
-  vi.stubGlobal('window', Object.assign(globalThis, { dispatchEvent: () => true }))
+  const addEventListener = (name: string, hear: () => void) =>
+    void (name === 'pointerdown' && taps.push(hear))
+  const dispatchEvent = () => true
+  vi.stubGlobal('window', Object.assign(globalThis, { addEventListener, dispatchEvent }))
   vi.stubGlobal('location', new URL(hub.url))
   vi.stubGlobal('RTCPeerConnection', RTCPeerConnection)
   start = { ...(await loadRuntimeConfig()) }
@@ -154,6 +159,15 @@ test('a relay that closes is told, and opens anew by itself', async () => {
   await expect(apiJson('/areas')).rejects.toThrow('Your hub is not connected')
 
   await vi.waitFor(() => expect(hubOnline.value).toBe(true))
+  expect(await apiJson('/areas')).not.toHaveLength(0)
+})
+
+test('a lost relay is opened at once for whoever taps', async () => {
+  await openCloudHub(hub.home.hubId)
+  await vi.waitFor(() => expect(hubOnline.value).toBe(true))
+  await cloud.dropRelays()
+  await vi.waitFor(() => expect(hubOnline.value).toBe(false))
+  taps.forEach((tap) => tap())
   expect(await apiJson('/areas')).not.toHaveLength(0)
 })
 

@@ -2,10 +2,12 @@ import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { io, type Socket } from 'socket.io-client'
 import { ref } from 'vue'
+import { fetchWithin, isTurnedAway } from '../accounts'
 import { latestWins } from '../async'
 import { handedIn } from '../handedIn'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
 import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
+import { onReturn } from '../onReturn'
 import { endSession, onSessionEnd, startSession } from '../session'
 import { ApiError, apiJson, parseJsonResponse } from '../transport'
 import { useAuthStore } from '../useAuthStore'
@@ -39,6 +41,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   let peer: RelayPeer | null = null
   let isReady = false
   let reopening: number | undefined
+  let pause = REOPEN_AFTER.first
   /** The hub whose home the other stores hold. */
   let home: string | null = null
   const attempt = latestWins()
@@ -124,26 +127,48 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
 
   /** A hub that restarts ends the relay, and nobody touches a page that hangs on a wall. */
-  function reopenLater(pause = REOPEN_AFTER.first) {
-    const id = hubId.value
+  function reopenLater() {
     window.clearTimeout(reopening)
-    reopening = window.setTimeout(async () => {
-      const token = useAuthStore().cloudAccessToken
-      if (!id || !token) return
-      await connectToHub(id, token).catch(async (error) => {
-        // The account's sign-in has run out: only a new one leads back to the home.
-        if (error instanceof ApiError && error.status === 401) await useAuthStore().fetchCloudUser()
-      })
-      if ((await whenOpen()) || hubId.value !== id) return
-      connecting.value = false
-      reopenLater(Math.min(pause * 2, REOPEN_AFTER.longest))
-    }, pause)
+    reopening = window.setTimeout(reopen, pause)
+    pause = Math.min(pause * 2, REOPEN_AFTER.longest)
+  }
+
+  /** Whoever is back within reception, or needs the home right now, doesn't wait for the next try. */
+  function reopenNow() {
+    pause = REOPEN_AFTER.first
+    if (!connected.value && !connecting.value) void reopen()
+  }
+  onReturn(reopenNow)
+  for (const sign of ['online', 'pointerdown', 'click']) {
+    // Before what was tapped asks for anything.
+    globalThis.addEventListener?.(sign, reopenNow, { capture: true, passive: true })
+  }
+
+  async function reopen() {
+    const id = hubId.value
+    const token = useAuthStore().cloudAccessToken
+    if (!id || !token) return
+    await connectToHub(id, token).catch(turnedAway)
+    if ((await whenOpen()) || hubId.value !== id) return
+    connecting.value = false
+    reopenLater()
+  }
+
+  async function turnedAway(error: unknown) {
+    if (!isTurnedAway(error)) return
+    // The account's sign-in has run out: only a new one leads back to the home.
+    if (error.status === 401) await useAuthStore().fetchCloudUser()
+    if (![403, 404].includes(error.status)) return
+    // The home is this person's no longer. The guard leads him on.
+    disconnect()
+    endSession()
   }
 
   function setReady(ready: boolean) {
     if (ready === isReady) return
     isReady = ready
     if (ready) {
+      pause = REOPEN_AFTER.first
       console.log('[WebRTC] All data channels open and ready')
       void readPerson(peer)
       startSession()
@@ -233,11 +258,11 @@ handedIn.relay = {
 }
 
 async function createSession(hubId: string, token: string): Promise<RelaySession> {
-  const response = await fetch(`${getRuntimeConfig().apiUrl}/webrtc/session`, {
+  const url = `${getRuntimeConfig().apiUrl}/webrtc/session`
+  const response = await fetchWithin(OPENING_LIMIT_MS, url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
     body: JSON.stringify({ hubId }),
-    signal: AbortSignal.timeout(OPENING_LIMIT_MS),
   })
   const answer = await parseJsonResponse(response).catch(() => null)
   const session = answer as Partial<RelaySession> | null

@@ -60,9 +60,9 @@ export function useUserDetail(id: string) {
         ...(isAdmin ? { role } : {}),
       })
       if (password) await apiSend('PUT', `${path}/password`, { password })
-      // What was typed meanwhile is still to be saved.
-      if (form.record.password === password) form.record.password = null
-      stored.value = { ...record, password: null }
+      // The hub has it and tells nobody: whatever is typed next is sent, be it the same.
+      record.password = null
+      stored.value = { ...record }
     },
     saved: () => 'Changes saved',
   })
