@@ -118,6 +118,12 @@ export function openWidgets() {
     return turn
   }
 
+  /** Nothing is left to be saved of it, nor to be told of that. */
+  function remove(id: string) {
+    for (const changes of Object.values(unsaved)) changes.delete(id)
+    saved.remove(id)
+  }
+
   onSessionEnd(() => {
     openId = ''
     early = undefined
@@ -130,6 +136,7 @@ export function openWidgets() {
     expect,
     load,
     leave,
+    remove,
     change,
     /** A widget as the hub holds it right before a save; what is shown stays. */
     async readWidget(id: string) {

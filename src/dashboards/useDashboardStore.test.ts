@@ -48,16 +48,17 @@ test('a list that could not be read is no empty one', async () => {
   expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
 })
 
-test('a widget is resized in its settings, too, when they hold a size', async () => {
+test('a widget is resized in its settings, too, when they hold a size: once, where the drag ends', async () => {
   await store.setActiveDashboard('home')
+  hub.journal.clear()
   await Promise.all([store.resizeWidget('home-2', 3, 1), store.resizeWidget('home-2', 3, 2)])
   const puts = hub.journal.of('PUT /dashboards/widgets/home-2').map(({ body }) => body)
   expect(puts).toEqual([
     { colSpan: 3, rowSpan: 1 },
-    { widgetConfig: expect.objectContaining({ colSpan: 3, rowSpan: 1 }) },
     { colSpan: 3, rowSpan: 2 },
     { widgetConfig: expect.objectContaining({ colSpan: 3, rowSpan: 2, compactMode: true }) },
   ])
+  expect(hub.journal.of('GET /dashboards/home')).toHaveLength(1)
 })
 
 test('a refused change leaves the dashboard as it was', async () => {
@@ -78,6 +79,18 @@ test('a refused size is told, and goes back', async () => {
   await Promise.all([store.resizeWidget('home-1', 5, 1), store.resizeWidget('home-1', 5, 2)])
   expect(sizes()).toEqual(before)
   expect(lastToast()).toBe('Could not resize the widget: Not yours')
+})
+
+test('a widget that is deleted while it is resized leaves no complaint behind', async () => {
+  await store.setActiveDashboard('home')
+  const toasts = useToastStore().toasts.length
+  const answer = hub.faults.hold('PUT /dashboards/widgets/home-19')
+  const resizing = [store.resizeWidget('home-19', 2, 1), store.resizeWidget('home-19', 2, 2)]
+  await store.deleteWidget('home-19')
+  answer()
+  await Promise.all(resizing)
+  expect(hub.journal.of('PUT /dashboards/widgets/home-19').at(-1)?.status).toBe(404)
+  expect(useToastStore().toasts).toHaveLength(toasts)
 })
 
 /** What a colleague saves of a widget, without a word of it reaching this one. */
@@ -115,6 +128,13 @@ test('a new order reads once, saves every widget, and gives way to a newer one',
   await Promise.all([arrange(reversed.toSpliced(0, 2)), arrange(reversed)])
   expect(reversed.map((id) => configOf(id)?.order)).toEqual(ids.map((_, place) => place))
   expect(hub.journal.of(`PUT /dashboards/widgets/${reversed[2]}`)).toHaveLength(2)
+})
+
+test('after a lost answer the widgets are read, since only the hub knows what they hold', async () => {
+  await store.setActiveDashboard('home')
+  hub.faults.lose('PUT /dashboards/widgets/home-1')
+  await expect(store.updateWidget('home-1', { widgetConfig: { title: 'Kept' } })).rejects.toThrow()
+  await vi.waitFor(() => expect(configOf('home-1')).toEqual({ title: 'Kept' }))
 })
 
 test('a refused place is raised, and the widget goes back', async () => {

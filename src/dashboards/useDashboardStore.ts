@@ -304,7 +304,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
     return open.change('size', [[widgetId, resized]], async (due, readNow) => {
       try {
         await put(widgetId, size)
-        if (!isInSettings) return
+        // Only where the drag ends is what the settings are to hold.
+        if (!isInSettings || !due(widgetId)) return
         const nowOf = await readNow()
         await put(widgetId, withSize(nowOf(widgetId)?.widgetConfig))
       } catch (reason) {
