@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setHubLink } from './hubEvents'
 import { liveList } from './liveList'
 import { endSession } from './session'
+import { ApiError } from './transport'
 
 interface Lamp {
   id: string
@@ -159,6 +160,30 @@ test('after a reconnect it is read anew, once somebody has asked for it', async 
   setHubLink('relay', true)
   expect(reads).toHaveLength(3)
   setHubLink('relay', false)
+})
+
+test('a hub that was away or busy is asked again, as long as somebody looks at the list', async () => {
+  vi.useFakeTimers()
+  const { lamps, reads, names, again } = await reading()
+  reads[1]!.refuse(new ApiError('Busy', 503))
+  await again
+  await vi.advanceTimersByTimeAsync(10_000)
+  reads[2]!.refuse(new ApiError('Busy', 503))
+  await vi.advanceTimersByTimeAsync(10_000)
+  reads[3]!.answer([hall])
+  await vi.waitFor(() => expect([names(), lamps.error.value]).toEqual(['Hall', null]))
+
+  const refused = lamps.load()
+  reads[4]!.refuse(new ApiError('Not yours', 403))
+  await refused
+  await vi.advanceTimersByTimeAsync(60_000)
+  const left = lamps.load()
+  reads[5]!.refuse(new Error('Away'))
+  await left
+  scope.stop()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(reads).toHaveLength(6)
+  vi.useRealTimers()
 })
 
 test('an older answer never follows a newer one', async () => {

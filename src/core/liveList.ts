@@ -1,10 +1,15 @@
-import { computed, ref } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
 import { reasonOf } from '@/ui/useActions'
 import { singleFlight } from './async'
 import { hubOnline, onHubConnect } from './hubEvents'
 import { changeLog, recordList } from './recordList'
 import { onSessionEnd } from './session'
-import { isUnanswered } from './transport'
+import { ApiError, isUnanswered } from './transport'
+
+const RETRY_MS = 10_000
+
+const isRefused = (reason: unknown) =>
+  reason instanceof ApiError && reason.status >= 400 && reason.status < 500
 
 interface Options<T> {
   /** Asks the hub for the whole list. */
@@ -19,7 +24,7 @@ interface Options<T> {
   onRead?: (records: T[]) => void
   /**
    * No event tells what others change: an answer that a change made here has overtaken may lack theirs.
-   * It is dropped, and the list read again. So it is when a change had no answer.
+   * It is dropped, and the list read again.
    */
   isUntold?: boolean
 }
@@ -42,8 +47,10 @@ export function liveList<T extends object>(options: Options<T>) {
   let answered = 0
   let sent = 0
   let forgotten = 0
+  let nextRead: ReturnType<typeof setTimeout> | undefined
 
   async function read(request = options.read): Promise<void> {
+    clearTimeout(nextRead)
     const mine = ++asked
     const before = sent
     let isOvertaken = false
@@ -66,6 +73,8 @@ export function liveList<T extends object>(options: Options<T>) {
       console.error('Failed to load a list:', reason)
       error.value = (options.reason ?? reasonOf)(reason)
       loading.value = false
+      // Nobody is at a tablet on a wall to ask a hub again that was away or busy.
+      if (isWanted && !isRefused(reason)) nextRead = setTimeout(() => void reread(), RETRY_MS)
     }
     if (isOvertaken) await read(request)
   }
@@ -102,8 +111,8 @@ export function liveList<T extends object>(options: Options<T>) {
     try {
       return await log.send(request, taken)
     } catch (reason) {
-      // The hub may have done it all the same.
-      if (options.isUntold && isUnanswered(reason)) void reread()
+      // Without an answer only the hub knows whether it made the change.
+      if (isUnanswered(reason)) void reread()
       throw reason
     }
   }
@@ -115,6 +124,7 @@ export function liveList<T extends object>(options: Options<T>) {
   /** Until the next `load` nobody looks at it. */
   function rest() {
     isWanted = false
+    clearTimeout(nextRead)
   }
 
   /** The next `load` is for another list: no answer that is still on its way belongs to it. */
@@ -138,6 +148,7 @@ export function liveList<T extends object>(options: Options<T>) {
     void reread()
   })
   onSessionEnd(forget)
+  if (getCurrentScope()) onScopeDispose(rest)
 
   return {
     list,

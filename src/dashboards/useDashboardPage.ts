@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { latestWins } from '@/core/async'
@@ -64,9 +65,12 @@ export function useDashboardPage() {
   }
 
   // A tablet on a wall has nobody to press "Retry".
-  onHubConnect(() => {
+  const loadAgain = () => {
     if (error.value && !loading.value) void load()
-  })
+  }
+  onHubConnect(loadAgain)
+  // The stores ask a hub that was busy again by themselves.
+  whenever(() => !(store.error ?? store.widgetsError ?? entities.error), loadAgain)
 
   watch(
     id,

@@ -3,7 +3,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
 import { heldIn } from '@/core/ownChanges'
-import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
 /*
@@ -19,8 +19,6 @@ interface Identified {
 export type MemberList<Z> = {
   [K in keyof Z]: Z[K] extends Identified[] ? K : never
 }[keyof Z]
-
-const RETRY_MS = 10_000
 
 /** Reads a zone as the hub sends it: the fields that have a default, and no others. */
 export function zoneReader<Z extends Identified>(defaults: Omit<Z, 'id'>) {
@@ -46,22 +44,9 @@ interface ZoneOptions<Z> {
 /** The zones below `path`, for a store. */
 export function serviceZones<Z extends Identified>(path: string, options: ZoneOptions<Z>) {
   const read = async () => hubList<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
-  let nextRead: ReturnType<typeof setTimeout> | undefined
-
-  /** A hub that is away or busy is soon asked again. */
-  async function readSoon(): Promise<Z[]> {
-    clearTimeout(nextRead)
-    try {
-      return await read()
-    } catch (reason) {
-      const isRefused = reason instanceof ApiError && reason.status >= 400 && reason.status < 500
-      if (!isRefused) nextRead = setTimeout(() => void zones.reread(), RETRY_MS)
-      throw reason
-    }
-  }
 
   const zones = liveList<Z>({
-    read: readSoon,
+    read,
     reason: (error) => reasonOf(error, options.failed),
     onRead: options.loaded,
   })

@@ -20,7 +20,7 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', async (url: string) => {
     const path = url.replace(/^.*\/api/, '')
     asked.push(path)
-    if (path === '/touch-panels') return Response.json({ error: 'Asleep' }, { status: 503 })
+    if (path === '/touch-panels') return Response.json({ error: 'Not yours' }, { status: 403 })
     return Response.json(path === '/media-players' ? players : [])
   })
 })
@@ -38,7 +38,7 @@ async function open() {
 
 test('players are asked while the page is open, and only those that can answer', async () => {
   const { page, host } = await open()
-  expect(page.panels.error.value).toBe('Asleep')
+  expect(page.panels.error.value).toBe('Not yours')
   expect(asked).toEqual(expect.arrayContaining(['/media-library', '/audio-zones']))
 
   asked = []
