@@ -32,24 +32,31 @@ test.describe('in a browser that is slow to take a step', () => {
     await page.addInitScript((ms) => {
       const { go } = History.prototype
       const steps = { asked: 0, taken: 0 }
+      let takeSteps = () => {}
+      const allowed = new Promise<void>((resolve) => (takeSteps = resolve))
       addEventListener('popstate', () => steps.taken++)
       History.prototype.go = function (delta) {
         steps.asked++
-        setTimeout(() => go.call(this, delta), ms)
+        setTimeout(() => void allowed.then(() => go.call(this, delta)), ms)
       }
-      Object.assign(window, { steps })
+      Object.assign(window, { steps, takeSteps })
     }, SLOW_MS)
     await visit(page, hub, arrivals['on the first page of a visit'])
   })
 
   const steps = (page: Page) =>
     page.evaluate(() => (window as unknown as { steps: Record<string, number> }).steps)
+  /** Until then it takes none, however long that is. */
+  const takeSteps = (page: Page) =>
+    page.evaluate(() => (window as unknown as { takeSteps(): void }).takeSteps())
 
   test('what is opened meanwhile stays open, until somebody presses Back', async ({ page }) => {
     await openPhoto(page)
     await viewer(page).getByRole('button', { name: 'Close' }).click()
     await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 0 })
     await openPhoto(page)
+    await expect(viewer(page)).toBeVisible()
+    await takeSteps(page)
     await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 1 })
     await expect(viewer(page)).toBeVisible()
     await page.goBack()
@@ -63,6 +70,7 @@ test.describe('in a browser that is slow to take a step', () => {
     await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 0 })
     await lead(page, 'Timers')
     await expect(page).toHaveTitle('Timers · Yavo')
+    await takeSteps(page)
     await expect.poll(() => steps(page)).toEqual({ asked: 2, taken: 2 })
     await expect(page).toHaveURL(/\/timers$/)
     await expect(page).toHaveTitle('Timers · Yavo')

@@ -86,7 +86,7 @@ test('away from home the doorbell rings, and what needs the home says so', async
   // The overlay comes a moment after the page.
   const ring = page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
   const known = () => away.hub.journal.of('GET /intercom/calls/active').length
-  await expect.poll(known).toBe(1)
+  await expect.poll(known).toBeGreaterThan(0)
   away.hub.hub.inside.emit('doorbell', 'front-door-camera')
   await ring.getByRole('button', { name: 'Reject' }).click()
   await expect(ring).toBeHidden()

@@ -348,7 +348,7 @@ test('whoever moves on while the hub is away stays in the app', async ({ page, h
 
 test('without any dashboard the first one is made', async ({ page, hub }) => {
   await signIn(page, hub)
-  hub.faults.fail('GET /dashboards', 200, [], 2)
+  hub.home.dashboards.length = 0
   await page.goto('/')
   await page.getByRole('button', { name: 'Create Dashboard' }).click()
   await page.getByRole('button', { name: 'Create Blank Dashboard' }).click()
@@ -359,7 +359,7 @@ test('without any dashboard the first one is made', async ({ page, hub }) => {
 test('a widget of an unknown type names it and keeps its settings', async ({ page, hub }) => {
   const widgetConfig = { col: 2, row: 1, colSpan: 2, rowSpan: 1, beams: [1, { hue: 9 }] }
   const widgets = [{ id: 'garden-1', widgetType: 'hologram', widgetConfig }]
-  hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, 3)
+  hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, Infinity)
   await signIn(page, hub)
   await page.goto('/dashboards/garden')
   await expect(tile(page, 'hologram')).toContainText('Widget not implemented')
@@ -376,7 +376,7 @@ test('a widget of an unknown type names it and keeps its settings', async ({ pag
 
 test('a title that is typed leaves the settings of a new clock alone', async ({ page, hub }) => {
   const widgets = [{ id: 'garden-1', widgetType: 'time' }]
-  hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, 3)
+  hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, Infinity)
   await signIn(page, hub)
   await page.goto('/dashboards/garden')
   await edit(page)

@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, test } from './hub'
 
 const flow = {
   solarPowerW: 5240,
@@ -16,6 +16,7 @@ test('the page follows the power as it flows, and draws what a year has brought'
   await page.goto('/energy')
   const node = (name: string) => page.locator(`[data-node=${name}]`)
   await expect(node('home')).toContainText('W')
+  await isListenedTo(hub)
   hub.hub.emit('energy:update', flow)
   await expect(node('solar')).toHaveText(/Solar\s*5.2 kW/)
   await expect(node('grid')).toHaveText(/Export\s*1.8 kW/)

@@ -1,12 +1,16 @@
-import { test as base, type Locator } from '@playwright/test'
+import { expect, test as base, type Locator } from '@playwright/test'
 import { startHub, type RunningHub } from '../hub/server'
 
-export { expect } from '@playwright/test'
+export { expect }
 export { signIn } from '../scripts/browser'
 
 /** What has just opened takes no press: one that Playwright doesn't send itself has to wait for this. */
 export const takesPresses = (dialog: Locator) =>
   dialog.getByRole('button', { name: 'Close', exact: true }).first().click({ trial: true })
+
+/** A page's live line opens a little after the page: what the hub reports before reaches nobody. */
+export const isListenedTo = (hub: RunningHub) =>
+  expect.poll(() => hub.hub.io.sockets.sockets.size).toBeGreaterThan(0)
 
 /** Every test has a hub and a home of its own, so that none depends on what another one did. */
 export const test = base.extend<{ hub: RunningHub }>({

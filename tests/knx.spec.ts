@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { readFile } from 'node:fs/promises'
 import type { BusTelegram } from '../src/integrations/knx/monitor/telegrams'
-import { expect, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, test } from './hub'
 
 async function openTab(page: Page, name: string) {
   await page.goto('/integrations/knx/knx')
@@ -71,6 +71,7 @@ test('the newest telegram stays in sight as long as it is followed', async ({ pa
   await openTab(page, 'Group Monitor')
   await page.getByRole('button', { name: 'Start Monitor' }).click()
   await expect(page.getByText('No telegrams received yet')).toBeAttached()
+  await isListenedTo(hub)
   const hear = (addressName: string) =>
     hub.hub.emit('monitor:group:value', { destination: '1/2/3', protocolData: { addressName } })
   for (let number = 1; number <= 50; number++) hear(`Lamp ${number}`)
@@ -101,6 +102,7 @@ test('a log of many lines draws the newest, and the older ones for who looks for
   await openTab(page, 'Logs')
   const log = page.getByRole('region', { name: 'Integration Logs' })
   await expect(log.getByRole('row')).toHaveCount(4)
+  await isListenedTo(hub)
   const write = (number: number) => {
     const timestamp = new Date().toISOString()
     const entry = { timestamp, severity: 'info', eventType: 'telegram', message: `Line ${number}.` }
@@ -133,6 +135,7 @@ test('the bus monitor holds a thousand telegrams, and exports those that are sho
   await openTab(page, 'Bus Monitor')
   await page.getByRole('button', { name: 'Start Monitoring' }).click()
   await expect(page.getByText('Waiting for telegrams...')).toBeVisible()
+  await isListenedTo(hub)
 
   const send = (number: number, more: Partial<BusTelegram> = {}) =>
     hub.hub.emit('monitor:bus:telegram', {
@@ -177,6 +180,7 @@ test('connection settings save themselves, and leave alone what they do not know
   const saved = () => hub.home.integrations.find(({ id }) => id === 'knx')!
   const before = saved().config
   await page.getByLabel('KNX IP Address').fill('192.168.1.99')
+  await isListenedTo(hub)
   hub.hub.emit('integration:updated', { ...saved(), connected: false })
   await expect(page.getByText('Enable or disable this integration (Disconnected)')).toBeVisible()
   await page.getByLabel('Integration Name').fill('Wires')

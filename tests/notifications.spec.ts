@@ -1,5 +1,5 @@
 import { pairPanel } from '../scripts/browser'
-import { expect, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, test } from './hub'
 
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
@@ -8,7 +8,7 @@ test('an alarm covers every page until somebody answers it', async ({ page, hub 
   await page.goto('/devices?deviceId=living-ceiling')
   const beneath = page.getByRole('dialog')
   await expect(beneath).toBeVisible()
-  await expect.poll(() => hub.hub.io.sockets.sockets.size).toBeGreaterThan(0)
+  await isListenedTo(hub)
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   const snoozes = () => hub.journal.of('PATCH /alarms/school-days/snooze').length
 

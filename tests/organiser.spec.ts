@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { issueToken } from '../hub/sessions'
 import { countConnections, openMicrophones } from './connections'
-import { expect, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, test } from './hub'
 
 const account = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
 
@@ -59,6 +59,7 @@ test('a message that a dead line swallows stays, and is no longer unsent once it
   const main = page.getByRole('main')
   await main.getByRole('listitem').filter({ hasText: 'Ana Maria' }).getByRole('button').click()
   const field = main.getByPlaceholder('Type a message...')
+  await isListenedTo(hub)
   await field.fill('See you tonight')
   await field.press('Enter')
   loaded()

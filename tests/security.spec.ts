@@ -178,6 +178,7 @@ test('the television says that the home is being armed; disarmed, the focus stay
 
   await page.goto('/security')
   await card(page).getByRole('button', { name: 'Disarm' }).press('Enter')
+  await expect(page.getByRole('dialog').getByRole('group', { name: 'PIN' })).toBeFocused()
   await page.keyboard.type(PIN)
   await expect(card(page).getByRole('button', { name: 'Disarm' })).toBeHidden()
   await expect(card(page)).toBeFocused()

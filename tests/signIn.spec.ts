@@ -73,8 +73,10 @@ test.describe('a phone that is opened away from home', () => {
 
   test('goes on when it is back, and shows its sign-in to nobody else', async ({ page, hub }) => {
     await page.clock.fastForward(10_000)
-    await expect.poll(() => asked).toEqual([{ path: '/api/info', token: false }])
+    await expect.poll(() => asked).not.toEqual([])
     await page.unroute(`${hub.url}/api/**`)
+    // A slow page may have looked for its home more than once.
+    for (const request of asked) expect(request).toEqual({ path: '/api/info', token: false })
     await page.clock.fastForward(10_000)
     await expect(page).toHaveURL(/#\/devices$/)
     await expect(page.getByPlaceholder('Search devices')).toBeVisible()

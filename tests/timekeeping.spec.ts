@@ -65,6 +65,8 @@ test('an alarm is set, switched off and taken away', async ({ page, hub }) => {
 
 test('an alarm that two people switch off stays off', async ({ page, hub, browser }) => {
   const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
+  // A line that opens late would have it read the alarms anew, and see what the first one did.
+  await other.routeWebSocket(/socket\.io/, (line) => line.close())
   const power = (screen: Page) => card(screen, '08:15').getByRole('switch')
   for (const screen of [page, other]) {
     await signIn(screen, hub)

@@ -61,8 +61,11 @@ test('whoever gives up halfway leaves no controller that takes in strangers', as
   expect(hub.journal.of(`POST ${I}/zwave/s2-grant`)[1]!.body).toMatchObject({ securityClasses: [] })
   await expect(page.getByRole('listitem').filter({ hasText: 'Node 10 —' })).toBeVisible()
 
+  // No device answers: its questions would lie over the tabs.
+  hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
+  const started = page.waitForResponse(`**${I}/zwave/include`)
   await include(page)
-  await expect(page.getByText('[started]')).toBeVisible()
+  await (await started).finished()
   await page.getByRole('tab', { name: 'Network' }).click()
   await expect.poll(() => hub.journal.of(`POST ${I}/zwave/stop-inclusion`).length).toBe(1)
   await page.getByRole('tab', { name: 'Nodes' }).click()
@@ -88,10 +91,14 @@ test('whoever comes back to a controller that still waits for an answer can free
 })
 
 test('the nodes are read anew after a stop, and when the hub returns', async ({ page, hub }) => {
-  const nowThereIs = (id: number) =>
-    hub.faults.fail(`GET ${I}/zwave-nodes`, 200, { nodes: [{ id }] })
+  const nowThereIs = (id: number) => {
+    hub.faults.clear()
+    hub.faults.fail(`GET ${I}/zwave-nodes`, 200, { nodes: [{ id }] }, Infinity)
+  }
+  // The same here.
+  hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   await include(page)
-  await expect(page.getByText('[started]')).toBeVisible()
+  await expect.poll(() => hub.journal.of(`POST ${I}/zwave/include`)).toHaveLength(1)
   nowThereIs(42)
   await button(page, 'Stop Inclusion').click()
   await expect(page.getByText('Node 42')).toBeVisible()

@@ -77,7 +77,7 @@ test('what arrives after it was given up is no longer unsent, and is not sent tw
       return true
     })
     const sending = send('Buy bread')
-    await vi.waitUntil(() => vi.isFakeTimers())
+    await vi.waitFor(() => expect(vi.isFakeTimers()).toBe(true))
     vi.advanceTimersByTime(10_000)
     vi.useRealTimers()
     await sending
