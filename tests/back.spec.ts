@@ -8,7 +8,8 @@ const openPhoto = (page: Page) => page.getByRole('button', { name: /^IMG_2420/ }
 
 async function lead(page: Page, name: string) {
   await menu(page).click()
-  await page.getByRole('link', { name, exact: true }).click()
+  // How many there are may stand before it, as soon as that is known.
+  await page.getByRole('navigation', { name: 'Main' }).getByRole('link', { name }).click()
 }
 
 /** Behind the first page of a visit lies nothing of the client. */
