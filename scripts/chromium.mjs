@@ -20,8 +20,7 @@ export function findChromium() {
 
 /**
  * How tests, pictures and measurements start it. It reaches this machine only: a phone's shell would
- * search the whole network for hubs. The names with hyphens are what
- * it calls itself in a call.
+ * search the whole network for hubs. The names with hyphens are what it calls itself in a call.
  */
 export const launchOptions = (...args) => ({
   executablePath: findChromium(),

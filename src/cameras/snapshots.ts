@@ -46,8 +46,9 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 /**
  * The address of a camera's still picture, renewed as long as the page is seen. A picture that
  * can't be had leaves the last one standing, unless the camera was given its privacy since. With
- * `renewMs` 0 it is fetched once. Of a secret camera there is none until the PIN was given. While `isWanted` says no, only `refresh()` asks, for people
- * who press a button: it fails where the camera does.
+ * `renewMs` 0 it is fetched once. Of a secret camera there is none until the PIN was given. While
+ * `isWanted` says no, only `refresh()` asks, for people who press a button: it fails where the camera
+ * does.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
