@@ -74,14 +74,24 @@ test('a scene that is deleted in its dialog hands the focus to the next one', as
   await expect.poll(() => hasFocus(tiles.first())).toBe(true)
 })
 
-test('a widget that is deleted hands the focus to the next one', async ({ page, hub }) => {
+test('a widget that is deleted hands the focus to the next one, the last to the menu', async ({
+  page,
+  hub,
+}) => {
+  hub.home.dashboards.find(({ id }) => id === 'upstairs')!.widgets.splice(2)
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')
-  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  const actions = page.getByRole('button', { name: 'Dashboard actions' })
+  await actions.click()
   await page.getByRole('menuitem', { name: 'Toggle edit mode' }).click()
   const widget = (id: number) => page.locator(`[data-widget=upstairs-${id}]`)
-  await widget(2).getByRole('button', { name: 'Delete Widget' }).press('Enter')
-  await answerYes(page)
-  await expect(widget(2)).toHaveCount(0)
-  await expect(widget(3)).toBeFocused()
+  for (const [id, heir] of [
+    [1, widget(2)],
+    [2, actions],
+  ] as const) {
+    await widget(id).getByRole('button', { name: 'Delete Widget' }).press('Enter')
+    await answerYes(page)
+    await expect(widget(id)).toHaveCount(0)
+    await expect(heir).toBeFocused()
+  }
 })

@@ -86,11 +86,13 @@ function heirOf({ steps, page }: Place): Element | null | undefined {
   }
 }
 
-/** The list's "New…" button: the nearest one. */
+/** The list's "New…" button: the nearest one. A page without any has it in its menu. */
 function wayToAdd(emptied: Element) {
-  for (let place: Element | null = emptied; place; place = place.parentElement) {
-    const add = place.querySelector('button:not(:disabled) [data-icon="add"]')
-    if (add) return add.closest('button')
+  for (const icon of ['add', 'more_vert']) {
+    for (let place: Element | null = emptied; place; place = place.parentElement) {
+      const way = place.querySelector(`button:not(:disabled) [data-icon="${icon}"]`)
+      if (way) return way.closest('button')
+    }
   }
 }
 
