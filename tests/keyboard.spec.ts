@@ -95,3 +95,19 @@ test('a widget that is deleted hands the focus to the next one, the last to the 
     await expect(heir).toBeFocused()
   }
 })
+
+test('what was deleted on a page of its own leaves the focus on the page behind', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/gallery')
+  await page.getByRole('tab', { name: 'Albums' }).click()
+  const album = page.getByRole('button', { name: /^Birthdays/ })
+  await album.press('Enter')
+  await page.getByRole('main').getByRole('button', { name: 'Delete' }).press('Enter')
+  await answerYes(page)
+  await expect(page.getByRole('tab', { name: 'Albums' })).toBeVisible()
+  await expect(album).toBeHidden()
+  await expect(page.getByRole('main')).toBeFocused()
+})

@@ -16,7 +16,7 @@ interface Place {
 }
 
 const panels = '[role="dialog"], [role="alertdialog"]'
-const things = `article, section, li, tr, ${panels}`
+const things = `article, section, li, tr, main, ${panels}`
 const stops = 'a[href], button, input, select, textarea, [tabindex="0"]'
 
 const openedFrom = new WeakMap<Element, Place>()
