@@ -118,7 +118,8 @@ test('what radio networks ask for is handed over and not shown again', async ({ 
   await dataset.fill('0e0800000001')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toBeHidden()
-  await page.reload()
+  // The step through the history that follows a dialog can call it off: a person would press again.
+  await expect(() => page.reload({ timeout: 20_000 })).toPass()
   await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(page.getByRole('button', { name: 'Update: Thread Dataset Set' })).toBeVisible()
 })

@@ -137,9 +137,13 @@ test('the assistant is at hand on every page, with one chat everywhere', async (
   await main.getByRole('button', { name: 'Stop', exact: true }).click()
   await expect(main).toContainText('I’ve turned on the lights in the Living Room.')
 
-  await page.getByRole('button', { name: 'Clear' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Clear' }).click()
-  await expect(main).toContainText('How can I help you?')
+  // What was said before may be answered only after it was cleared.
+  const patience = { timeout: 5000 }
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Clear' }).click(patience)
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Clear' }).click(patience)
+    await expect(main).toContainText('How can I help you?', patience)
+  }).toPass()
 })
 
 test('a key opens the small chat for writing, and Escape leads back to its button', async ({

@@ -198,8 +198,10 @@ test('a resident changes only himself', async ({ page, hub }) => {
   expect(hub.journal.of('PUT /users/ana-maria')[0]!.body).not.toHaveProperty('role')
 
   await page.getByRole('tab', { name: 'Devices' }).click()
+  const remove = page.getByRole('button', { name: 'Remove' })
+  await expect(remove).toBeVisible()
   hub.faults.fail('GET /users/ana-maria/devices', 503, { error: 'Not now' })
-  await page.getByRole('button', { name: 'Remove' }).click()
+  await remove.click()
   await confirm(page, 'Remove')
   await expect(page.getByRole('alert')).toContainText('Not now')
   await page.getByRole('button', { name: 'Try again' }).click()
