@@ -5,6 +5,15 @@ import { openSettings } from './openSettings'
 
 const deviceIn = (hub: RunningHub, id: string) => hub.home.devices.find((item) => item.id === id)!
 
+async function linkStatus(dialog: Locator) {
+  await dialog.getByRole('button', { name: 'Link to source' }).click()
+  const source = dialog.getByRole('group', { name: 'Status source' }).getByRole('combobox')
+  await source.fill('1/0/1')
+  await source.press('Tab')
+  await expect(source).toHaveValue(/^1\/0\/1 - /)
+  return source
+}
+
 test('a lamp is renamed and put into another room; a refusal keeps what was typed', async ({
   page,
   hub,
@@ -153,11 +162,7 @@ test('who links an added value one way leaves the other as a colleague has it', 
   await dialog.getByLabel('Value Key').fill('power')
   await dialog.getByLabel('Display Name').fill('Power')
   await dialog.getByRole('button', { name: 'Add', exact: true }).click()
-  await dialog.getByRole('button', { name: 'Link to source' }).click()
-  const source = dialog.getByRole('group', { name: 'Status source' }).getByRole('combobox')
-  await source.fill('1/0/1')
-  await source.press('Tab')
-  await expect(source).toHaveValue(/^1\/0\/1 - /)
+  const source = await linkStatus(dialog)
 
   const power = values.at(-1)!
   const status = await page.evaluate(async (id) => {
@@ -201,11 +206,7 @@ test('Save asks before it drops a value that was never added, or links that were
   await staysOpen()
 
   await dialog.getByRole('button', { name: 'Add', exact: true }).click()
-  await dialog.getByRole('button', { name: 'Link to source' }).click()
-  const source = dialog.getByRole('group', { name: 'Status source' }).getByRole('combobox')
-  await source.fill('1/0/1')
-  await source.press('Tab')
-  await expect(source).toHaveValue(/^1\/0\/1 - /)
+  const source = await linkStatus(dialog)
   await staysOpen()
 
   await dialog.getByRole('button', { name: 'Save Links' }).click()

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
 import { expect, signIn, test } from './hub'
 
 const pixel = Buffer.from(
@@ -145,15 +146,20 @@ test('the toolbar formats, and links lead only where links may lead', async ({ p
   await expect(text.getByRole('link')).toHaveCount(0)
 })
 
-test('a note that is saved while the connection goes is kept, and saved once', async ({
-  page,
-  hub,
-}) => {
+async function writeOnTheTrain(page: Page, hub: RunningHub) {
   await signIn(page, hub)
   await page.goto('/notes')
   await page.getByRole('button', { name: 'New Note' }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('Title').fill('Written on the train')
+  return dialog
+}
+
+test('a note that is saved while the connection goes is kept, and saved once', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await writeOnTheTrain(page, hub)
   await dialog.getByRole('textbox', { name: 'Content' }).fill('Call the plumber')
 
   // The hub takes the note, but its answer never arrives.
@@ -190,11 +196,7 @@ test('a note that waits for the hub outlives its page, and signing out asks abou
   page,
   hub,
 }) => {
-  await signIn(page, hub)
-  await page.goto('/notes')
-  await page.getByRole('button', { name: 'New Note' }).click()
-  const dialog = page.getByRole('dialog')
-  await dialog.getByLabel('Title').fill('Written on the train')
+  const dialog = await writeOnTheTrain(page, hub)
   hub.faults.fail('POST /notes', 503, { error: 'Starting' }, Infinity)
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toContainText('No connection. Your note is kept')

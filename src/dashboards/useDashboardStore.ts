@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubConnect } from '@/core/hubEvents'
 import { liveList } from '@/core/liveList'
+import { heldIn } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
 import { apiJson, apiSend } from '@/core/transport'
@@ -47,6 +48,8 @@ const changeable = [
   'sortOrder',
 ] as const
 
+const readDashboards = async () => normalizeList(await apiJson('/dashboards'), normalizeDashboard)
+
 const firstLayout: Record<string, Record<string, unknown>> = {
   grid: { columns: 12, rows: 4 },
   column: { columns: 3 },
@@ -62,7 +65,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   /** When the list was read last. */
   let listRead = 0
   const list = liveList<DashboardRecord>({
-    read: async () => normalizeList(await apiJson('/dashboards'), normalizeDashboard),
+    read: readDashboards,
     reason: () => 'Failed to load dashboards',
     onRead: () => (listRead = Date.now()),
   })
@@ -371,6 +374,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
     deleteDashboard,
     reorderDashboards,
     addWidget,
+    /** A dashboard as the hub holds it right before a save; what is shown stays. */
+    readDashboard: (id: string) => heldIn(readDashboards, id),
     readWidget: open.readWidget,
     updateWidget,
     changeWidgets,
