@@ -1,6 +1,11 @@
+import { computed, shallowReactive } from 'vue'
+
 type Hold = (isHeld: boolean) => void
 
-const talks: Hold[] = []
+const talks = shallowReactive<Hold[]>([])
+
+/** Somebody talks through this device: it keeps quiet, and stays awake. */
+export const isTalking = computed(() => talks.length > 0)
 
 /**
  * Whoever answers the door during a call is not to be overheard by it: the talk that began last has
@@ -8,8 +13,10 @@ const talks: Hold[] = []
  * ends this one.
  */
 export function takeFloor(hold: Hold): () => void {
-  talks.at(-1)?.(true)
+  const before = talks.at(-1)
   talks.push(hold)
+  // Last, since it may rather end than wait.
+  before?.(true)
   return () => {
     const index = talks.indexOf(hold)
     if (index < 0) return

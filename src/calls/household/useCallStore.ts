@@ -4,7 +4,7 @@ import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { sendNow } from '@/core/sendNow'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
-import { startRingbackTone, startRingTone, stopCallTone } from '@/media/audio/callTones'
+import { startRingbackTone, startRingTone } from '@/media/audio/callTones'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import type { Description } from '../voiceLink'
@@ -41,9 +41,8 @@ export const useCallStore = defineStore('call', () => {
       ? startRingTone
       : status === 'calling' && isAsked && startRingbackTone
   })
-  watch(tone, (start) => {
-    stopCallTone()
-    if (start) start()
+  watch(tone, (start, _before, onCleanup) => {
+    if (start) onCleanup(start())
   })
 
   const isHeld = (call: HeldCall) => held.value.includes(call)

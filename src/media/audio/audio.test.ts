@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { enqueueAudio, getAudioVolume, setAudioVolume } from './audioQueue'
 import { playBroadcastChunk, startBroadcastPlayback, stopBroadcastPlayback } from './broadcast'
-import { startRingbackTone, startRingTone, stopCallTone } from './callTones'
+import { isRinging, startRingbackTone, startRingTone } from './callTones'
 import { floatTo16BitPcm } from './microphone'
 
 class Source extends EventTarget {
@@ -133,18 +133,25 @@ test('the volume stays within its limits', () => {
   expect(getAudioVolume()).toBe(0)
 })
 
-test('one call tone at a time, round after round until it is stopped', () => {
+test('as long as anybody rings the ring is heard, and each call ends its own tone only', () => {
   vi.useFakeTimers()
-  oscillators = 0
-  startRingTone()
-  startRingTone()
-  startRingbackTone()
-  expect(oscillators).toBe(8)
-  vi.advanceTimersByTime(3850)
-  expect(oscillators).toBe(16)
-  stopCallTone()
-  vi.advanceTimersByTime(10_000)
-  expect(oscillators).toBe(16)
+  /** What begins to sound in the time of one round: a ring has 8 notes, an own call 2. */
+  const notesAfter = (change: () => void, ms = 0) => {
+    oscillators = 0
+    change()
+    vi.advanceTimersByTime(ms)
+    return oscillators
+  }
+  let [endOwnCall, endDoor, endCall] = [() => {}, () => {}, () => {}]
+  expect(notesAfter(() => (endOwnCall = startRingbackTone()))).toBe(2)
+  expect(notesAfter(() => (endDoor = startRingTone()))).toBe(8)
+  expect(notesAfter(() => (endCall = startRingTone()))).toBe(0)
+  expect(notesAfter(endCall, 3850)).toBe(8)
+  expect(notesAfter(endCall, 3850)).toBe(8)
+  expect(isRinging.value).toBe(true)
+  expect(notesAfter(endDoor)).toBe(2)
+  expect(isRinging.value).toBe(false)
+  expect(notesAfter(endOwnCall, 10_000)).toBe(0)
   vi.useRealTimers()
 })
 

@@ -1,3 +1,4 @@
+import { computed, shallowReactive } from 'vue'
 import { keptAudioContext } from './context'
 
 /* The ring of an incoming call, and what the caller hears meanwhile. */
@@ -44,33 +45,54 @@ const ringback: Pattern = {
 }
 
 const audioContext = keptAudioContext()
-let running: { timer: number; output: GainNode } | undefined
+/** One for each call that waits, whosever it is. */
+const wanted = shallowReactive<{ pattern: Pattern }[]>([])
+let running: { pattern: Pattern; timer: number; output: GainNode } | undefined
 
+/** Somebody wants to be answered: at the door, from another room, or from elsewhere. */
+export const isRinging = computed(() => wanted.some(({ pattern }) => pattern === ring))
+
+/** Both answer what ends this call's tone, and no other's. */
 export const startRingTone = () => startCallTone(ring)
 export const startRingbackTone = () => startCallTone(ringback)
 
-/** Harmless when none sounds. */
-export function stopCallTone(): void {
-  if (!running) return
-  window.clearInterval(running.timer)
-  running.output.disconnect()
-  running = undefined
+function startCallTone(pattern: Pattern): () => void {
+  const mine = { pattern }
+  wanted.push(mine)
+  sound()
+  return () => {
+    const index = wanted.indexOf(mine)
+    if (index < 0) return
+    wanted.splice(index, 1)
+    sound()
+  }
 }
 
-/** A tone that is already sounding goes on: a call has one at a time. */
-function startCallTone({ tones, every }: Pattern) {
-  if (running) return
+/** Two tones at once would be noise: whoever rings is heard before one's own call. */
+function sound() {
+  const pattern = isRinging.value ? ring : wanted[0]?.pattern
+  if (running?.pattern === pattern) return
+  if (running) {
+    window.clearInterval(running.timer)
+    running.output.disconnect()
+    running = undefined
+  }
+  if (pattern) play(pattern)
+}
+
+function play(pattern: Pattern) {
+  const { tones, every } = pattern
   try {
     const context = audioContext()
     const output = context.createGain()
     output.connect(context.destination)
-    const play = () => tones.forEach((tone) => playTone(context, output, tone))
-    play()
+    const round = () => tones.forEach((tone) => playTone(context, output, tone))
+    round()
     const timer = window.setInterval(() => {
       // Before the first touch the clock stands still: rounds would pile up and sound all at once.
-      if (context.state === 'running') play()
+      if (context.state === 'running') round()
     }, every)
-    running = { timer, output }
+    running = { pattern, timer, output }
   } catch {
     // Without sound there is still the picture of the call.
   }

@@ -4,7 +4,7 @@ import { createVoiceLink, type VoiceLink } from '@/calls/voiceLink'
 import { onHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
-import { startRingTone, stopCallTone } from '@/media/audio/callTones'
+import { startRingTone } from '@/media/audio/callTones'
 import { onPanelCommand, type IncomingPanelCall } from '../commands'
 import type { TouchPanel } from '../types'
 
@@ -30,6 +30,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   const isMuted = ref(false)
 
   let link: VoiceLink | undefined
+  let stopRinging = () => {}
   let offered: RTCSessionDescriptionInit | undefined
   /** Ends the present state, if nothing else does. */
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -54,7 +55,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
 
   function release() {
     clearTimeout(timer)
-    stopCallTone()
+    stopRinging()
     link?.close()
     link = undefined
     offered = undefined
@@ -102,7 +103,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     // It opens nothing yet, but keeps the other side's candidates.
     link = openLink(party.value)
     callState.value = 'incoming'
-    startRingTone()
+    stopRinging = startRingTone()
   })
 
   onPanelCommand('call:end', showEnd)
@@ -130,7 +131,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       const answer = offered && (await mine.answer(offered))
       // Declined, ended or replaced while the microphone was being asked for.
       if (link !== mine || callState.value !== 'incoming') return
-      stopCallTone()
+      stopRinging()
       tell('touch:call:answer', { ...address(), answer: answer ?? null })
       isTaken.value = true
       callState.value = 'active'
