@@ -145,6 +145,22 @@ test('a running timer counts down here, and only the hub says that it is over', 
   await timers.deleteTimer(id)
 })
 
+test('a timer that was reset while no events came shows its full time, however slow the answer', async () => {
+  const { id } = await timers.createTimer({ label: 'Pasta', sound: 'marimba', duration: 600 })
+  const pasta = () => timers.timers.find((timer) => timer.id === id)!
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  await timers.startTimer(id)
+  const answer = hub.faults.hold('GET /timers')
+  hub.faults.fail('GET /timers', 200, [{ ...pasta(), status: 'idle', startedAt: null }])
+  const reading = timers.fetchTimers()
+  vi.advanceTimersByTime(90_000)
+  expect(pasta().remainingSeconds).toBe(510)
+  answer()
+  await reading
+  expect(pasta()).toMatchObject({ status: 'idle', remainingSeconds: 600 })
+  await timers.deleteTimer(id)
+})
+
 test('a timer that is stopped and resumed on another device counts on from there', async () => {
   const { id } = await timers.createTimer({ label: 'Rice', sound: 'marimba', duration: 600 })
   const rice = () => timers.timers.find((timer) => timer.id === id)!

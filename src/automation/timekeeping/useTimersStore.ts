@@ -25,11 +25,14 @@ export const useTimersStore = defineStore('timers', () => {
   /** That a timer is over, only the hub says. */
   function countDown() {
     const now = Date.now()
-    for (const { id, status, startedAt, duration, remainingSeconds } of timers.list.value) {
+    for (const [place, timer] of timers.list.value.entries()) {
+      const { status, startedAt, duration, remainingSeconds } = timer
       if (status !== 'running' || !startedAt) continue
       const elapsed = Math.floor((now - Date.parse(startedAt)) / 1000)
       const left = Math.max(0, duration - elapsed)
-      if (left !== remainingSeconds) timers.update(id, { remainingSeconds: left })
+      if (left === remainingSeconds) continue
+      // Not by `update`: made again over what the hub answers it would undo a reset.
+      timers.list.value = timers.list.value.with(place, { ...timer, remainingSeconds: left })
     }
   }
   const isAnyRunning = computed(() => timers.list.value.some(({ status }) => status === 'running'))
