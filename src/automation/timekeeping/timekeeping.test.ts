@@ -55,6 +55,20 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
   expect(alarms.alarms).toEqual([])
 })
 
+test('an alarm that rings once is off afterwards, and a reminder that repeats waits for its next time', async () => {
+  await Promise.all([alarms.fetchAlarms(), reminders.fetchReminders()])
+  const { id, enabled } = alarms.alarms[0]!
+  await apiSend('PATCH', `/alarms/${id}/toggle`)
+  push('alarm:ring', { ...ring, alarmId: id })
+  await vi.waitFor(() => expect(alarms.alarms[0]!.enabled).toBe(!enabled))
+
+  const recycling = () => reminders.reminders.find((reminder) => reminder.id === 'recycling')!
+  const remindAt = new Date(Date.parse(recycling().remindAt) + 7 * 86_400_000).toISOString()
+  await apiSend('PUT', '/reminders/recycling', { ...recycling(), remindAt })
+  push('reminder:due', { reminderId: 'recycling', title: 'Put it out', sound: 'bell' })
+  await vi.waitFor(() => expect(recycling()).toMatchObject({ remindAt, completed: false }))
+})
+
 test('a list that the hub had no answer to is read when it is back', async () => {
   hub.faults.fail('GET /alarms', 503)
   await alarms.fetchAlarms()

@@ -68,7 +68,11 @@ export const useAlarmsStore = defineStore('alarms', () => {
     if (answer === undefined) throw new Error('The hub does not answer')
   }
 
-  onHubEvent<AlarmRing>('alarm:ring', ring)
+  onHubEvent<AlarmRing>('alarm:ring', (alarm) => {
+    ring(alarm)
+    // One that rings once is switched off by it, and no event tells.
+    void alarms.reread()
+  })
 
   return {
     alarms: alarms.list,

@@ -54,7 +54,11 @@ export const useRemindersStore = defineStore('reminders', () => {
     playAlarmSoundOnce(due.sound).catch((reason) =>
       console.error('[RemindersStore] Failed to sound the reminder:', reason),
     )
-    reminders.update(due.reminderId, { completed: true })
+    // The hub alone knows when one that repeats falls due again.
+    void reminders.reread()
+    reminders.update(due.reminderId, (reminder) =>
+      reminder.recurrence ? reminder : { ...reminder, completed: true },
+    )
     setTimeout(() => {
       if (recentlyDue.value === due) dismissDue()
     }, SHOWN_MS)
