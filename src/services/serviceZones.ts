@@ -117,9 +117,11 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     name: string,
     handler: (zoneId: string, event: E) => void,
   ) =>
-    onHubEvent<E & { zoneId: string | number }>(name, ({ zoneId, ...event }) =>
-      handler(String(zoneId), event as unknown as E),
-    )
+    onHubEvent<E & { zoneId: string | number }>(name, ({ zoneId, ...event }) => {
+      // Somebody has just made it. What the event tells is newer than the answer may be.
+      if (!zones.get(String(zoneId))) void zones.reread()
+      handler(String(zoneId), event as unknown as E)
+    })
 
   return {
     ...zones,

@@ -1,7 +1,9 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest'
+import { apiSend } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import type { SecurityZone } from './types'
 import { useSecurityStore } from './useSecurityStore'
 import { liveMode } from './zoneState'
 
@@ -66,6 +68,15 @@ test('what the hub reports outlasts an older answer that comes later', async () 
   await vi.waitFor(() => expect(modeShown()).toBe('ARMED_STAY'))
   report(false, 'DISARMED')
   await vi.waitFor(() => expect(modeShown()).toBe('DISARMED'))
+})
+
+test('a zone that somebody has just made is there once its alarm sounds', async () => {
+  const store = await open()
+  const { id } = await apiSend<SecurityZone>('POST', '/security/zones', { zoneName: 'Shed' })
+  hub.hub.emit('security:alarm_triggered', { zoneId: id })
+  await vi.waitFor(() => expect(store.zones.at(-1)!.zoneName).toBe('Shed'))
+  expect([...store.activeAlarmZoneIds]).toEqual([id])
+  await store.deleteZone(id)
 })
 
 test('what happened while no events came is read afterwards; until then the state isn’t current', async () => {

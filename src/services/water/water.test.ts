@@ -61,7 +61,7 @@ test('a zone runs when the hub says so, and stops by itself or by hand', async (
 test('an event replaces all that a zone is doing, and makes up nothing', async () => {
   const silent = { id: 'silent', mode: 'OFF', runtime: null }
   const wet = { id: 7, mode: 'OFF', runtime: { mode: 'OFF', leakDetected: true } }
-  hub.faults.fail('GET /irrigation/zones', 200, [silent, wet, { name: 'no id' }])
+  hub.faults.fail('GET /irrigation/zones', 200, [silent, wet, { name: 'no id' }], 99)
   await irrigation.fetchZones()
   expect(irrigation.leakDetected).toBe(true)
   for (const zoneId of ['gone', 'silent', 7]) {
