@@ -99,6 +99,16 @@ test('an item that is deleted is no longer counted, without another reading', as
   expect(hub.journal.of('GET /shopping')).toEqual([])
 })
 
+test('lists that were asked for before a change don’t undo it when they come later', async () => {
+  const answer = hub.faults.hold('GET /shopping')
+  hub.faults.fail('GET /shopping', 200, store.lists!)
+  const reading = store.loadLists({ quiet: true })
+  await store.removeItem(item('Tomatoes'))
+  answer()
+  await reading
+  expect(item('Tomatoes')).toBeUndefined()
+})
+
 test('a shop of the retailer has an address, others none; a deleted one leaves its lists', async () => {
   await store.addStore('Corner shop', 'manual')
   await store.addStore('Online', 'mercator')

@@ -25,6 +25,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const entries = reactive(new Map<string, Entry>())
   const latestLists = latestWins()
   const latestStores = latestWins()
+  /** How often the lists here have been changed in place. */
+  let changes = 0
 
   const ticks = choices(sendTick)
   const counts = choices(sendCount)
@@ -65,10 +67,13 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
    */
   async function loadLists({ quiet = false } = {}) {
     const isLatest = latestLists()
+    const before = changes
     if (!quiet) error.value = ''
     try {
       const answer = await requests.readLists()
       if (!isLatest()) return
+      // It may be older than the change.
+      if (before !== changes) return await loadLists({ quiet })
       sent.value = answer
       error.value = ''
     } catch (reason) {
@@ -88,6 +93,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   }
 
   function keep(id: string, change: Partial<ShoppingItem>) {
+    changes++
     const items = sent.value?.flatMap((list) => list.items)
     Object.assign(items?.find((item) => item.id === id) ?? {}, change)
   }
@@ -103,6 +109,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const removeItem = ({ id }: ShoppingItem) =>
     requests.deleteItem(id).then(() => takeOut(id), reloadAndRaise)
   function takeOut(id: string) {
+    changes++
     for (const list of sent.value ?? []) {
       const rest = list.items.filter((item) => item.id !== id)
       if (list._count) list._count.items -= list.items.length - rest.length
