@@ -33,10 +33,18 @@ const lists = [
   { path: '/alarms', call: 'GET /alarms', shown: 'Good morning, Anna' },
   { path: '/timers', call: 'GET /timers', shown: 'Tea' },
   { path: '/reminders', call: 'GET /reminders', shown: 'Fold the bread dough' },
+  { path: '/security', call: 'GET /security/zones', shown: 'House' },
+  { path: '/irrigation', call: 'GET /irrigation/zones', shown: 'Lawn' },
 ]
 
 for (const { path, call, shown } of lists) {
-  test(`${path} shows what others did to whoever comes back to it`, async ({ page, hub }) => {
+  test(`${path} shows what others did to whoever comes back to it, or stays`, async ({
+    page,
+    hub,
+  }) => {
+    await page.clock.install()
+    // A blocked one breaks the clock after a minute.
+    await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
     await signIn(page, hub)
     hub.faults.fail(call, 200, [], 99)
     await page.goto(path)
@@ -56,5 +64,11 @@ for (const { path, call, shown } of lists) {
     hub.faults.fail(call, 200, [], 99)
     hub.dropSockets()
     await expect(entry).toBeHidden()
+
+    hub.faults.clear()
+    // So long a jump drops the line, and a new one would have the list read.
+    hub.faults.refuseSockets = true
+    await page.clock.fastForward('10:00')
+    await expect(entry).toBeVisible()
   })
 }

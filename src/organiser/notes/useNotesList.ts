@@ -74,7 +74,7 @@ export function useNotesList() {
     else if (!isLoading.value && !typing.isPending.value) void find()
   }
   onHubConnect(reread)
-  onReturn(reread)
+  onReturn(reread, 10 * 60_000)
   void load()
 
   return { notes, covers, search, isLoading, error, load }

@@ -210,6 +210,7 @@ export const useSecurityStore = defineStore('security', () => {
     alarmLog,
     activeAlarmZoneIds,
     fetchZones: () => hub.load(),
+    reread: hub.reread,
     readZone: hub.readZone,
     createZone: (form: ZoneForm) => hub.createZone(form),
     updateZone: (zoneId: string, form: ZoneForm) => hub.updateZone(zoneId, form),

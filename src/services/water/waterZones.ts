@@ -100,6 +100,7 @@ export function waterZones<Z extends WaterZone>(
     error: hub.error,
     logs,
     fetchZones: () => hub.load(),
+    reread: hub.reread,
     readZone: hub.readZone,
 
     createZone: (fields: ZoneFields) => hub.createZone(fields),
