@@ -51,6 +51,9 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     onRead: options.loaded,
   })
 
+  /** Ids that events named and the list lacked: each is asked for once, and may be for others' eyes. */
+  const missed = new Set<string>()
+
   const zonePath = (zoneId: string) => path + apiPath`/${zoneId}`
 
   async function createZone(fields: object): Promise<Z> {
@@ -118,9 +121,13 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     handler: (zoneId: string, event: E) => void,
   ) =>
     onHubEvent<E & { zoneId: string | number }>(name, ({ zoneId, ...event }) => {
-      // Somebody has just made it. What the event tells is newer than the answer may be.
-      if (!zones.get(String(zoneId))) void zones.reread()
-      handler(String(zoneId), event as unknown as E)
+      const id = String(zoneId)
+      if (!zones.get(id) && !missed.has(id)) {
+        missed.add(id)
+        void zones.reread()
+      }
+      // After that: what it tells is newer than the answer may be.
+      handler(id, event as unknown as E)
     })
 
   return {
