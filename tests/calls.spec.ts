@@ -166,6 +166,26 @@ test('the household is told in writing, by a recording and live', async ({ brows
   // Whoever leaves the page by the browser’s own buttons is heard no longer, either.
   await anna.goBack()
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
+
+  // Nor does the house hear a talk, be it live or in what is sent later.
+  await anna.goForward()
+  const talk = async () => {
+    const call = { id: 'jonas', callerId: 'jonas', calleeId: 'anna', type: 'audio' }
+    hub.hub.emitTo('user:anna', 'people:call:incoming', { ...call, caller: { username: 'Jonas' } })
+    await button(anna, 'Answer').click()
+    await expect(anna.getByRole('dialog', { name: 'Jonas' }).getByRole('timer')).toBeVisible()
+  }
+  await goLive()
+  await talk()
+  await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
+  await button(anna, 'End').click()
+  await expect(button(anna, 'Go Live')).toBeVisible()
+  await dialog.getByRole('tab', { name: 'Record' }).click()
+  await button(anna, 'Record').click()
+  await expect(button(anna, 'Stop')).toBeVisible()
+  await talk()
+  await button(anna, 'End').click()
+  await expect(button(anna, 'Record')).toBeVisible()
   expect(told().slice(0, 3)).toEqual([
     'announce',
     'announce:broadcast:start',
