@@ -114,6 +114,44 @@ test('whoever calls or announces something while the page is still loading is he
   await expect(page.getByText('📢 Dinner is ready', { exact: true })).toBeVisible()
 })
 
+test('the doorbell is heard while one calls somebody, and after that call, too', async ({
+  page,
+  hub,
+}) => {
+  await page.addInitScript(() => {
+    const notes: number[] = []
+    const { start } = OscillatorNode.prototype
+    OscillatorNode.prototype.start = function (when) {
+      notes.push(Math.round(this.frequency.value))
+      start.call(this, when)
+    }
+    Object.assign(window, { notes })
+  })
+  const notes = () => page.evaluate(() => (window as unknown as { notes: number[] }).notes)
+  /** Its highest note: an own call sounds lower. */
+  const hearsBell = (since = 0) =>
+    expect.poll(async () => (await notes()).slice(since)).toContain(1047)
+  const auth = { token: issueToken('access', 'jonas') }
+  const jonas = io(hub.url, { auth, transports: ['websocket'] })
+  const isRung = new Promise<{ id: string }>((rung) => jonas.on('people:call:incoming', rung))
+  await expect.poll(() => jonas.connected).toBe(true)
+
+  await signIn(page, hub)
+  await page.goto('/people')
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: /Jonas Weber/ })
+    .click()
+  await button(page, 'Audio call').click()
+  const { id: callId } = await isRung
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await hearsBell()
+  jonas.emit('people:call:reject', { callId })
+  await expect(page.getByText('Jonas Weber declined the call')).toBeVisible()
+  await hearsBell((await notes()).length)
+  jonas.close()
+})
+
 test('the household is told in writing, by a recording and live', async ({ browser, hub }) => {
   const anna = await openPage(browser, hub, 'anna@home.example', '/devices')
   await anna.getByRole('link', { name: 'Intercom' }).click()
@@ -166,6 +204,26 @@ test('the household is told in writing, by a recording and live', async ({ brows
   // Whoever leaves the page by the browser’s own buttons is heard no longer, either.
   await anna.goBack()
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
+
+  // Nor does the house hear a talk, be it live or in what is sent later.
+  await anna.goForward()
+  const talk = async () => {
+    const call = { id: 'jonas', callerId: 'jonas', calleeId: 'anna', type: 'audio' }
+    hub.hub.emitTo('user:anna', 'people:call:incoming', { ...call, caller: { username: 'Jonas' } })
+    await button(anna, 'Answer').click()
+    await expect(anna.getByRole('dialog', { name: 'Jonas' }).getByRole('timer')).toBeVisible()
+  }
+  await goLive()
+  await talk()
+  await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
+  await button(anna, 'End').click()
+  await expect(button(anna, 'Go Live')).toBeVisible()
+  await dialog.getByRole('tab', { name: 'Record' }).click()
+  await button(anna, 'Record').click()
+  await expect(button(anna, 'Stop')).toBeVisible()
+  await talk()
+  await button(anna, 'End').click()
+  await expect(button(anna, 'Record')).toBeVisible()
   expect(told().slice(0, 3)).toEqual([
     'announce',
     'announce:broadcast:start',

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import type { RunningHub } from '../hub/server'
 import { countConnections, openConnections, openMicrophones, soundOf } from './connections'
 import { expect, signIn, test } from './hub'
 
@@ -6,6 +7,17 @@ test.use({ viewport: { width: 1280, height: 800 } })
 
 const card = (page: Page) => page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
 const talk = (page: Page) => page.getByRole('dialog', { name: 'Front Door', exact: true })
+/** What has just opened takes no press until this is removed, however slow the machine is. */
+const holdFirstMoment = (page: Page) =>
+  page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
+const isCalled = (hub: RunningHub) =>
+  hub.hub.emitTo('user:anna', 'people:call:incoming', {
+    id: 'from-jonas',
+    callerId: 'jonas',
+    calleeId: 'anna',
+    caller: { username: 'Jonas' },
+    type: 'audio',
+  })
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 test('everybody is rung, one answers and opens, and the others go quiet', async ({
@@ -88,6 +100,54 @@ test('a call is held while one talks at the door, and comes back', async ({ page
   expect(await isOpen()).toEqual([true, true])
 })
 
+test('keys and Back that were meant for the page turn nobody away', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  const rings = [
+    {
+      ring: () => hub.hub.inside.emit('doorbell', 'front-door-camera'),
+      shown: card(page),
+      rejection: ['Escape'],
+    },
+    {
+      ring: () => isCalled(hub),
+      shown: page.getByRole('dialog', { name: 'Jonas' }),
+      rejection: ['Tab', 'Enter'],
+    },
+  ]
+  for (const { ring, shown, rejection } of rings) {
+    const moment = await holdFirstMoment(page)
+    ring()
+    await expect(shown).toBeFocused()
+    for (const key of rejection) await page.keyboard.press(key)
+    await page.goBack()
+    await moment.evaluate((style) => (style as Element).remove())
+    await shown.getByRole('button').first().click({ trial: true })
+    await expect(page).toHaveURL(/timers$/)
+    for (const key of rejection) await page.keyboard.press(key)
+    await expect(shown).toBeHidden()
+  }
+})
+
+test('a second tap on “Decline” spares who rings at the door', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await expect(card(page)).toBeFocused()
+  isCalled(hub)
+  const decline = page.getByRole('button', { name: 'Decline' })
+  await decline.click({ trial: true })
+  const moment = await holdFirstMoment(page)
+  const { x, y, width, height } = (await decline.boundingBox())!
+  await page.mouse.dblclick(x + width / 2, y + height / 2)
+  await expect(decline).toBeHidden()
+  await moment.evaluate((style) => (style as Element).remove())
+  await press(page, 'Answer')
+  await expect(talk(page)).toBeVisible()
+})
+
 test('a door that the hub answers by itself is everybody’s, and nobody is heard unasked', async ({
   browser,
   hub,
@@ -165,7 +225,7 @@ test('without a microphone one hears and sees, and is told', async ({ page, hub 
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
   hub.hub.inside.emit('doorbell', 'front-door-camera')
-  await expect(card(page)).toBeFocused()
+  await card(page).getByRole('button', { name: 'Reject' }).click({ trial: true })
   await page.keyboard.press('Escape')
   await expect(card(page)).toBeHidden()
 

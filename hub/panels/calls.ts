@@ -14,15 +14,15 @@ const PICK_UP_MS = 1500
 export function panelCalls(hub: Hub) {
   const { home, io, emitTo, onSocket } = hub
   /** By caller: who took a call at a panel that hangs in this home, but is no real one. */
-  const absent = new Map<string, () => void>()
+  const absent = new Map<string, { panelId: string; hangUp: () => void }>()
   const roomOf = (panelId: string | null | undefined) => `panel:${panelId}`
   const command = (panelId: string | null | undefined, name: string, payload?: object) =>
     emitTo(roomOf(panelId), 'touch:command', { command: name, payload })
 
-  async function answerFor(caller: string, offer: Description | undefined) {
+  async function answerFor(caller: string, panelId: string, offer: Description | undefined) {
     const taken = offer && (await pickUp(hub, offer, () => absent.delete(caller)))
     if (!taken) return command(caller, 'call:end')
-    absent.set(caller, taken.close)
+    absent.set(caller, { panelId, hangUp: taken.close })
     emitTo(roomOf(caller), 'touch:call:answer', { answer: taken.answer })
   }
 
@@ -30,7 +30,8 @@ export function panelCalls(hub: Hub) {
     const from = home.panels.find(({ id }) => id === data.panelId)
     if (!from || !sent?.toPanelId) return
     if (!io.sockets.adapter.rooms.has(roomOf(sent.toPanelId))) {
-      hub.after(PICK_UP_MS, () => void answerFor(from.id, sent.offer))
+      const { toPanelId, offer } = sent
+      hub.after(PICK_UP_MS, () => void answerFor(from.id, toPanelId, offer))
       return
     }
     command(sent.toPanelId, 'call:incoming', {
@@ -49,7 +50,8 @@ export function panelCalls(hub: Hub) {
   }
   onSocket<Signal>('touch:call:end', (sent, { data }) => {
     if (!data.panelId || !sent?.toPanelId || sent.bridgeCallId) return
-    absent.get(data.panelId)?.()
+    const taken = absent.get(data.panelId)
+    if (taken?.panelId === sent.toPanelId) taken.hangUp()
     command(sent.toPanelId, 'call:end')
   })
 }

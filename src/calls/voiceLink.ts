@@ -51,7 +51,14 @@ export function createVoiceLink(options: VoiceLinkOptions) {
   async function begin(): Promise<RTCPeerConnection> {
     if (isClosed) throw new Error('The call is over')
     const { video = false } = options
+    isHeld = false
+    // Before the microphone is open: people speak as soon as they have answered.
+    leaveFloor = takeFloor((held) => {
+      isHeld = held
+      switchTracks()
+    })
     const stream = await openMicrophone({ audio: true, video }).catch((error: unknown) => {
+      leaveFloor()
       const wanted = video ? 'microphone and camera' : undefined
       throw new Error(whyNoMicrophone(error, wanted), { cause: error })
     })
@@ -60,10 +67,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
       closeMicrophone(stream)
       throw new Error('The call is over')
     }
-    leaveFloor = takeFloor((held) => {
-      isHeld = held
-      switchTracks()
-    })
+    switchTracks()
     peer = new RTCPeerConnection({ iceServers: callIceServers })
     peer.onicecandidate = ({ candidate }) => candidate && options.onCandidate(candidate)
     peer.ontrack = ({ streams: [sent], track }) => {

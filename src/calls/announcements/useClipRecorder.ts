@@ -1,7 +1,8 @@
-import { useIntervalFn } from '@vueuse/core'
+import { useIntervalFn, whenever } from '@vueuse/core'
 import { onScopeDispose, reactive } from 'vue'
 import { latestWins } from '@/core/async'
 import { closeMicrophone, openMicrophone } from '@/media/audio/microphone'
+import { isTalking } from '../floor'
 
 /** Records a clip of speech, which stays until the next one begins. Ends with its component. */
 export function useClipRecorder() {
@@ -59,6 +60,8 @@ export function useClipRecorder() {
     ticker.resume()
   }
 
+  // A talk that begins meanwhile is not for the whole house.
+  whenever(isTalking, recording.stop)
   onScopeDispose(recording.stop)
   return recording
 }

@@ -7,6 +7,7 @@ import { useToastStore } from '@/shell/useToastStore'
 import { pickUp } from '../../../hub/calls/absentPerson'
 import { issueToken } from '../../../hub/sessions'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { isTalking } from '../floor'
 import type { Description } from '../voiceLink'
 import type { CallSignal, PeopleCall } from './types'
 import { useCallStore } from './useCallStore'
@@ -127,7 +128,9 @@ test('a call that was given up early reaches nobody for long', async () => {
   let open = (_: MediaStream) => {}
   openMicrophone = () => new Promise((resolve) => (open = resolve))
   const another = calls.initiateCall('jonas')
+  expect(isTalking.value).toBe(true)
   calls.endCall()
+  expect(isTalking.value).toBe(false)
   const late = new MediaStreamTrack({ kind: 'audio' })
   microphones.push(late)
   open(new MediaStream([late]))

@@ -1,8 +1,9 @@
-import { createPinia, setActivePinia } from 'pinia'
+import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
+import { isRinging } from '@/media/audio/callTones'
 import { usePanelCallStore } from './usePanelCallStore'
 
 /** A connection that never comes about. */
@@ -26,6 +27,8 @@ beforeEach(() => {
   Object.assign(useTouchPanelStore(), { isPanelMode: true, panelId: 'kitchen' })
 })
 afterEach(() => {
+  // It would go on hearing the hub.
+  disposePinia(getActivePinia()!)
   vi.unstubAllGlobals()
   vi.useRealTimers()
 })
@@ -61,6 +64,20 @@ test('a call that nobody takes ends by itself, on either side', async () => {
     expect(calls.callState).toBe('idle')
     expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
   }
+})
+
+test('during a talk another caller is turned away, and nothing rings', async () => {
+  const send = connected()
+  const calls = usePanelCallStore()
+  rings('hall')
+  rings('bedroom')
+  expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
+  await calls.acceptCall()
+  rings('hall')
+  expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
+  expect([calls.activeCallPeerId, isRinging.value]).toEqual(['bedroom', false])
+  calls.endCall()
+  expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'bedroom' })
 })
 
 test('without the hub nobody is called, and people are told', async () => {

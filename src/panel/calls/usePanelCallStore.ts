@@ -96,9 +96,12 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   onPanelCommand('call:incoming', (call: IncomingPanelCall) => {
     const { fromPanelId: panelId, fromPanelName: name, offer, bridgeCallId } = call
     if (!panelId && !bridgeCallId) return
-    // Whoever is talking here has to hear that it is over.
+    const caller = { panelId, bridgeCallId, name }
+    // The hub doesn't say which call it means: of two, one would end the other.
+    if (callState.value === 'active') return void tell('touch:call:end', address(caller))
+    // Whoever rang until now has to hear that it is over.
     endCall()
-    party.value = { panelId, bridgeCallId, name }
+    party.value = caller
     offered = offer
     // It opens nothing yet, but keeps the other side's candidates.
     link = openLink(party.value)
