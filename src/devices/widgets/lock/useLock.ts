@@ -36,5 +36,5 @@ export function useLock(props: WidgetProps, keys: readonly string[]) {
       : send('unlock', wish))
   }
 
-  return { live, busy, isUnlockValue, state, pulsing, command }
+  return { busy, isUnlockValue, state, pulsing, command }
 }
