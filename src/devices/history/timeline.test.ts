@@ -17,6 +17,7 @@ const colorCases: [Partial<DeviceValue>, unknown, string][] = [
   [{ valueKey: 'state', loggingType: 'Digital' }, 'on', grey],
   [{ valueKey: 'state' }, 'on', accent],
   [{ valueKey: 'on_off' }, false, grey],
+  [{ valueKey: 'power', unit: 'W' }, 40, '#3b82f6'],
   [{ valueKey: 'brightness' }, 0, grey],
   [{ valueKey: 'brightness' }, 50, 'rgb(179,159,75)'],
   [{ valueKey: 'level' }, 400, 'rgb(250,204,21)'],

@@ -2,6 +2,7 @@ import type { DeviceValue } from '../model/types'
 import { channelsOf, type Channels } from '../widgets/colors'
 import { lampColor } from '../widgets/light/lampColor'
 import { clamp } from '../widgets/numbers'
+import { isOn } from '../widgets/widget'
 import { readingText, type HistoryPoint } from './valueHistory'
 
 /** A stretch of time over which a value stayed as it was. */
@@ -52,9 +53,10 @@ export function buildTimelineSegments(
 }
 
 const GREY = '#6b7280'
+const BLUE = '#3b82f6'
 const YELLOW: Channels = [250, 204, 21]
 
-type Value = Pick<DeviceValue, 'valueKey' | 'loggingType'>
+type Value = Pick<DeviceValue, 'valueKey' | 'loggingType' | 'unit'>
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === 'true'
 
@@ -69,7 +71,7 @@ const blend = (from: Channels, to: Channels, part: number) =>
 
 /** The colour of a stretch tells what the value was. */
 export function timelineSegmentColor(
-  { valueKey, loggingType }: Value,
+  { valueKey, loggingType, unit }: Value,
   value: unknown,
   accent: string,
 ): string {
@@ -79,7 +81,9 @@ export function timelineSegmentColor(
     case 'power':
     case 'on_off':
     case 'state':
-      return value === true || value === 1 || value === 'on' ? accent : GREY
+      // What a plug draws is neither on nor off.
+      if (unit) return BLUE
+      return isOn(value) ? accent : GREY
     case 'brightness':
     case 'dimming':
     case 'level': {
@@ -97,7 +101,7 @@ export function timelineSegmentColor(
     }
     default:
       if (typeof value === 'boolean') return value ? accent : GREY
-      return '#3b82f6'
+      return BLUE
   }
 }
 

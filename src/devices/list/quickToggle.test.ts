@@ -17,6 +17,7 @@ test.each([
   setActivePinia(createPinia())
   const values = [
     { id: 'own', valueKey: 'state', value: true },
+    { id: 'meter', valueKey: 'power', value: 40, unit: 'W', references: [{ propertyId: '1/2/2' }] },
     { id: 'linked', valueKey: 'Relay_State', value, references: [{ propertyId: '1/2/3' }] },
   ]
   await useQuickToggle()(normalizeDevice({ id: 'plug', deviceName: 'Plug', values }))

@@ -1,17 +1,18 @@
-import { useDeviceControl } from '@/devices/model/useDeviceControl'
+import { useDeviceControl, withoutMeter } from '@/devices/model/useDeviceControl'
 import type { Device, DeviceValue } from '@/devices/model/types'
+import { isOn } from '../widgets/widget'
 
 /** The value by which a list switches a device: one that says on or off and leads somewhere. */
 export function toggleValueOf({ deviceValues = [] }: Device): DeviceValue | undefined {
-  return deviceValues.find(({ valueKey, references }) => {
-    const key = (valueKey ?? '').toLowerCase()
-    const switches = /on_off|state|switch/.test(key) || key === 'power'
-    return switches && Boolean(references?.length)
-  })
+  const keyOf = ({ valueKey }: DeviceValue) => (valueKey ?? '').toLowerCase()
+  const keys = withoutMeter(
+    deviceValues.map(keyOf).filter((key) => /on_off|state|switch|^power$/.test(key)),
+    deviceValues,
+  )
+  return deviceValues.find((value) => keys.includes(keyOf(value)) && value.references?.length)
 }
 
-export const isSwitchedOn = (device: Device) =>
-  [true, 1, 'on'].includes(toggleValueOf(device)?.currentValue as boolean | number | string)
+export const isSwitchedOn = (device: Device) => isOn(toggleValueOf(device)?.currentValue)
 
 /** Switches a device over. Its tile changes when the hub says so. */
 export function useQuickToggle() {

@@ -218,25 +218,26 @@ test('a device that is told twice stands there once', async () => {
   expect(store.getDevice('worktop')!.deviceValues).not.toEqual([])
 })
 
-test('a connection that returns reads the home again when it is stale', async () => {
+test('a connection that returns reads the devices, and the whole home when it is stale', async () => {
   const readAgain = async () => {
     hub.journal.clear()
     await reconnect()
+    await vi.waitFor(() => expect(hub.journal.of('GET /devices')).toHaveLength(1))
     await vi.waitFor(() => expect(store.loading).toBe(false))
     return ['devices', 'rooms', 'areas', 'scenes', 'integrations'].map(
       (list) => hub.journal.of(`GET /${list}`).length,
     )
   }
   store.lastUpdated = Date.now() - 10_000
-  expect(await readAgain()).toEqual([0, 0, 0, 0, 0])
+  expect(await readAgain()).toEqual([1, 0, 0, 0, 0])
   store.lastUpdated = Date.now() - 31_000
   expect(await readAgain()).toEqual([1, 1, 1, 1, 1])
 
-  // A change that falls into a short gap is caught up with, as soon as the home may be read again.
+  // A room that was renamed in a short gap has its new name as soon as the home may be read again.
   store.lastUpdated = Date.now() - 29_000
   hub.journal.clear()
   await reconnect()
-  await vi.waitFor(() => expect(hub.journal.of('GET /devices')).toHaveLength(1))
+  await vi.waitFor(() => expect(hub.journal.of('GET /rooms')).toHaveLength(1))
 })
 
 test('what changes between the answer and the connection is caught up with', async () => {

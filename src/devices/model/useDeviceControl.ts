@@ -38,6 +38,22 @@ export const devicePropertyAliases: Record<string, string[]> = {
 }
 
 /**
+ * Some devices say by their `power` whether they are on, others how much they draw. That is left out
+ * of the keys as long as the device has another of them.
+ */
+export function withoutMeter(
+  keys: readonly string[],
+  values: readonly DeviceValue[] = [],
+): readonly string[] {
+  const valueOf = (key: string) =>
+    values.find(({ valueKey }) => (valueKey ?? '').toLowerCase() === key)
+  const power = keys.includes('power') ? valueOf('power') : undefined
+  if (!power?.unit && typeof power?.currentValue !== 'number') return keys
+  const others = keys.filter((key) => key !== 'power')
+  return others.some(valueOf) ? others : keys
+}
+
+/**
  * The device's value for a list of keys, whatever their letter case; with no such key, one whose
  * name contains it. The order of the device's values decides, not that of the keys.
  */
@@ -46,7 +62,8 @@ export function findValueByKeys(
   keys: readonly string[],
 ): DeviceValue | undefined {
   const values = device.deviceValues ?? device.values ?? []
-  const wanted = keys.map((key) => key.toLowerCase())
+  const lowerCase = keys.map((key) => key.toLowerCase())
+  const wanted = withoutMeter(lowerCase, values)
   return (
     values.find(({ valueKey }) => wanted.includes((valueKey ?? '').toLowerCase())) ??
     values.find(({ name }) => wanted.some((key) => (name ?? '').toLowerCase().includes(key)))

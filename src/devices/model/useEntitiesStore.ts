@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { latestWins, singleFlight } from '@/core/async'
@@ -48,8 +49,9 @@ export const useEntitiesStore = defineStore('entities', () => {
   let wanted = false
   let nextLoad: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
-  let isCatchingUp = false
-  /** The values that the hub reported while the devices were on their way: those may be older. */
+  /** How many answers with devices are on their way. */
+  let reads = 0
+  /** The values that the hub reported since the newest of them was asked for: it may be older. */
   let meanwhile: ValueChanges = new Map()
 
   async function load(task: 'load' | 'refresh') {
@@ -58,6 +60,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     loading.value = true
     error.value = null
     meanwhile = new Map()
+    reads++
     try {
       await log.read(readHome(), (home, repeat) => {
         if (!isLatest()) return
@@ -80,6 +83,7 @@ export const useEntitiesStore = defineStore('entities', () => {
       }
       throw reason
     } finally {
+      reads--
       if (isLatest()) loading.value = false
     }
   }
@@ -110,17 +114,18 @@ export const useEntitiesStore = defineStore('entities', () => {
   const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
 
   /**
-   * The home is asked for before the connection stands. What changes between the answer and the first
-   * event is told to nobody: a door would stay open on the wall until somebody moves it again.
+   * What changes while no connection stands is told to nobody, be it after a drop or between the first
+   * answer and the first event: a door would stay open on the wall until somebody moves it again.
    */
   async function catchUp() {
     await Promise.allSettled([initialize(), afterFirstScreen()])
+    await until(loading).toBe(false)
     if (!loaded.value || loading.value) return
     const isLatest = latest()
     meanwhile = new Map()
-    isCatchingUp = true
+    reads++
     const sent = await readDevices().catch(() => [])
-    isCatchingUp = false
+    reads--
     if (!isLatest()) return
     for (const device of sent) {
       const known = devices.get(device.id)
@@ -131,19 +136,22 @@ export const useEntitiesStore = defineStore('entities', () => {
     }
   }
 
-  /** What changed while nothing was heard is read, but a shaky connection must not load all the time. */
+  /**
+   * What the devices hold is read after each drop, the rest of the home at its own pace: a shaky
+   * connection must not load all the time.
+   */
   onHubConnect(() => {
     const missedSomething = hasBeenOnline
     hasBeenOnline = true
     if (!wanted) return
-    if (!missedSomething && (loading.value || loaded.value)) void catchUp()
-    // What is being read may be older than what was missed.
-    if (loading.value) {
-      if (missedSomething) loadIn(STALE_MS)
+    if (!loading.value && isStale()) {
+      void refresh()
       return
     }
-    if (isStale()) void refresh()
-    else if (missedSomething) loadIn(lastUpdated.value + STALE_MS - Date.now())
+    void catchUp()
+    if (!missedSomething) return
+    // What is being read may be older than what was missed.
+    loadIn(loading.value ? STALE_MS : lastUpdated.value + STALE_MS - Date.now())
   })
 
   onSessionEnd(() => {
@@ -160,7 +168,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   })
 
   const { hear, assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
-    if (loading.value || isCatchingUp) mergeChanges(meanwhile, changes)
+    if (reads > 0) mergeChanges(meanwhile, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
 

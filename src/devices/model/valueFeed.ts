@@ -51,9 +51,10 @@ function indexOf(list: DeviceValue[]) {
 export function takeValues(device: Device | undefined, changes: Values | undefined) {
   if (!changes || !device?.deviceValues) return
   const index = indexOf(device.deviceValues)
+  const lastUpdated = new Date().toISOString()
   for (const [key, currentValue] of changes) {
     const value = index.get(key)
-    if (value) value.currentValue = currentValue
+    if (value) Object.assign(value, { currentValue, lastUpdated })
   }
 }
 

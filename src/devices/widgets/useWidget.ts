@@ -1,4 +1,4 @@
-import { findValueByKeys, useDeviceControl } from '@/devices/model/useDeviceControl'
+import { findValueByKeys, useDeviceControl, withoutMeter } from '@/devices/model/useDeviceControl'
 import { useDeviceLiveValues } from '@/devices/model/useDeviceLiveValues'
 import type { WidgetProps } from './widget'
 
@@ -16,14 +16,18 @@ export function useWidget(props: WidgetProps) {
   /** Whether the device reports one of these keys, even if it has no value yet. */
   const has = (...keys: string[]) => keys.some((key) => live.has(key))
 
-  /** The first of these keys that the device has; else what resembles them, by letter case or name. */
+  /** The first of these keys that the device has. */
+  const keyOf = (...keys: string[]) =>
+    withoutMeter(keys, props.device.deviceValues).find((name) => live.has(name))
+
+  /** The value of that key; else what resembles them, by letter case or name. */
   function read(...keys: string[]): unknown {
-    const key = keys.find((name) => live.has(name))
+    const key = keyOf(...keys)
     return key === undefined ? findValueByKeys(props.device, keys)?.currentValue : live.get(key)
   }
 
   /** Asks the hub, and answers whether it accepted. The display follows the hub's report. */
   const send = (property: string, value: unknown) => setProperty(props.device, property, value)
 
-  return { live, has, read, send, setValue, updateValue, busy }
+  return { live, has, keyOf, read, send, setValue, updateValue, busy }
 }

@@ -51,6 +51,21 @@ test('a lamp takes the colour and the temperature that lie under the finger', as
   ])
 })
 
+const measured = { value: 40, unit: 'W' }
+test.each([
+  ['switch', { power: measured, on_off: true }, 'On', ['on_off', false]],
+  ['switch', { power: 0, state: 0 }, 'Off', ['state', true]],
+  ['switch', { power: true, on_off: false }, 'On', ['power', false]],
+  ['light', { power: measured, on_off: 1 }, 'On', ['on_off', false]],
+  ['fan', { power: measured, switch: true }, 'On', ['switch', false]],
+  ['strike_lock', { power: { value: 85, unit: '%' }, state: true }, 'Open', ['state', true]],
+])('a %s with %o is what its switch says, not its meter', async (type, values, status, command) => {
+  const tile = await show(type, values, 'button')
+  expect(tile.text()).toContain(status)
+  await tile.find('button').trigger('click')
+  expect(sent()).toEqual([command])
+})
+
 test('brightness is sent once the hand rests', async () => {
   await show('light', { on_off: true, brightness: 10 }, 'control')
   await touchBar('Brightness', 0.9, 0.5, 0.25)

@@ -8,13 +8,13 @@ const isTrue = (value: unknown) => value === true || value === 1 || value === 't
 /** What a detector reports, and the alarm that may watch it. */
 export function useDetector(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, has } = widget
+  const { live, has, keyOf } = widget
 
   const kind = computed(() => detectorKind(props.device.deviceName))
   const icon = computed(() => props.device.icon || kind.value.icon)
 
   const active = computed(() => {
-    const key = ['state', 'power', 'on_off', 'occupancy'].find((name) => has(name))
+    const key = keyOf('state', 'power', 'on_off', 'occupancy')
     return key !== undefined && isOn(live.get(key))
   })
 

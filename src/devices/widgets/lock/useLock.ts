@@ -9,11 +9,11 @@ const PULSE_MS = 1000
  * `true` means open in an unlock value, it means locked in the others.
  */
 export function useLock(props: WidgetProps, keys: readonly string[]) {
-  const { live, send, setValue, busy } = useWidget(props)
+  const { live, keyOf, send, setValue, busy } = useWidget(props)
 
   const source = computed(() => {
     const values = props.device.deviceValues ?? []
-    const key = keys.find((name) => live.has(name))
+    const key = keyOf(...keys)
     return (
       values.find(({ property_key }) => property_key === 'unlock') ??
       values.find(({ valueKey }) => valueKey === key)
@@ -36,5 +36,5 @@ export function useLock(props: WidgetProps, keys: readonly string[]) {
       : send('unlock', wish))
   }
 
-  return { live, busy, isUnlockValue, state, pulsing, command }
+  return { busy, isUnlockValue, state, pulsing, command }
 }

@@ -1,0 +1,77 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
+import { apiJson } from '@/core/transport'
+import { useEntitiesStore } from './useEntitiesStore'
+
+/* What changed while the connection was down, with a hub whose answers come when the test says so. */
+
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
+
+let answers: ((door: string) => void)[]
+let store: ReturnType<typeof useEntitiesStore>
+
+/** Answers the oldest request for devices, with the door as it was when the hub wrote that. */
+async function answer(door: string) {
+  answers.shift()!(door)
+  await flushPromises()
+  // What is heard in quick succession is drawn together.
+  vi.advanceTimersByTime(250)
+}
+
+const door = () => store.getDevice('door')?.deviceValues?.[0]?.currentValue
+
+function drop() {
+  setHubLink('socket', false)
+  setHubLink('socket', true)
+  return flushPromises()
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockReturnValue()
+  answers = []
+  vi.mocked(apiJson).mockImplementation((path) => {
+    if (path !== '/devices') return Promise.resolve([])
+    return new Promise((resolve) =>
+      answers.push((value) => resolve([{ id: 'door', values: [{ valueKey: 'state', value }] }])),
+    )
+  })
+  setActivePinia(createPinia())
+  store = useEntitiesStore()
+  void store.initialize()
+  await answer('closed')
+  setHubLink('socket', true)
+  await flushPromises()
+  await answer('closed')
+})
+
+afterEach(() => {
+  store.$dispose()
+  vi.useRealTimers()
+})
+
+test('what changed during a short drop is read at once', async () => {
+  await drop()
+  await answer('open')
+  expect(door()).toBe('open')
+})
+
+test('an answer that was overtaken by the next drop and by an event changes nothing', async () => {
+  await drop()
+  await drop()
+  await answer('closed')
+  dispatchHubEvent('device_value_changed', { deviceId: 'door', valueKey: 'state', value: 'open' })
+  await answer('closed')
+  expect(door()).toBe('open')
+})
+
+test('a home that was being read during the drop is caught up with', async () => {
+  void store.refresh()
+  await drop()
+  await answer('closed')
+  await answer('open')
+  expect(door()).toBe('open')
+  expect(store.loading).toBe(false)
+})

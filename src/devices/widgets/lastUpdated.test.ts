@@ -1,0 +1,46 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { normalizeDevice } from '@/devices/model/normalizers'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import LastUpdated from './LastUpdated.vue'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 5, 23, 50) })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test('a device that has long been silent doesn’t look fresh', async () => {
+  const heard = new Date(2026, 1, 20, 8, 15)
+  const values = [
+    { valueKey: 'battery', value: 3, lastUpdated: new Date(2026, 1, 19).toISOString() },
+    { valueKey: 'state', value: false, lastUpdated: heard.toISOString() },
+    { valueKey: 'alarm', value: null, lastUpdated: null },
+  ]
+  useEntitiesStore().addDevice(normalizeDevice({ id: 'leak', values }))
+  const foot = mount(LastUpdated, { props: { device: useEntitiesStore().getDevice('leak')! } })
+  expect(foot.text()).toBe(`Last updated: ${heard.toLocaleString()}`)
+
+  // It says that nothing has changed.
+  const now = new Date()
+  dispatchHubEvent('device_value_changed', { deviceId: 'leak', valueKey: 'state', value: false })
+  await nextTick()
+  expect(foot.text()).toBe(`Last updated: ${now.toLocaleTimeString()}`)
+
+  vi.advanceTimersByTime(15 * 60_000)
+  await nextTick()
+  expect(foot.text()).toBe(`Last updated: ${now.toLocaleString()}`)
+  foot.unmount()
+})
+
+test('nothing is said of a device that never reported', () => {
+  const device = normalizeDevice({ id: 'new', values: [{ valueKey: 'state' }] })
+  const foot = mount(LastUpdated, { props: { device } })
+  expect(foot.text()).toBe('')
+  foot.unmount()
+})
