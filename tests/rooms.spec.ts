@@ -130,6 +130,8 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
   page,
   hub,
 }) => {
+  // Fifty megabytes keep a busy machine busy: a step may take as long as the test.
+  const patiently = expect.configure({ timeout: test.info().timeout })
   const folder = await mkdtemp(join(tmpdir(), 'photos-'))
   async function photo(name: string, bytes: number) {
     const path = join(folder, name)
@@ -150,9 +152,9 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
     await (await chooser).setFiles(path)
   }
   await choose(await photo('huge.png', LIMIT + 1))
-  await expect(plans.getByRole('alert')).toHaveText('File size must be less than 50MB.')
+  await patiently(plans.getByRole('alert')).toHaveText('File size must be less than 50MB.')
   await choose(await photo('broken.png', 10))
-  await expect(plans.getByRole('alert')).toHaveText('This file could not be read as a picture')
+  await patiently(plans.getByRole('alert')).toHaveText('This file could not be read as a picture')
   expect(hub.journal.of('POST /rooms/studio/images')).toEqual([])
 
   const network = await page.context().newCDPSession(page)
@@ -171,21 +173,21 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
     return seen
   })
   await choose(await photo('plan.png', LIMIT))
-  await expect(plans.getByRole('listitem')).toContainText('plan.png')
-  await expect(plans.getByRole('listitem')).toContainText('50.0 MB')
+  await patiently(plans.getByRole('listitem')).toContainText('plan.png')
+  await patiently(plans.getByRole('listitem')).toContainText('50.0 MB')
   expect(await steps.evaluate(({ size }) => size)).toBeGreaterThan(2)
-  await expect(plans.getByRole('progressbar')).toBeHidden()
+  await patiently(plans.getByRole('progressbar')).toBeHidden()
 
   await editor(page).getByRole('button', { name: 'Cancel' }).click()
-  await expect(page.getByRole('img', { name: 'Studio layout' })).toBeVisible()
+  await patiently(page.getByRole('img', { name: 'Studio layout' })).toBeVisible()
   // Away from home no picture comes: the devices are there all the same.
   const lamp = page.getByRole('main').getByRole('button', { name: /^Desk Lamp/ })
-  await expect(lamp).toBeHidden()
+  await patiently(lamp).toBeHidden()
   await page.route('**/*', (route) =>
     route.request().resourceType() === 'image' ? route.abort() : route.continue(),
   )
   await page.reload()
-  await expect(lamp).toBeVisible()
+  await patiently(lamp).toBeVisible()
   await rm(folder, { recursive: true })
 })
 

@@ -1,3 +1,4 @@
+import { publicServices } from '@/core/publicServices'
 import { closeMicrophone, openMicrophone, whyNoMicrophone } from '@/media/audio/microphone'
 import { takeFloor } from './floor'
 
@@ -7,10 +8,7 @@ import { takeFloor } from './floor'
  */
 
 /** Two devices at home find each other without: these are for whoever calls from elsewhere. */
-export const callIceServers: RTCIceServer[] = [
-  { urls: 'stun:stun.cloudflare.com:3478' },
-  { urls: 'stun:stun.l.google.com:19302' },
-]
+export const callIceServers = publicServices.iceServers
 
 export interface Description {
   type: RTCSdpType

@@ -3,12 +3,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
-import { apiClient } from '@/core/transport'
 import CameraWidget from './CameraWidget.vue'
 import PTZJoystick from './dialog/ptz/PTZJoystick.vue'
 import { useMotionEvents } from './dialog/useMotionEvents'
-import { usePtz } from './dialog/ptz/usePtz'
-import type { PtzMove } from './types'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 
@@ -124,31 +121,4 @@ test('the joystick turns a finger into a direction', async () => {
   point('pointerup', 0, 0)
   point('pointermove', 9, 9)
   expect(joystick.emitted('update')).toHaveLength(sent)
-})
-
-test('a camera hears of its joystick now and then, and of its end at once', () => {
-  vi.useFakeTimers()
-  const post = vi.spyOn(apiClient, 'post').mockResolvedValue({})
-  const sent = () =>
-    post.mock.calls.splice(0).map(([path, move]) => (move as PtzMove)?.x ?? path.split('/').at(-1))
-  const scope = effectScope()
-  const { steer } = scope.run(() => usePtz('gate'))!
-  const move = (x: number) => steer({ x, y: 0, zoom: 0 })
-
-  for (const x of [0.1, 0.2, 0.3]) move(x)
-  expect(sent()).toEqual([0.1])
-  vi.advanceTimersByTime(200)
-  expect(sent()).toEqual([0.3])
-  vi.advanceTimersByTime(1000)
-  move(0.4)
-  move(0.5)
-  move(0)
-  vi.advanceTimersByTime(1000)
-  expect(sent()).toEqual([0.4, 'stop'])
-
-  move(0.6)
-  vi.advanceTimersByTime(1000)
-  scope.stop()
-  expect(sent()).toEqual([0.6, 'stop'])
-  vi.useRealTimers()
 })

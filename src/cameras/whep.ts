@@ -1,6 +1,7 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { hubAddress } from '@/core/hubAddress'
+import { publicServices } from '@/core/publicServices'
 import { apiJson } from '@/core/transport'
 import { closeMicrophone } from '@/media/audio/microphone'
 
@@ -16,7 +17,7 @@ interface StreamEndpoints {
 }
 
 /** For hubs that name none; at home a stream needs no such help. */
-export const defaultIceServers: RTCIceServer[] = [{ urls: 'stun:stun.cloudflare.com:3478' }]
+export const defaultIceServers = publicServices.iceServers.slice(0, 1)
 
 const GATHERING_MS = 2000
 const PAUSE_MS = 500

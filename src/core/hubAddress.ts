@@ -1,19 +1,15 @@
 import { getRuntimeConfig } from './runtimeConfig'
 
-/**
- * The full address of a file that the hub names; null when it is none, but a script, say. Where
- * nothing else is said, it is read as the page would.
- */
-export function fileAddress(address: unknown, base: string | URL = window.location.href) {
+/** Where the hub's calls are. The phone and desktop shells don't get their page from there. */
+export const apiAddress = () => new URL(getRuntimeConfig().apiUrl, window.location.href)
+
+/** The full address of a file that the hub names; null when it is none, but a script, say. */
+export function hubAddress(address: unknown): URL | null {
   if (typeof address !== 'string' || !address) return null
   try {
-    const url = new URL(address, base)
-    return /^(https?|blob):$/.test(url.protocol) ? url : null
+    const url = new URL(address, apiAddress())
+    return /^https?:$/.test(url.protocol) ? url : null
   } catch {
     return null
   }
 }
-
-/** The same for what lies on the hub, which serves no shell its page. */
-export const hubAddress = (address: unknown) =>
-  fileAddress(address, new URL(getRuntimeConfig().apiUrl, window.location.href))

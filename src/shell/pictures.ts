@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { hubAddress } from '@/core/hubAddress'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
 
 export const agentAvatarUrl = `${import.meta.env.BASE_URL}Images/YavoHead.png`
@@ -17,34 +18,18 @@ const renewals = shallowReactive(new Map<string, number>())
  * when the picture is replaced, and the browser would go on showing the old one.
  */
 export function renewPicture(address: string | null | undefined) {
-  const url = address && urlOf(address)?.href
+  const url = hubAddress(address)?.href
   if (url) renewals.set(url, (renewals.get(url) ?? 0) + 1)
 }
 
-/**
- * An address for an image element, or null for what is no picture. Paths are the hub's, which in
- * the phone and desktop shells is not where the page comes from.
- */
+/** An address for an image element, or null for what is no picture. */
 export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address
-  const url = urlOf(address)
+  const url = hubAddress(address)
   const times = url && renewals.get(url.href)
   if (times) url.searchParams.set('renewed', String(times))
   return url?.href ?? null
-}
-
-/** The same for any other file that the hub serves. */
-export const hubFileUrl = (address: string | null | undefined): string | null =>
-  (address && urlOf(address)?.href) || null
-
-function urlOf(address: string): URL | null {
-  try {
-    const url = new URL(address, new URL(getRuntimeConfig().apiUrl, window.location.href))
-    return /^https?:$/.test(url.protocol) ? url : null
-  } catch {
-    return null
-  }
 }
 
 /** The first letters of the first two words of a name. */

@@ -4,7 +4,8 @@ import { context } from '../../node_modules/reka-ui/dist/DismissableLayer/contex
 
 /**
  * A reactive set remembers whatever was looked for in it for as long as it lives: here every dialog
- * and menu that was ever open, with all that it showed. A new set forgets them.
+ * and menu that was ever open, with all that it showed. A new set forgets them. This file can go once
+ * `tests/devices.spec.ts` finds without it that a closed dialog leaves nothing behind.
  */
 watch(
   () => context.layersWithOutsidePointerEventsDisabled.size,

@@ -1,7 +1,7 @@
 import { useIntervalFn } from '@vueuse/core'
 import { readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiClient } from '@/core/transport'
+import { apiClient, apiSend } from '@/core/transport'
 import { unwrapped } from '../unwrapped'
 
 export type StreamHealth = 'unknown' | 'ok' | 'no-producer' | 'error'
@@ -32,7 +32,7 @@ export function useStreamHealth(cameraId: string | number, reconnectPlayer: () =
   async function reconnect() {
     health.value = 'unknown'
     try {
-      await apiClient.post(apiPath`/cameras/${cameraId}/go2rtc/reconnect`)
+      await apiSend('POST', apiPath`/cameras/${cameraId}/go2rtc/reconnect`)
       await new Promise((resolve) => setTimeout(resolve, RESTART_MS))
       reconnectPlayer()
       await check()

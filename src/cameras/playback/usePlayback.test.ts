@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { usePlayback, type Playback } from './usePlayback'
 
@@ -55,6 +56,12 @@ let films: Map<string, Film>
 const asked = () => vi.mocked(apiJson).mock.calls.splice(0).length
 const loaded = (id: string) => playback.segments.get(id)?.[0]?.startTime
 
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  await loadRuntimeConfig()
+  setActiveHub('hall.local', 16161)
+})
 beforeEach(() => {
   vi.useFakeTimers({ now: start + HOUR_MS })
   vi.mocked(apiJson)
@@ -127,7 +134,9 @@ test('another day keeps the time of day, asks once, and shows as soon as it is k
   expect(films.get('gate')!.address).toBe('')
   await flushPromises()
   expect(asked()).toBe(1)
-  expect(films.get('gate')!.address).toBe('/films/gate/2026-01-03T13:00:00.000Z')
+  expect(films.get('gate')!.address).toBe(
+    'http://hall.local:16161/films/gate/2026-01-03T13:00:00.000Z',
+  )
 })
 
 test('the bars are those of the last jump, whichever answer comes last', async () => {

@@ -3,7 +3,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { withQuery } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
 import { hubList, isRecord } from '@/core/hubList'
-import { fileAddress } from '@/core/hubAddress'
+import { hubAddress } from '@/core/hubAddress'
 import { apiJson } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import type { TimelineSegment } from '../recordings/types'
@@ -67,8 +67,9 @@ export function usePlayback() {
   function show(cameraId: string, video: HTMLVideoElement, isJump: boolean): boolean {
     asked.add(cameraId)
     const segment = segmentAt(cameraId)
-    if (!segment || !fileAddress(segment.fileUrl)) return false
-    const film = { address: segment.fileUrl, start: Date.parse(segment.startTime) }
+    const address = hubAddress(segment?.fileUrl)
+    if (!segment || !address) return false
+    const film = { address: address.href, start: Date.parse(segment.startTime) }
     showFilm(video, film, moment(), isJump)
     video.playbackRate = speed.value
     // Before the first press a browser may refuse to play.

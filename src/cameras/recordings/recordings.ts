@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { fileAddress } from '@/core/hubAddress'
+import { hubAddress } from '@/core/hubAddress'
 import { hubList, isRecord } from '@/core/hubList'
 import { apiClient, apiSend } from '@/core/transport'
 import { unwrapped } from '../unwrapped'
@@ -45,9 +45,9 @@ const pathOf = ({ cameraId, recordingEventId, segmentNumber }: RecordingSegment)
 /** Where a segment's film is to be had, to play or to download: without any credential. */
 export async function filmAddress(segment: RecordingSegment): Promise<string> {
   const answer = unwrapped(await apiClient.get(`${pathOf(segment)}/stream`))
-  const url = isRecord(answer) && typeof answer.url === 'string' ? answer.url : ''
-  if (!fileAddress(url)) throw new Error('The hub named no usable address')
-  return url
+  const address = hubAddress(isRecord(answer) && answer.url)
+  if (!address) throw new Error('The hub named no usable address')
+  return address.href
 }
 
 export async function readThumbnail(segment: RecordingSegment): Promise<Blob> {

@@ -1,5 +1,5 @@
 import { within } from '@/core/async'
-import { getRuntimeConfig } from '@/core/runtimeConfig'
+import { apiAddress } from '@/core/hubAddress'
 import { keptAudioContext } from './context'
 
 /* Announcements and spoken answers: one after another, at one volume. */
@@ -83,9 +83,7 @@ async function playToEnd({ url, volume: own, asked, stop: { signal } }: Entry): 
     )
     if (!isAwake) throw new Error('Sound was blocked for too long')
   }
-  // The phone and desktop shells don't get their page from the hub, but their sounds.
-  const hub = new URL(getRuntimeConfig().apiUrl, window.location.href)
-  const response = await fetch(new URL(url, hub), { signal })
+  const response = await fetch(new URL(url, apiAddress()), { signal })
   if (!response.ok) throw new Error(`Audio fetch failed: ${response.status}`)
   const buffer = await context.decodeAudioData(await response.arrayBuffer())
   signal.throwIfAborted()

@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
-import { getRuntimeConfig } from '@/core/runtimeConfig'
+import { hubAddress } from '@/core/hubAddress'
 import { apiJson } from '@/core/transport'
 import type { ChatMessage } from './types'
 
@@ -16,8 +16,8 @@ export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, s
   async function find({ id }: ChatMessage) {
     try {
       const answer = await apiJson<{ url?: string } | null>(apiPath`/people/attachments/${id}`)
-      const address = answer?.url && fileAddress(answer.url)
-      if (address) links.set(id, address)
+      const address = hubAddress(answer?.url)
+      if (address) links.set(id, address.href)
     } catch (error) {
       console.error('[People] Failed to fetch attachment URL for', id, error)
       asked.delete(id)
@@ -34,16 +34,6 @@ export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, s
     { immediate: true },
   )
   return links
-}
-
-/** A path is the hub's. Anything that isn't the address of a file leads nowhere. */
-function fileAddress(url: string): string | null {
-  try {
-    const address = new URL(url, new URL(getRuntimeConfig().apiUrl, window.location.href))
-    return /^https?:$/.test(address.protocol) ? address.href : null
-  } catch {
-    return null
-  }
 }
 
 export async function sendFile(conversationId: string, file: File, caption: string): Promise<void> {

@@ -1,13 +1,12 @@
-import { hubAddress } from '@/core/hubAddress'
+import { apiAddress, hubAddress } from '@/core/hubAddress'
 import { publicServices } from '@/core/publicServices'
-import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { nativePlugin } from '@/core/shells'
 
 const PACKAGE = 'application/vnd.android.package-archive'
 
 /** Where the hub says a new app is to be had, else where this build says. */
 async function packageAddress(): Promise<string> {
-  const hub = new URL(getRuntimeConfig().apiUrl, window.location.href)
+  const hub = apiAddress()
   // Without a credential: a panel whose pairing is over needs a new app, too.
   const answer = await fetch(`${hub.href.replace(/\/$/, '')}/touch-panels/apk-update-url`)
     .then((response) => (response.ok ? response.json() : null))

@@ -1,24 +1,37 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { apiClient } from '@/core/transport'
+import { effectScope } from 'vue'
+import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { useToastStore } from '@/shell/useToastStore'
 import { pointIn } from './pointing'
 import PtzSurface from './PtzSurface.vue'
+import { usePtz } from './usePtz'
 
-const post = vi.spyOn(apiClient, 'post')
+const send = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
 
-beforeEach(() => {
-  vi.useFakeTimers()
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
   setActivePinia(createPinia())
-  post.mockReset().mockResolvedValue({})
+  await loadRuntimeConfig()
+  vi.useFakeTimers()
+  // Hubs have nothing to say to a camera's moves.
+  send.mockReset().mockImplementation(async () => new Response())
+  vi.stubGlobal('fetch', send)
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 enableAutoUnmount(afterEach)
 
 /** What the camera was told: a command's name, and what came with it. */
 const told = () =>
-  post.mock.calls.splice(0).map(([path, body]) => [path.split('/').at(-1), ...(body ? [body] : [])])
+  send.mock.calls
+    .splice(0)
+    .map(([url, { body }]) => [url.split('/').at(-1), ...(body ? [JSON.parse(String(body))] : [])])
+const complaints = () => useToastStore().toasts.map(({ message }) => message)
 
 /** A picture of 400 by 200 at the page's corner, and a hand on it. */
 function open() {
@@ -128,15 +141,42 @@ test('the wheel zooms by steps, and ends when it rests', () => {
   expect(told()).toEqual([])
 })
 
-test('a camera that does not follow is told once, however often it was asked', async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
-  post.mockRejectedValue(new Error('The camera cannot be reached'))
+test('a joystick is heard now and then, and its end at once', () => {
+  const scope = effectScope()
+  const { steer } = scope.run(() => usePtz('gate'))!
+  const push = (x: number) => steer({ x, y: 0, zoom: 0 })
+  const move = (x: number) => ['move', { x, y: 0, zoom: 0 }]
+
+  for (const x of [0.1, 0.2, 0.3]) push(x)
+  expect(told()).toEqual([move(0.1)])
+  vi.advanceTimersByTime(200)
+  expect(told()).toEqual([move(0.3)])
+  vi.advanceTimersByTime(1000)
+  push(0.4)
+  push(0.5)
+  push(0)
+  vi.advanceTimersByTime(1000)
+  expect(told()).toEqual([move(0.4), ['stop']])
+
+  push(0.6)
+  vi.advanceTimersByTime(1000)
+  scope.stop()
+  expect(told()).toEqual([move(0.6), ['stop']])
+})
+
+test('only a camera that does not follow is told, and once, however often it was asked', async () => {
   const { hand } = open()
-  hand('down', 200, 100)
-  for (const step of [1, 2, 3]) hand('move', 200 + step * 20, 100, step * 100)
-  hand('up', 260, 100)
-  await vi.advanceTimersByTimeAsync(10)
-  expect(useToastStore().toasts.map(({ message }) => message)).toEqual([
-    'The camera does not follow: The camera cannot be reached',
-  ])
+  async function drag(from: number) {
+    hand('down', 200, 100, from)
+    for (const step of [1, 2, 3]) hand('move', 200 + step * 20, 100, from + step * 100)
+    hand('up', 260, 100, from + 400)
+    await vi.advanceTimersByTimeAsync(10)
+  }
+  await drag(0)
+  expect(complaints()).toEqual([])
+
+  const error = 'The camera cannot be reached'
+  send.mockImplementation(async () => Response.json({ error }, { status: 502 }))
+  await drag(1000)
+  expect(complaints()).toEqual([`The camera does not follow: ${error}`])
 })

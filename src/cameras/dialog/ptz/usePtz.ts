@@ -1,7 +1,7 @@
 import { useEventListener, useThrottleFn } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiClient } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import type { PtzMove } from '../../types'
@@ -28,7 +28,7 @@ export function usePtz(cameraId: string | number) {
 
   async function send(command: 'move' | 'stop' | 'click-center', body?: object) {
     try {
-      await apiClient.post(apiPath`/cameras/${cameraId}/ptz/${command}`, body)
+      await apiSend('POST', apiPath`/cameras/${cameraId}/ptz/${command}`, body)
     } catch (error) {
       console.error(`[CameraModal] ${command} PTZ failed:`, error)
       void tell(error)
