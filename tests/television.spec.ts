@@ -97,6 +97,31 @@ test('a web page on a dashboard takes neither the remote nor anybody out', async
   site.close()
 })
 
+test('somebody deletes the dashboard that a television shows: it opens another one', async ({
+  page,
+  hub,
+}) => {
+  const { dashboards } = hub.home
+  // Two with tiles come next.
+  dashboards.splice(1, 3)
+  const isShown = async (name: string) => {
+    const button = page.getByRole('button', { name, exact: true })
+    await expect(button).toHaveAttribute('aria-pressed', 'true')
+    await expect(page.locator('.tile').first()).toBeVisible()
+  }
+  await page.goto('/play/dashboards')
+  await isShown(dashboards[0]!.name)
+  dashboards.shift()
+  hub.dropSockets()
+  await isShown(dashboards[0]!.name)
+
+  await page.getByRole('link', { name: 'Clock' }).click()
+  await expect(page).toHaveURL(/clock$/)
+  dashboards.shift()
+  await page.getByRole('link', { name: 'Dashboards' }).click()
+  await isShown(dashboards[0]!.name)
+})
+
 test('the remote reaches the port beside a hub’s address', async ({ page }) => {
   await page.addInitScript(() => localStorage.clear())
   await page.goto('/play-pair')
