@@ -122,6 +122,17 @@ test('somebody deletes the dashboard that a television shows: it opens another o
   await isShown(dashboards[0]!.name)
 })
 
+test('a television that was on before its hub shows a dashboard, too', async ({ page, hub }) => {
+  await page.clock.install()
+  hub.faults.fail('GET /devices', 503, { error: 'Starting' }, Infinity)
+  await page.goto('/play/dashboards')
+  await expect(page.getByText('Failed to load entities')).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  hub.faults.clear()
+  await page.clock.fastForward('00:30')
+  await expect(page.locator('.tile').first()).toBeVisible()
+})
+
 test('the remote reaches the port beside a hub’s address', async ({ page }) => {
   await page.addInitScript(() => localStorage.clear())
   await page.goto('/play-pair')
