@@ -104,22 +104,22 @@ test('somebody deletes the dashboard that a television shows: it opens another o
   const { dashboards } = hub.home
   // Two with tiles come next.
   dashboards.splice(1, 3)
-  const isShown = async (name: string) => {
-    const button = page.getByRole('button', { name, exact: true })
+  const firstIsShown = async () => {
+    const button = page.getByRole('button', { name: dashboards[0]!.name, exact: true })
     await expect(button).toHaveAttribute('aria-pressed', 'true')
     await expect(page.locator('.tile').first()).toBeVisible()
   }
   await page.goto('/play/dashboards')
-  await isShown(dashboards[0]!.name)
+  await firstIsShown()
   dashboards.shift()
   hub.dropSockets()
-  await isShown(dashboards[0]!.name)
+  await firstIsShown()
 
   await page.getByRole('link', { name: 'Clock' }).click()
   await expect(page).toHaveURL(/clock$/)
   dashboards.shift()
   await page.getByRole('link', { name: 'Dashboards' }).click()
-  await isShown(dashboards[0]!.name)
+  await firstIsShown()
 })
 
 test('a television that was on before its hub shows a dashboard, too', async ({ page, hub }) => {
