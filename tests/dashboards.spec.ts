@@ -331,6 +331,31 @@ test('a hub that is back is asked again, for the dashboard that was viewed last'
   await expect(tile(page, 'Pool Pump')).toBeVisible()
 })
 
+test('whoever has a dashboard open that somebody deletes is led to another one', async ({
+  page,
+  hub,
+}) => {
+  const { dashboards } = hub.home
+  await signIn(page, hub)
+  await page.goto('/dashboards/upstairs')
+  await expect(tile(page, 'Ceiling Light')).toBeVisible()
+  const remove = (id: string) =>
+    dashboards.splice(
+      dashboards.findIndex((one) => one.id === id),
+      1,
+    )
+  remove('upstairs')
+  hub.dropSockets()
+  await expect(page).toHaveURL(/\/home$/)
+  await expect(tile(page, 'Worktop')).toBeVisible()
+
+  // The browser had put the page to sleep.
+  remove('home')
+  await page.reload()
+  await expect(page).toHaveURL(/\/family$/)
+  await expect(tile(page, 'Warmth')).toBeVisible()
+})
+
 test('whoever moves on while the hub is away stays in the app', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')

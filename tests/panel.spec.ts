@@ -40,11 +40,40 @@ test('a panel shows its pages, switches a light and follows what is arranged for
 
   order(hub, 'navigate', { path: '//elsewhere.example' })
   order(hub, 'navigate', { path: '/panel/gone' })
-  await expect(page.getByText('Page not found')).toBeVisible()
+  await expect(page).toHaveURL(/hall-panel-1$/)
+})
+
+test('a panel whose page is gone shows its first one, and without any what to do', async ({
+  page,
+  hub,
+}) => {
   const panel = hub.home.panels.find(({ id }) => id === 'hall-panel')!
-  const renamed = panel.pages!.map((item, index) => ({ ...item, id: index ? item.id : 'gone' }))
-  hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: renamed })
-  await expect(page.getByRole('button', { name: /^Hall Light/ })).toBeVisible()
+  const pages = panel.pages!
+  const save = (saved: typeof pages) => {
+    panel.pages = saved
+    hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: saved })
+  }
+  const light = page.getByRole('button', { name: /^Hall Light/ })
+  await hang(page)
+  await expect(light).toBeVisible()
+  await bar(page).click()
+  await expect(page).toHaveURL(/hall-panel-2$/)
+  save(pages.map((item) => ({ ...item, enabled: item.id !== 'hall-panel-2' })))
+  await expect(page).toHaveURL(/hall-panel-1$/)
+  await expect(light).toBeVisible()
+
+  save(pages.map((item) => ({ ...item, id: `new-${item.id}` })))
+  await expect(page).toHaveURL(/new-hall-panel-1$/)
+  await expect(light).toBeVisible()
+
+  save([])
+  const guidance = page.getByText('This panel has no pages yet')
+  await expect(guidance).toBeVisible()
+  await page.reload()
+  await expect(guidance).toBeVisible()
+  save(pages)
+  await expect(page).toHaveURL(/\/hall-panel-1$/)
+  await expect(light).toBeVisible()
 })
 
 test('a finger that moves on turns the page or sets a bar, and commands nothing else', async ({

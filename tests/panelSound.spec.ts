@@ -13,8 +13,8 @@ declare global {
   }
 }
 
-async function openPanel(page: Page) {
-  await pairPanel(page)
+async function openPanel(page: Page, id?: string) {
+  await pairPanel(page, id)
   await page.addInitScript(() => {
     window.sounded = 0
     const start = AudioBufferSourceNode.prototype.start
@@ -32,12 +32,14 @@ async function openPanel(page: Page) {
   await openAlone(page, 'panelPage.ts')
 }
 
-const ask = (hub: RunningHub, path: string, token: string) =>
+const ask = (hub: RunningHub, path: string, token: string, body = {}, method = 'POST') =>
   fetch(`${hub.url}/api${path}`, {
-    method: 'POST',
+    method,
     headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
-    body: '{}',
+    body: JSON.stringify(body),
   })
+const tokenOfAnna = ({ home }: RunningHub) =>
+  issueToken('access', home.users.find(({ role }) => role === 'admin')!.id)
 
 test('a panel sounds what its zone plays, and again after a lost connection', async ({
   page,
@@ -72,6 +74,32 @@ test('a panel sounds what its zone plays, and again after a lost connection', as
   await expect(bar).toBeHidden()
 })
 
+test('a panel sounds with a zone that is new, and falls silent when it is taken out', async ({
+  page,
+  hub,
+}) => {
+  const arrange = async (path: string, body?: object, method?: string) => {
+    const answer = await ask(hub, `/audio-zones${path}`, tokenOfAnna(hub), body, method)
+    return ((await answer.json()) as { id: string }).id
+  }
+  await openPanel(page, 'bedroom-panel')
+  const zonesRead = () => hub.journal.of('GET /audio-zones').some(({ status }) => status === 200)
+  await expect.poll(zonesRead).toBe(true)
+  const zone = await arrange('', { name: 'Upstairs' })
+  const member = { panelId: 'bedroom-panel', memberName: 'Bedside Panel' }
+  const own = await arrange(`/${zone}/members`, member)
+  const isJoined = () => hub.hub.io.sockets.adapter.rooms.has(`zone:${zone}`)
+  await expect.poll(isJoined).toBe(true)
+  await arrange(`/${zone}/play`, { mediaItemId: 'lamplight' })
+  const bar = page.getByRole('region', { name: 'Music' })
+  await expect(bar).toContainText('Upstairs')
+  await expect.poll(() => page.evaluate(() => window.sounded)).toBeGreaterThan(0)
+
+  await arrange(`/${zone}/members/${own}`, {}, 'DELETE')
+  await expect(bar).toBeHidden()
+  await expect.poll(isJoined).toBe(false)
+})
+
 test('a panel is spoken to, and its microphone is closed as soon as nobody listens', async ({
   page,
   hub,
@@ -86,8 +114,7 @@ test('a panel is spoken to, and its microphone is closed as soon as nobody liste
   await expect.poll(isOpen).toBe('ended')
 
   await expect(overlay).toContainText('Ready')
-  const anna = hub.home.users.find(({ role }) => role === 'admin')!
-  await ask(hub, '/touch-panels/hall-panel/wake', issueToken('access', anna.id))
+  await ask(hub, '/touch-panels/hall-panel/wake', tokenOfAnna(hub))
   await expect(overlay.getByRole('button', { name: 'Tap to stop' })).toBeVisible()
   await expect.poll(isOpen).toBe('live')
   await overlay.getByRole('button', { name: 'Close' }).click()

@@ -97,6 +97,42 @@ test('a web page on a dashboard takes neither the remote nor anybody out', async
   site.close()
 })
 
+test('somebody deletes the dashboard that a television shows: it opens another one', async ({
+  page,
+  hub,
+}) => {
+  const { dashboards } = hub.home
+  // Two with tiles come next.
+  dashboards.splice(1, 3)
+  const firstIsShown = async () => {
+    const button = page.getByRole('button', { name: dashboards[0]!.name, exact: true })
+    await expect(button).toHaveAttribute('aria-pressed', 'true')
+    await expect(page.locator('.tile').first()).toBeVisible()
+  }
+  await page.goto('/play/dashboards')
+  await firstIsShown()
+  dashboards.shift()
+  hub.dropSockets()
+  await firstIsShown()
+
+  await page.getByRole('link', { name: 'Clock' }).click()
+  await expect(page).toHaveURL(/clock$/)
+  dashboards.shift()
+  await page.getByRole('link', { name: 'Dashboards' }).click()
+  await firstIsShown()
+})
+
+test('a television that was on before its hub shows a dashboard, too', async ({ page, hub }) => {
+  await page.clock.install()
+  hub.faults.fail('GET /devices', 503, { error: 'Starting' }, Infinity)
+  await page.goto('/play/dashboards')
+  await expect(page.getByText('Failed to load entities')).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  hub.faults.clear()
+  await page.clock.fastForward('00:30')
+  await expect(page.locator('.tile').first()).toBeVisible()
+})
+
 test('the remote reaches the port beside a hub’s address', async ({ page }) => {
   await page.addInitScript(() => localStorage.clear())
   await page.goto('/play-pair')

@@ -58,9 +58,10 @@ export function useDashboardPage() {
       if (store.activeDashboardId)
         await router.replace(dashboardRoute(route, store.activeDashboardId))
     } else if (store.dashboards.length > 0) {
-      // An address in a shell names no home: Back may ask for a dashboard of the one before.
-      const isOfOther = store.wasElsewhere(id.value)
-      await router.replace(isOfOther ? dashboardRoute(route, '_redirect') : '/404')
+      // An address in a shell names no home: Back may ask for a dashboard of the one before. And the
+      // one that was open here when the page was closed may have been deleted since.
+      const wasThere = store.wasElsewhere(id.value) || store.wasOpenLast(id.value)
+      await router.replace(wasThere ? dashboardRoute(route, '_redirect') : '/404')
     }
   }
 

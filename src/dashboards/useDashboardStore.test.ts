@@ -48,6 +48,19 @@ test('a list that could not be read is no empty one', async () => {
   expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
 })
 
+test('a list that lacks the open dashboard opens another one, without the old widgets', async () => {
+  const { id } = await store.createDashboard('Gone')
+  await store.addWidget('time', {}, { x: 1, y: 1 }, { colSpan: 1, rowSpan: 1 })
+  expect(store.widgets).toHaveLength(1)
+  const { dashboards } = hub.home
+  dashboards.splice(
+    dashboards.findIndex((one) => one.id === id),
+    1,
+  )
+  await store.loadDashboards()
+  expect([store.activeDashboardId, store.widgets]).toEqual(['home', []])
+})
+
 test('a widget is resized in its settings, too, when they hold a size: once, where the drag ends', async () => {
   await store.setActiveDashboard('home')
   hub.journal.clear()

@@ -91,7 +91,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   async function loadDashboards(): Promise<void> {
     await list.load()
-    if (activeDashboardId.value !== null) return
+    if (activeDashboard.value) return
+    // Somebody may have deleted the one that was open: nobody is to tap on its widgets any more.
+    if (activeDashboardId.value !== null) open.leave()
     const first =
       list.get(readStored(LAST_VIEWED_KEY) ?? '') ??
       dashboards.value.find(({ isDefault }) => isDefault) ??
@@ -364,6 +366,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     /** Dashboards may have been made or renamed by others since. */
     isListStale: () => Date.now() - listRead > STALE_MS,
     wasElsewhere: (dashboardId: string) => left.has(dashboardId),
+    wasOpenLast: (dashboardId: string) => readStored(LAST_VIEWED_KEY) === dashboardId,
     loadDashboards,
     expectWidgets: open.expect,
     loadWidgets: open.load,

@@ -61,6 +61,15 @@ test('zones come and go, and another one becomes the active one', async () => {
   expect(zones.activeZoneId).toBe('downstairs')
 })
 
+test('a zone that somebody else has made is known with its first member', async () => {
+  await zones.initialize()
+  const { id } = await apiSend<{ id: string }>('POST', '/audio-zones', { name: 'Bathroom' })
+  const member = { panelId: 'bedroom-panel', memberName: 'Bedside Panel' }
+  await apiSend('POST', `/audio-zones/${id}/members`, member)
+  await vi.waitFor(() => expect(zones.zones.at(-1)).toMatchObject({ id, members: [member] }))
+  await zones.deleteZone(id)
+})
+
 test('what the hub tells of zones is kept, however little it tells', async () => {
   await zones.initialize()
   const { emit } = hub.hub

@@ -142,7 +142,10 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       if (state) playbackStates.set(zoneId, { ...state, queue })
     })
   })
-  onHubEvent<{ zoneId: string }>('audio:zone:members', ({ zoneId }) => refreshZoneState(zoneId))
+  // A zone that isn't known is new: only the list names it.
+  onHubEvent<{ zoneId: string }>('audio:zone:members', ({ zoneId }) =>
+    live.get(zoneId) ? refreshZoneState(zoneId) : live.reread(),
+  )
 
   onSessionEnd(() => {
     load.drop()

@@ -3,9 +3,10 @@ import { onHubConnect } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useAudioZonesStore } from '@/media/zones/useAudioZonesStore'
 import { useToast } from '@/shell/useToast'
+import { useOwnZone } from './useOwnZone'
 import { setZoneVolume, startZoneStream, stopZoneStream } from './zoneStream'
 
-/** Makes this device sound what a zone plays, from `joinZone` on. */
+/** Makes this device sound what its zone plays, as long as it belongs to one. */
 export function useZoneAudio() {
   const store = useAudioZonesStore()
   const socket = useSocketStore()
@@ -15,12 +16,14 @@ export function useZoneAudio() {
   const playback = computed(() => store.playbackStates.get(activeZoneId.value ?? '') ?? null)
   let isLocallyPlaying = false
 
+  function leaveZone() {
+    if (!activeZoneId.value) return
+    socket.emit('audio:zone:leave', { zoneId: activeZoneId.value })
+    activeZoneId.value = null
+  }
+
   function joinZone(zoneId: string) {
-    if (zoneId === activeZoneId.value) return
-    if (activeZoneId.value) {
-      socket.emit('audio:zone:leave', { zoneId: activeZoneId.value })
-      stop()
-    }
+    leaveZone()
     activeZoneId.value = zoneId
     socket.emit('audio:zone:join', { zoneId })
   }
@@ -51,6 +54,8 @@ export function useZoneAudio() {
     { flush: 'sync' },
   )
 
+  watch(useOwnZone(), (zoneId) => (zoneId ? joinZone(zoneId) : leaveZone()), { immediate: true })
+
   onHubConnect(() => {
     if (!activeZoneId.value) return
     if (isLocallyPlaying) start()
@@ -58,5 +63,5 @@ export function useZoneAudio() {
   })
   onScopeDispose(stop)
 
-  return { activeZoneId, playback, joinZone }
+  return { activeZoneId, playback }
 }
