@@ -78,6 +78,18 @@ test('the remote answers an alarm also when somebody rings at the door meanwhile
   await expect(page.getByRole('button', { name: 'Answer' })).toBeFocused()
 })
 
+test('what is announced lies above a camera that fills the screen', async ({ page, hub }) => {
+  await page.goto('/play/cameras')
+  await page.getByRole('button', { name: 'Front Door' }).click()
+  const live = page.getByRole('dialog', { name: 'Front Door' })
+  await expect(live).toBeVisible()
+  const payload = { text: 'Dinner is ready' }
+  hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'announce', payload })
+  await page.getByText('Dismiss').click()
+  await expect(page.getByText('Dinner is ready')).toBeHidden()
+  await expect(live).toBeVisible()
+})
+
 test('a web page on a dashboard takes neither the remote nor anybody out', async ({
   page,
   hub,
