@@ -83,6 +83,7 @@ test('what is announced lies above a camera that fills the screen', async ({ pag
   await page.getByRole('button', { name: 'Front Door' }).click()
   const live = page.getByRole('dialog', { name: 'Front Door' })
   await expect(live).toBeVisible()
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:terrace-panel')).toBe(true)
   const payload = { text: 'Dinner is ready' }
   hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'announce', payload })
   await page.getByText('Dismiss').click()
