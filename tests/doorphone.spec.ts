@@ -216,6 +216,23 @@ test('a talk that ends while the microphone is asked for leaves none open', asyn
   expect(await openMicrophones(page)).toBe(1)
 })
 
+test('whoever has called the assistant can still answer the door', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.addInitScript(() => localStorage.setItem('wakeWordEnabled', 'true'))
+  await page.goto('/timers')
+  // Again and again, as if the hub never came to an end with it.
+  const calls = setInterval(() => hub.hub.emitTo('user:anna', 'agent:wakeword:detected', {}), 100)
+  page.once('close', () => clearInterval(calls))
+  const assistant = page.getByText('Listening...')
+  await expect(assistant).toBeVisible()
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await press(page, 'Answer')
+  await expect(talk(page)).toBeVisible()
+  await expect(assistant).toBeVisible()
+  await press(page, 'End')
+  await expect(talk(page)).toBeHidden()
+})
+
 test('without a microphone one hears and sees, and is told', async ({ page, hub }) => {
   await page.addInitScript(() => {
     // As on every page that comes over plain HTTP.

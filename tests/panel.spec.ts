@@ -122,6 +122,8 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   const status = () => hub.home.panels.find(({ id }) => id === 'hall-panel')!.status
   await expect.poll(status).toBe('SLEEPING')
   hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout: 0 })
+  order(hub, 'announce', { text: 'The taxi is here' })
+  await page.getByText('Dismiss').click()
   await page.getByText('Admin').click()
 
   const dialog = page.getByRole('dialog', { name: 'Admin' })

@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { pairPanel } from '../scripts/browser'
-import { expect, test } from './hub'
+import { expect, isListenedTo, test } from './hub'
 
 test.use({ viewport: { width: 1920, height: 1080 } })
 
@@ -56,6 +56,39 @@ test('arrows pass over a slider, and change it only after "OK"', async ({ page, 
   await expect(dialog.getByRole('tab', { name: '1h', selected: true })).toBeFocused()
   await press(page, 'ArrowLeft')
   await expect(focused).not.toHaveRole('tab')
+})
+
+test('the remote answers an alarm also when somebody rings at the door meanwhile', async ({
+  page,
+  hub,
+}) => {
+  await page.goto('/play/clock')
+  await isListenedTo(hub)
+  hub.hub.emit('alarm:ring', { alarmId: 'school-days', label: 'Up', sound: 'bell' })
+  const alarm = page.getByRole('alertdialog', { name: 'Up' })
+  await expect(alarm).toBeVisible()
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  const door = page.getByText('Incoming Call', { exact: true })
+  await expect(door).toBeVisible()
+  await press(page, 'ArrowDown', 'ArrowRight')
+  await expect(alarm.getByRole('button', { name: 'Dismiss' })).toBeFocused()
+  await press(page, 'Enter')
+  await expect(alarm).toBeHidden()
+  await press(page, 'ArrowDown', 'ArrowRight')
+  await expect(page.getByRole('button', { name: 'Answer' })).toBeFocused()
+})
+
+test('what is announced lies above a camera that fills the screen', async ({ page, hub }) => {
+  await page.goto('/play/cameras')
+  await page.getByRole('button', { name: 'Front Door' }).click()
+  const live = page.getByRole('dialog', { name: 'Front Door' })
+  await expect(live).toBeVisible()
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:terrace-panel')).toBe(true)
+  const payload = { text: 'Dinner is ready' }
+  hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'announce', payload })
+  await page.getByText('Dismiss').click()
+  await expect(page.getByText('Dinner is ready')).toBeHidden()
+  await expect(live).toBeVisible()
 })
 
 test('a web page on a dashboard takes neither the remote nor anybody out', async ({

@@ -2,12 +2,14 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { takeFloor } from '@/calls/floor'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import CameraWidget from './CameraWidget.vue'
 import PTZJoystick from './dialog/ptz/PTZJoystick.vue'
 import { useMotionEvents } from './dialog/useMotionEvents'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
+import WebRTCPlayer from './WebRTCPlayer.vue'
 
 beforeEach(() => setActivePinia(createPinia()))
 
@@ -49,6 +51,22 @@ test('the live dialog keeps the latest of what moved', () => {
   expect(isMoving.value).toBe(true)
   expect(events.value).toHaveLength(50)
   expect(events.value.slice(0, 2).map(({ active }) => active)).toEqual([true, false])
+})
+
+test('in a talk only the camera is heard that one talks through', async () => {
+  const players = [undefined, async () => undefined].map((openMicrophone) =>
+    mount(WebRTCPlayer, {
+      props: { cameraId: 'gate', autoConnect: false, muted: false, openMicrophone },
+    }),
+  )
+  const areSilent = async () => {
+    await flushPromises()
+    return players.map((player) => player.get('video').element.muted)
+  }
+  const leaveFloor = takeFloor(() => {})
+  expect(await areSilent()).toEqual([true, false])
+  leaveFloor()
+  expect(await areSilent()).toEqual([false, false])
 })
 
 test('a tile hands its camera to the dialog, unless it is private or secret', async () => {

@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { takeFloor } from '@/calls/floor'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import type { MediaLibraryItem } from '../types'
 import BrowserPlayer from './BrowserPlayer.vue'
@@ -89,6 +90,28 @@ test('jumps stay within the song, and the volume is remembered', async () => {
   player.onVolumeInput(0.4)
   await nextTick()
   expect([localStorage.player_volume, localStorage.player_muted]).toEqual(['0.4', 'false'])
+})
+
+test('a film is silent while somebody talks, and afterwards as loud as it was', async () => {
+  await player.playInBrowser(film, 't')
+  const video = host.get('video').element as HTMLVideoElement
+  /** Before a talk, meanwhile, and after it. */
+  async function sounds() {
+    const before = !video.muted
+    const leaveFloor = takeFloor(() => {})
+    await nextTick()
+    // A slow hub may only now say how long it is.
+    video.dispatchEvent(new Event('loadedmetadata'))
+    const meanwhile = !video.muted
+    leaveFloor()
+    await nextTick()
+    return [before, meanwhile, !video.muted]
+  }
+  expect(await sounds()).toEqual([true, false, true])
+  // By its own button, of which the player's bar knows nothing.
+  video.muted = true
+  expect(await sounds()).toEqual([false, false, false])
+  expect([player.browserMuted.value, player.browserVolume.value]).toEqual([false, 0.4])
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { singleFlight } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
 import { useAuthStore } from '@/core/useAuthStore'
+import { hushInTalks } from '@/media/audio/hushInTalks'
 import { formatDuration } from '@/shell/formatDuration'
 import { useToast } from '@/shell/useToast'
 import { libraryStreamUrl } from '../libraryFiles'
@@ -36,6 +37,7 @@ watch([browserVolume, browserMuted], ([volume, muted]) => {
   writeStored(MUTED_KEY, String(muted))
 })
 
+hushInTalks(element)
 onSessionEnd(stopBrowser)
 
 function storedVolume(): number {
@@ -129,9 +131,11 @@ function stopBrowser() {
 
 function registerAudioEl(audio?: HTMLMediaElement | null) {
   audioElement.value = audio ?? null
+  applyVolume()
 }
 function registerVideoEl(video?: HTMLMediaElement | null) {
   videoElement.value = video ?? null
+  applyVolume()
   onPlayingChange()
 }
 
@@ -159,7 +163,6 @@ function onMetadata() {
   const duration = element.value?.duration ?? 0
   // Recordings that were never finished properly don't know their own length.
   browserDuration.value = Number.isFinite(duration) ? duration : (currentItem.value?.duration ?? 0)
-  applyVolume()
 }
 
 function onEnded() {

@@ -7,6 +7,7 @@ import {
   stopBroadcastPlayback,
 } from '@/media/audio/broadcast'
 import { silence, speak } from '@/media/audio/speech'
+import { useToast } from '@/shell/useToast'
 import { onPanelCommand } from '../commands'
 import { useThisPanelStore } from '../useThisPanelStore'
 
@@ -24,17 +25,23 @@ export function useAnnouncements() {
     announcement.value = null
   }
 
-  onPanelCommand('announce', ({ text, priority = 'normal', volume, audioUrl }) => {
-    if (!text) return
+  function show(text: string, priority: 'normal' | 'urgent') {
     dismissAnnouncement()
     announcement.value = { text, priority }
     timer = setTimeout(() => (announcement.value = null), SHOWN_MS)
+  }
+
+  onPanelCommand('announce', ({ text, priority = 'normal', volume, audioUrl }) => {
+    if (text) show(text, priority)
     const level = Math.min(1, Math.max(0, (volume ?? self.volume) / 100))
     const sound = hubAddress(audioUrl)
-    if (!sound) return void speak(text, level)
+    if (!sound) return void (text && speak(text, level))
     // The text before may still be read out, long after its banner went.
     silence()
-    void enqueueAudio(sound.href, priority, level).catch(() => {})
+    enqueueAudio(sound.href, priority, level).catch(() => {
+      // Of a recording alone nobody would know.
+      if (!text) useToast().warning('There was an announcement that could not be played')
+    })
   })
 
   onPanelCommand('announce:broadcast:start', startBroadcastPlayback)

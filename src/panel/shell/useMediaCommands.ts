@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
+import { isTalking } from '@/calls/floor'
 import { hubAddress } from '@/core/hubAddress'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
@@ -59,7 +60,7 @@ export function useMediaCommands() {
   sound.onerror = () => playback.url && stop()
 
   watch(
-    () => [self.volume, self.muted] as const,
+    () => [self.volume, self.muted || isTalking.value] as const,
     ([volume, muted]) => {
       sound.volume = volume / 100
       sound.muted = muted

@@ -1,15 +1,19 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, type EffectScope } from 'vue'
+import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
+import { takeFloor } from '@/calls/floor'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
+import { startRingTone } from '@/media/audio/callTones'
 import { isPageCovered } from '@/ui/useInSight'
 import { useScreensaver } from './useScreensaver'
 
 const MINUTE = 60_000
-const scope = effectScope()
+let scope: EffectScope
 beforeEach(() => {
+  scope = effectScope()
   vi.useFakeTimers()
   setActivePinia(createPinia())
   Object.assign(useTouchPanelStore(), { isPanelMode: true, panelId: 'hall' })
@@ -37,4 +41,23 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
 
   registered(120)
   expect(reports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
+})
+
+test('a panel is awake while somebody rings, talks, or is seen at the door', async () => {
+  const { isAsleep } = scope.run(useScreensaver)!
+  const door = useIntercomStore()
+  const talk = () => takeFloor(() => {})
+  const watchDoor = () => {
+    door.activeCall = { id: 'call', status: 'active' } as typeof door.activeCall
+    return () => (door.activeCall = null)
+  }
+  await vi.advanceTimersByTimeAsync(MINUTE - 1)
+  for (const begin of [startRingTone, talk, watchDoor]) {
+    const end = begin()
+    await vi.advanceTimersByTimeAsync(10 * MINUTE)
+    expect(isAsleep.value).toBe(false)
+    end()
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    expect(isAsleep.value).toBe(true)
+  }
 })

@@ -1,19 +1,25 @@
 import { useEventListener } from '@vueuse/core'
-import { onScopeDispose, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
+import { isTalking } from '@/calls/floor'
 import { onHubEvent } from '@/core/hubEvents'
+import { isRinging } from '@/media/audio/callTones'
 import { isPageCovered } from '@/ui/useInSight'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 /** Nobody looks at a wall all day: after a while without a touch the panel goes to sleep. */
 export function useScreensaver() {
   const self = useThisPanelStore()
+  const door = useIntercomStore()
   const isAsleep = ref(false)
+  /** Nobody touches a panel while he talks, nor while he watches who is at the door. */
+  const isInUse = computed(() => isRinging.value || isTalking.value || door.activeCall !== null)
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function arm() {
     clearTimeout(timer)
     const seconds = self.settings.screensaverTimeout
-    if (seconds > 0) timer = setTimeout(sleep, seconds * 1000)
+    if (seconds > 0 && !isInUse.value) timer = setTimeout(sleep, seconds * 1000)
   }
 
   function sleep() {
@@ -22,9 +28,10 @@ export function useScreensaver() {
   }
 
   function wake() {
-    if (!isAsleep.value) return
-    isAsleep.value = false
-    self.reportSleeping(false)
+    if (isAsleep.value) {
+      isAsleep.value = false
+      self.reportSleeping(false)
+    }
     arm()
   }
 
@@ -39,6 +46,8 @@ export function useScreensaver() {
   arm()
   // At the start the hub's settings come after the first timer: "never" has to stop that, too.
   watch(() => self.settings.screensaverTimeout, stir)
+  // Whoever rings wants to be seen; when the call is over, the time without a touch begins.
+  watch(isInUse, wake)
   // Whoever registers counts as awake.
   onHubEvent('touch:registered', () => {
     if (isAsleep.value) self.reportSleeping(true)

@@ -1,5 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { takeFloor } from '@/calls/floor'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { serverNow, syncServerClock } from './serverClock'
@@ -101,7 +103,7 @@ test('before the first touch nothing piles up', async () => {
   expect([waitsForTouch.value, sources.length]).toEqual([false, 1])
 })
 
-test('the volume stays within its limits, and the next stream begins with it', () => {
+test('the volume stays within its limits, and the next stream begins with it', async () => {
   setZoneVolume(150)
   startZoneStream()
   const { gain } = FakeAudioContext.current
@@ -110,6 +112,18 @@ test('the volume stays within its limits, and the next stream begins with it', (
   expect(gain.value).toBe(0)
   setZoneVolume()
   expect(gain.value).toBe(0.8)
+
+  const leaveFloor = takeFloor(() => {})
+  await nextTick()
+  expect(gain.value).toBe(0)
+  // Another room makes it louder, and the next song begins.
+  setZoneVolume(90)
+  expect(gain.value).toBe(0)
+  startZoneStream()
+  expect(FakeAudioContext.current.gain.value).toBe(0)
+  leaveFloor()
+  await nextTick()
+  expect(gain.value).toBe(0.9)
 })
 
 test('the clock is the hub’s, although some answers were held up; silence changes nothing', async () => {

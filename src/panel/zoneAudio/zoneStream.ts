@@ -1,4 +1,5 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
+import { isTalking } from '@/calls/floor'
 import { onHubEvent } from '@/core/hubEvents'
 import { keptAudioContext } from '@/media/audio/context'
 import { placeChunk, SAMPLE_RATE, type Place } from './placeChunk'
@@ -49,7 +50,10 @@ export function primeAudioContext(): void {
 
 function openStream(context: AudioContext) {
   const output = context.createGain()
-  output.gain.value = volume / 100
+  /** The other rooms play on while somebody talks in this one. */
+  const level = () => (isTalking.value ? 0 : volume / 100)
+  const setVolume = () => output.gain.setTargetAtTime(level(), context.currentTime, 0.02)
+  output.gain.value = level()
   output.connect(context.destination)
   /** What is to sound yet, and until when, in seconds of the graph's clock. */
   const placed = new Map<AudioBufferSourceNode, number>()
@@ -68,6 +72,7 @@ function openStream(context: AudioContext) {
       end = undefined
       void syncServerClock()
     }),
+    watch(isTalking, setVolume),
   ]
   context.addEventListener('statechange', beginAnew)
   beginAnew()
@@ -110,7 +115,7 @@ function openStream(context: AudioContext) {
   }
 
   return {
-    setVolume: () => output.gain.setTargetAtTime(volume / 100, context.currentTime, 0.02),
+    setVolume,
     close() {
       closed = true
       window.clearInterval(resync)

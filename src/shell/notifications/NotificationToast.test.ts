@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { endSession } from '@/core/session'
+import { startRingTone } from '@/media/audio/callTones'
 import { setNotificationsMuted } from '../useNotificationMute'
 import { beep, speak } from './alertSounds'
 import NotificationToast from './NotificationToast.vue'
@@ -95,6 +96,20 @@ test.each([
   expect(titles()).toEqual(['News'])
   await vi.advanceTimersByTimeAsync(100)
   expect(titles()).toEqual([])
+})
+
+test('while somebody rings none covers the buttons that answer him; they are read afterwards', async () => {
+  for (let count = 1; count <= 5; count++) await arrive({ title: `${count}`, level: 'critical' })
+  const stopRinging = startRingTone()
+  await arrive({ title: 'Post' })
+  expect(toasts.text()).toBe('')
+  expect(beep).toHaveBeenCalledTimes(5)
+  await vi.advanceTimersByTimeAsync(60_000)
+  stopRinging()
+  await vi.advanceTimersByTimeAsync(4900)
+  expect(titles()).toEqual(['3', '4', '5', 'Post'])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(titles()).toEqual(['2', '3', '4', '5'])
 })
 
 test('muted, it shows without a sound', async () => {

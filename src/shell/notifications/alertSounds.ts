@@ -1,5 +1,6 @@
 import { getAlarmAudioContext } from '@/automation/timekeeping/alarmPlayer'
 import { isNativeApp } from '@/core/runtimeConfig'
+import { getAudioVolume } from '@/media/audio/audioQueue'
 import { canSpeak, speak as say } from '@/media/audio/speech'
 
 /** A page that nobody has touched yet is silent, and a beep that comes later means nothing. */
@@ -9,6 +10,9 @@ const beeps = {
   critical: { frequency: 880, gain: 0.3, starts: [0, 0.2], length: 0.15 },
   warning: { frequency: 660, gain: 0.2, starts: [0], length: 0.12 },
 }
+
+/** Nobody is to miss a critical one; with all else a panel keeps to the volume that it was given. */
+const loudness = (level: unknown) => (level === 'critical' ? 1 : getAudioVolume())
 
 export const isUrgent = (level: unknown): level is keyof typeof beeps =>
   level === 'critical' || level === 'warning'
@@ -24,7 +28,7 @@ export async function beep(level: keyof typeof beeps): Promise<void> {
     if (Date.now() - asked > OCCASION_MS) return
     for (const start of starts) {
       const volume = context.createGain()
-      volume.gain.value = gain
+      volume.gain.value = gain * loudness(level)
       volume.connect(context.destination)
       const tone = context.createOscillator()
       tone.frequency.value = frequency
@@ -43,6 +47,9 @@ export function speak(text: string, level: unknown): void {
     console.warn('[NotificationToast] SpeechSynthesis API not available')
     return
   }
-  const isCritical = level === 'critical'
-  void say(text, isCritical ? 1 : 0.8, isCritical ? 1.2 : 1)
+  const volume = loudness(level)
+  // Even unheard it would cut off what is being said.
+  if (volume === 0) return
+  if (level === 'critical') void say(text, volume, 1.2)
+  else void say(text, 0.8 * volume)
 }

@@ -1,0 +1,46 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { dispatchHubEvent } from '@/core/hubEvents'
+import { loadRuntimeConfig } from '@/core/runtimeConfig'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
+import { enqueueAudio } from '@/media/audio/audioQueue'
+import { speak } from '@/media/audio/speech'
+import { useToastStore } from '@/shell/useToastStore'
+import { useAnnouncements } from './useAnnouncements'
+
+vi.mock('@/media/audio/audioQueue', async (original) => ({
+  ...(await original<typeof import('@/media/audio/audioQueue')>()),
+  enqueueAudio: vi.fn(async () => {}),
+}))
+vi.mock('@/media/audio/speech', () => ({ speak: vi.fn(), silence: vi.fn() }))
+
+const scope = effectScope()
+const announce = (payload: object) =>
+  dispatchHubEvent('touch:command', { command: 'announce', payload })
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  setActivePinia(createPinia())
+  await loadRuntimeConfig()
+  useTouchPanelStore().isPanelMode = true
+})
+afterEach(() => scope.stop())
+
+test('a recording is played, with a text or without, and missed aloud only without', async () => {
+  const { announcement } = scope.run(useAnnouncements)!
+  const told = () => useToastStore().toasts.map(({ message }) => message)
+  const played = () => vi.mocked(enqueueAudio).mock.calls.map(([url]) => new URL(url).pathname)
+  announce({})
+  announce({ text: 'Dinner is ready' })
+  announce({ audioUrl: '/api/announcements/1' })
+  expect(played()).toEqual(['/api/announcements/1'])
+  // Somebody may still be reading it.
+  expect(announcement.value?.text).toBe('Dinner is ready')
+  expect(speak).toHaveBeenCalledTimes(1)
+
+  vi.mocked(enqueueAudio).mockRejectedValue(new Error('Sound was blocked for too long'))
+  announce({ text: 'Come down', audioUrl: '/api/announcements/2' })
+  announce({ audioUrl: '/api/announcements/3' })
+  await vi.waitFor(() => expect(told()).toHaveLength(1))
+})

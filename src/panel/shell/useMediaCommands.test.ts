@@ -1,0 +1,33 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { takeFloor } from '@/calls/floor'
+import { useThisPanelStore } from '../useThisPanelStore'
+import { useMediaCommands } from './useMediaCommands'
+
+const scope = effectScope()
+afterEach(() => {
+  scope.stop()
+  vi.unstubAllGlobals()
+})
+
+test('what the hub plays on a panel is silent while somebody talks there', async () => {
+  const sound = { pause() {}, removeAttribute() {}, load() {}, muted: false, volume: 1 }
+  vi.stubGlobal(
+    'Audio',
+    class {
+      constructor() {
+        return sound
+      }
+    },
+  )
+  setActivePinia(createPinia())
+  const self = useThisPanelStore()
+  scope.run(useMediaCommands)
+  const leaveFloor = takeFloor(() => {})
+  await nextTick()
+  expect([sound.muted, self.muted]).toEqual([true, false])
+  leaveFloor()
+  await nextTick()
+  expect([sound.muted, sound.volume]).toEqual([false, 0.7])
+})
