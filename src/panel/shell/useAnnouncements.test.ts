@@ -30,7 +30,7 @@ afterEach(() => scope.stop())
 test('a recording is played, with a text or without, and missed aloud only without', async () => {
   const { announcement } = scope.run(useAnnouncements)!
   const told = () => useToastStore().toasts.map(({ message }) => message)
-  const played = () => vi.mocked(enqueueAudio).mock.calls.map(([url]) => new URL(url).pathname)
+  const played = () => vi.mocked(enqueueAudio).mock.calls.map(([url]) => url)
   announce({})
   announce({ text: 'Dinner is ready' })
   announce({ audioUrl: '/api/announcements/1' })

@@ -1,5 +1,4 @@
 import { onScopeDispose, ref } from 'vue'
-import { hubAddress } from '@/core/hubAddress'
 import { enqueueAudio } from '@/media/audio/audioQueue'
 import {
   playBroadcastChunk,
@@ -34,11 +33,10 @@ export function useAnnouncements() {
   onPanelCommand('announce', ({ text, priority = 'normal', volume, audioUrl }) => {
     if (text) show(text, priority)
     const level = Math.min(1, Math.max(0, (volume ?? self.volume) / 100))
-    const sound = hubAddress(audioUrl)
-    if (!sound) return void (text && speak(text, level))
+    if (!audioUrl) return void (text && speak(text, level))
     // The text before may still be read out, long after its banner went.
     silence()
-    enqueueAudio(sound.href, priority, level).catch(() => {
+    enqueueAudio(audioUrl, priority, level).catch(() => {
       // Of a recording alone nobody would know.
       if (!text) useToast().warning('There was an announcement that could not be played')
     })

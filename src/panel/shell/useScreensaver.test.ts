@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
+import { useAlarmsStore } from '@/automation/timekeeping/useAlarmsStore'
 import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
 import { takeFloor } from '@/calls/floor'
 import { dispatchHubEvent } from '@/core/hubEvents'
@@ -43,7 +44,7 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
   expect(reports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
 })
 
-test('a panel is awake while somebody rings, talks, or is seen at the door', async () => {
+test('a panel is awake while somebody rings, talks, or is seen at the door, and while an alarm rings', async () => {
   const { isAsleep } = scope.run(useScreensaver)!
   const door = useIntercomStore()
   const talk = () => takeFloor(() => {})
@@ -51,8 +52,13 @@ test('a panel is awake while somebody rings, talks, or is seen at the door', asy
     door.activeCall = { id: 'call', status: 'active' } as typeof door.activeCall
     return () => (door.activeCall = null)
   }
+  const alarms = useAlarmsStore()
+  const ring = () => {
+    alarms.ringingAlarm = { alarmId: 'school' } as typeof alarms.ringingAlarm
+    return () => (alarms.ringingAlarm = null)
+  }
   await vi.advanceTimersByTimeAsync(MINUTE - 1)
-  for (const begin of [startRingTone, talk, watchDoor]) {
+  for (const begin of [startRingTone, talk, watchDoor, ring]) {
     const end = begin()
     await vi.advanceTimersByTimeAsync(10 * MINUTE)
     expect(isAsleep.value).toBe(false)

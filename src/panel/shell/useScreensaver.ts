@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import { useAlarmsStore } from '@/automation/timekeeping/useAlarmsStore'
 import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
 import { isTalking } from '@/calls/floor'
 import { onHubEvent } from '@/core/hubEvents'
@@ -11,9 +12,16 @@ import { useThisPanelStore } from '../useThisPanelStore'
 export function useScreensaver() {
   const self = useThisPanelStore()
   const door = useIntercomStore()
+  const alarms = useAlarmsStore()
   const isAsleep = ref(false)
   /** Nobody touches a panel while he talks, nor while he watches who is at the door. */
-  const isInUse = computed(() => isRinging.value || isTalking.value || door.activeCall !== null)
+  const isInUse = computed(
+    () =>
+      isRinging.value ||
+      isTalking.value ||
+      door.activeCall !== null ||
+      alarms.ringingAlarm !== null,
+  )
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function arm() {
