@@ -237,13 +237,16 @@ test('the phone book finds people and rooms, and says who can be reached', async
   page,
   hub,
 }) => {
-  hub.faults.fail('GET /touch-panels', 500)
+  hub.faults.fail('GET /touch-panels', 500, {}, 99)
   await signIn(page, hub)
   await page.goto('/intercom')
-  await expect(page.getByText('Not all contacts could be loaded')).toBeVisible()
-  await page.getByRole('button', { name: 'Try again' }).click()
+  const failure = page.getByText('Not all contacts could be loaded')
+  await expect(failure).toBeVisible()
+  hub.faults.clear()
+  hub.dropSockets()
   const contacts = page.getByRole('main').getByRole('listitem')
   await expect(contacts).toHaveCount(7)
+  await expect(failure).toBeHidden()
 
   await page.getByPlaceholder('Search contacts…').fill('bedroom')
   await expect(contacts).toHaveCount(1)

@@ -131,13 +131,14 @@ for (const renewIds of [false, true]) {
 }
 
 test('a new panel gets its PIN, even when the list can’t be read again', async ({ page, hub }) => {
+  await page.clock.install()
   await signIn(page, hub)
   await page.goto('/settings/touch')
   await expect(page.getByText('Hall Panel')).toBeVisible()
   await page.getByRole('button', { name: 'Add Device' }).click()
   await page.getByLabel('Panel name').fill('Garage Panel')
   hub.faults.fail('POST /auth/panel/generate-pin', 503, { error: 'Not now' })
-  hub.faults.fail('GET /touch-panels', 503, { error: 'The panels are silent' })
+  hub.faults.fail('GET /touch-panels', 503, { error: 'The panels are silent' }, 99)
   const generate = page.getByRole('button', { name: 'Generate PIN' })
   await generate.click()
   await expect(page.getByRole('dialog')).toContainText('Not now')
@@ -148,5 +149,10 @@ test('a new panel gets its PIN, even when the list can’t be read again', async
   expect(hub.home.panelPins.get(pin)).toMatchObject({ panelId: garage.id })
   expect(garage.roomId).toBeNull()
   await page.getByRole('button', { name: 'Got it' }).click()
-  await expect(page.getByText('The panels are silent')).toBeVisible()
+  const failure = page.getByText('The panels are silent')
+  await expect(failure).toBeVisible()
+  hub.faults.clear()
+  await page.clock.fastForward('00:10')
+  await expect(page.getByText('Garage Panel')).toBeVisible()
+  await expect(failure).toBeHidden()
 })

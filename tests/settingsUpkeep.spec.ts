@@ -51,9 +51,12 @@ test('a backup brings the home back, and the client comes back with the hub', as
   await answer(page, /Continue\?.*Warnings:.*Recordings.*Version: v4/s, 'Cancel')
   expect(hub.journal.of('POST /system/restore')).toEqual([])
   await choose()
+  hub.faults.refuseSockets = true
   await answer(page, 'Continue?', 'Confirm')
   await answer(page, 'Restore initiated', 'OK')
   await expect(page.getByRole('button', { name: 'Restoring...' })).toBeVisible()
+  hub.faults.refuseSockets = false
+  await expect(restore).toBeEnabled()
 
   await page.getByRole('link', { name: 'Devices', exact: true }).click()
   const lamp = page.getByRole('button', { name: 'Floor Lamp' }).first()
@@ -103,15 +106,14 @@ test('images are fetched each for itself, and an update is there after the resta
   await answer(page, /interrupt the PostgreSQL service/, 'Restart')
 
   await expect.poll(() => hub.hub.io.sockets.sockets.size).toBe(1)
-  const back = new Promise<void>((resolve) => hub.hub.onConnect(() => resolve()))
+  hub.faults.refuseSockets = true
   await page.getByRole('button', { name: 'Install Update' }).click()
   await answer(page, 'Install update? System will restart.', 'Install')
   await answer(page, 'Update started. System will restart.', 'OK')
   await expect(page.getByRole('button', { name: 'Installing...' })).toBeVisible()
-  await back
-  await page.getByRole('link', { name: 'Backup' }).click()
-  await page.getByRole('link', { name: 'Updates' }).click()
+  hub.faults.refuseSockets = false
   await expect(page.getByText('Current Version: 4.3.0')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Installing...' })).toBeHidden()
 })
 
 test('the factory reset takes the exact word and half a minute', async ({ page, hub }) => {

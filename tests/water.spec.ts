@@ -103,6 +103,9 @@ test('a zone is set up with a thumb: device, time and days', async ({ page, hub 
   await expect(roses.first()).toContainText('15 20 * * 0,6 · 15m')
 
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await dialog.getByLabel('Cron Expression').fill('20:15')
+  await expect(dialog.getByRole('alert')).toContainText('e.g. 0 6 * * *')
+  await expect(dialog.getByRole('button', { name: 'Save' })).toBeDisabled()
   await dialog.getByLabel('Cron Expression').fill('*/30 * * * *')
   await expect(dialog.getByLabel('Time')).toHaveValue('')
   await press('Save')

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest'
+import { setHubLink } from '@/core/hubEvents'
 import { hub, runHub, signIn } from '../../tests/storeHub'
 import { usePanelsStore } from './usePanelsStore'
 
@@ -27,4 +28,8 @@ test('what changes while the panels are read outlasts an older answer', async ()
   hub.faults.fail('GET /touch-panels', 500, { error: 'Disk full' })
   await expect(store.loadPanels()).rejects.toThrow('Disk full')
   expect(store.panels).toContain(panel())
+  expect(store.error).toBe('Disk full')
+  // Whatever brings the list after all, the error is over.
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect(store.error).toBeNull())
 })

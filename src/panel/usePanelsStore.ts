@@ -18,6 +18,7 @@ export const usePanelsStore = defineStore('panels', () => {
   const read = async () => hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
   const live = liveList<TouchPanel>({ read })
 
+  /** Raises what `error` tells. */
   async function loadPanels() {
     const answer = read()
     await live.load(() => answer)
@@ -103,6 +104,7 @@ export const usePanelsStore = defineStore('panels', () => {
   return {
     panels: live.list,
     loading: live.loading,
+    error: live.error,
     loadPanels,
     loadPanel,
     createPanel,

@@ -4,6 +4,7 @@ import {
   cronPresets,
   describeCronExpression,
   isForEveryDay,
+  isRefusedSchedule,
   isValidCronExpression,
   ordinal,
   timeOfDay,
@@ -40,6 +41,13 @@ test('a schedule has five fields, whatever they hold', () => {
   const texts = ['0 8 * * *', '  0  8 * * x ', '0 8 * *', '', ' ', '0 8 * * * *']
   expect(texts.map(isValidCronExpression)).toEqual([true, true, false, false, false, false])
   expect(cronPresets.every(({ expression }) => isValidCronExpression(expression))).toBe(true)
+})
+
+test('a time is refused for a schedule, but not what the hub holds already', () => {
+  const held = ['@sunset', '0 30 23 * * *']
+  expect(
+    ['23:00', '', '0 23 * * *', ...held].filter((text) => isRefusedSchedule(text, held)),
+  ).toEqual(['23:00', ''])
 })
 
 test('counts are told as people say them', () => {

@@ -27,6 +27,10 @@ export function cronFields(expression: string): string[] | null {
 /** What the fields hold is the hub's to judge. */
 export const isValidCronExpression = (expression: string) => cronFields(expression) !== null
 
+/** For what is newly typed: the hub may hold schedules of a kind that it alone can read. */
+export const isRefusedSchedule = (typed: string, held: readonly string[]) =>
+  !held.includes(typed) && !isValidCronExpression(typed)
+
 /** The time of day of a schedule that has one, as `07:30`; others have more to say. */
 export function timeOfDay(expression: string): string {
   const [minute = '', hour = '', ...date] = cronFields(expression) ?? []

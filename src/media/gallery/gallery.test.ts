@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { setHubLink } from '@/core/hubEvents'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useAlbums } from './albums/useAlbums'
@@ -116,5 +117,17 @@ test('photos leave an album together, or the album is read anew', async () => {
   })
   const out = [...ids.slice(0, 3), ids[4]]
   for (const { id, albumId } of before) expect(albumId).toBe(out.includes(id) ? null : album.id)
+  close()
+})
+
+test('albums that a hub which was away did not show are there when it is back', async () => {
+  const { albums, close } = await openGallery()
+  const [album] = albums.own
+  hub.faults.fail('GET /gallery/albums', 503)
+  hub.faults.fail('GET /gallery', 503)
+  await Promise.all([albums.load(), albums.show(album!)])
+  expect([albums.failed, albums.itemsState]).toEqual([true, 'failed'])
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect([albums.failed, albums.itemsState]).toEqual([false, 'loaded']))
   close()
 })

@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
+import { usePanelsStore } from '@/panel/usePanelsStore'
 import { useMediaPage } from './useMediaPage'
 
 const players = [
@@ -37,8 +38,8 @@ async function open() {
 }
 
 test('players are asked while the page is open, and only those that can answer', async () => {
-  const { page, host } = await open()
-  expect(page.panels.error.value).toBe('Not yours')
+  const { host } = await open()
+  expect(usePanelsStore().error).toBe('Not yours')
   expect(asked).toEqual(expect.arrayContaining(['/media-library', '/audio-zones']))
 
   asked = []

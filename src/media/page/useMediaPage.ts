@@ -14,17 +14,19 @@ const TYPING_MS = 400
 /** What the page reads from the hub, each part for itself: what fails keeps nothing else away. */
 export function useMediaPage() {
   const media = useMediaPlayersStore()
-  const panels = usePanelList()
   const library = useLibrarySearch()
 
   const readStates = () =>
     media.connectedPlayers.forEach(({ id }) => void media.fetchPlaybackState(id))
   void media.initialize().then(readStates)
   void useAudioZonesStore().initialize()
+  // The store tells how it went.
+  void usePanelsStore()
+    .loadPanels()
+    .catch(() => {})
 
   onHubConnect(() => {
     void media.initialize()
-    if (panels.error.value) void panels.load()
     if (library.error.value) void library.load()
   })
 
@@ -33,23 +35,7 @@ export function useMediaPage() {
     if (page.value === 'visible') readStates()
   }, POLL_MS)
 
-  return { panels, library }
-}
-
-function usePanelList() {
-  const error = ref('')
-
-  async function load() {
-    error.value = ''
-    try {
-      await usePanelsStore().loadPanels()
-    } catch (reason) {
-      error.value = reasonOf(reason)
-    }
-  }
-
-  void load()
-  return { error, load }
+  return { library }
 }
 
 function useLibrarySearch() {

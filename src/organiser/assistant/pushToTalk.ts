@@ -16,14 +16,22 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
   let recorder: AudioRecorder | null = null
   /** The microphone is being opened, or what it heard last is still on its way. */
   let changing = false
-  let session = 0
+  let givenUp = 0
 
   const emit = (event: string, ...payload: ArrayBuffer[]) =>
     useSocketStore().emit(event, ...payload)
 
-  function fail(text: string) {
-    recordingError.value = text
+  /** The hub carries out whatever it hears to be finished, so it isn't told that this recording ends. */
+  function giveUp() {
+    givenUp++
+    recorder?.cancelRecording()
     isListening.value = false
+    recordingError.value = null
+  }
+
+  function fail(text: string) {
+    giveUp()
+    recordingError.value = text
   }
 
   function createRecorder() {
@@ -59,11 +67,11 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
     if (!AudioRecorder.isSupported()) return fail('Audio recording not supported in this browser')
     recordingError.value = null
     recorder ??= createRecorder()
-    const mine = session
+    const before = givenUp
     changing = true
     try {
       await recorder.startRecording()
-      if (mine !== session || !isWanted()) return recorder.cancelRecording()
+      if (before !== givenUp || !isWanted()) return recorder.cancelRecording()
       isListening.value = true
       emit('agent:voice:start')
     } catch {
@@ -84,30 +92,23 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
       return
     }
     isListening.value = false
+    const before = givenUp
     changing = true
     await new Promise((resolve) => setTimeout(resolve, LAST_SYLLABLE_MS))
     await recorder.stopRecording()
     changing = false
-    if (emit('agent:voice:stop')) return
+    if (before !== givenUp || emit('agent:voice:stop')) return
     fail('Connection lost. Please try again.')
     isProcessing.value = false
   }
 
   function cancelRecording() {
     console.log('[AgentStore] Force cancelling recording')
-    recorder?.cancelRecording()
-    isListening.value = false
+    giveUp()
     isProcessing.value = false
-    recordingError.value = null
-    emit('agent:voice:stop')
   }
 
-  onSessionEnd(() => {
-    session++
-    recorder?.cancelRecording()
-    isListening.value = false
-    recordingError.value = null
-  })
+  onSessionEnd(giveUp)
 
   return { isListening, recordingError, startListening, stopListening, cancelRecording }
 }

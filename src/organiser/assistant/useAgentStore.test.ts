@@ -122,12 +122,44 @@ test('a wake word that was wanted without a connection begins with it; a refusal
   expect(localStorage.wakeWordEnabled).toBe('false')
 })
 
-test('nobody is heard out of sight, nor for longer than a minute', async () => {
+function openMicrophone() {
   useSocketStore().connected = true
   vi.spyOn(AudioRecorder, 'isSupported').mockReturnValue(true)
   vi.spyOn(AudioRecorder.prototype, 'getBestMimeType').mockReturnValue('audio/webm')
+  return vi.spyOn(AudioRecorder.prototype, 'startRecording').mockResolvedValue()
+}
+
+test('only what was said to its end is carried out', async () => {
+  const start = openMicrophone()
+  vi.spyOn(AudioRecorder.prototype, 'stopRecording').mockResolvedValue(null)
+  const cancel = vi.spyOn(AudioRecorder.prototype, 'cancelRecording')
+  const speak = async (end: () => unknown) => {
+    await agent.startListening()
+    end()
+    await vi.advanceTimersByTimeAsync(200)
+    return sent.splice(0)
+  }
+  expect(await speak(agent.stopListening)).toEqual(['agent:voice:start', 'agent:voice:stop'])
+
+  // Whoever signs out with the last syllable takes the request along.
+  const signOut = () => {
+    void agent.stopListening()
+    endSession()
+  }
+  expect(await speak(signOut)).toEqual(['agent:voice:start'])
+
+  cancel.mockClear()
+  const [recorder] = start.mock.contexts as AudioRecorder[]
+  expect(await speak(() => recorder!.emit('error', new Error('Unplugged')))).toEqual([
+    'agent:voice:start',
+  ])
+  expect([agent.isListening, agent.recordingError]).toEqual([false, 'Unplugged'])
+  expect(cancel).toHaveBeenCalledOnce()
+})
+
+test('nobody is heard out of sight, nor for longer than a minute', async () => {
+  const start = openMicrophone()
   let grant = () => {}
-  const start = vi.spyOn(AudioRecorder.prototype, 'startRecording').mockResolvedValue()
   const press = async () => {
     const button = mount(MicButton)
     await button.trigger('click')
@@ -139,19 +171,13 @@ test('nobody is heard out of sight, nor for longer than a minute', async () => {
   other.unmount()
   expect([agent.isListening, sent]).toEqual([true, ['agent:voice:start']])
   button.unmount()
-  expect([agent.isListening, sent.splice(0)]).toEqual([
-    false,
-    ['agent:voice:start', 'agent:voice:stop'],
-  ])
+  expect([agent.isListening, sent.splice(0)]).toEqual([false, ['agent:voice:start']])
 
   await press()
   await vi.advanceTimersByTimeAsync(59_000)
   expect(agent.isListening).toBe(true)
   await vi.advanceTimersByTimeAsync(1000)
-  expect([agent.isListening, sent.splice(0)]).toEqual([
-    false,
-    ['agent:voice:start', 'agent:voice:stop'],
-  ])
+  expect([agent.isListening, sent.splice(0)]).toEqual([false, ['agent:voice:start']])
 
   // Whoever leaves while the browser still asks for the microphone has said nothing.
   start.mockReturnValue(new Promise((resolve) => (grant = resolve)))

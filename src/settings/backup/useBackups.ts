@@ -36,6 +36,9 @@ export function useBackups() {
   const fetching = reactive(new Set<string>())
   /** `sent`: the hub has taken the file and restarts. */
   const restore = ref<'none' | 'checking' | 'sending' | 'sent'>('none')
+  onHubConnect(() => {
+    if (restore.value === 'sent') restore.value = 'none'
+  })
 
   const tellFailure = (error: unknown) => noticeDialog(`${t('common.error')}: ${reasonOf(error)}`)
 

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterEach, expect, it, vi } from 'vitest'
+import { setHubLink } from '@/core/hubEvents'
 import { useAuthStore } from '@/core/useAuthStore'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -41,7 +42,7 @@ it('resets only in the name of whoever confirmed it', async () => {
   expect(hub.journal.of('POST /system/reset/factory')).toEqual([])
 })
 
-it('tells of a reset once the hub has done it, however long that takes', async () => {
+it('tells of a reset once the hub has done it, however long that takes, and is over when it is back', async () => {
   const { reset, begin } = useFactoryReset()
   await signIn()
   const call = 'POST /system/reset/factory'
@@ -55,8 +56,13 @@ it('tells of a reset once the hub has done it, however long that takes', async (
   expect(reset.resetting).toBe(true)
   await vi.advanceTimersByTimeAsync(61_000)
   vi.useRealTimers()
+  setHubLink('socket', true)
+  expect(reset.resetting).toBe(true)
   done()
   await answer('Factory reset initiated.')
+  expect(reset.resetting).toBe(true)
+  setHubLink('socket', true)
+  expect(reset.resetting).toBe(false)
 })
 
 it('waits for a hub that takes minutes to delete, with a few requests at a time', async () => {

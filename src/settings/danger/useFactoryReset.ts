@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { onHubConnect } from '@/core/hubEvents'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiSend } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
@@ -13,15 +14,24 @@ const WAIT_SECONDS = 30
  */
 const reset = reactive({ countdown: 0, resetting: false })
 let ticking: ReturnType<typeof setInterval> | undefined
+/** The hub has emptied itself and restarts. */
+let isEmptied = false
 
 function stop() {
   clearInterval(ticking)
   reset.countdown = 0
 }
 
+function end() {
+  reset.resetting = isEmptied = false
+}
+
 onSessionEnd(() => {
   stop()
-  reset.resetting = false
+  end()
+})
+onHubConnect(() => {
+  if (isEmptied) end()
 })
 
 async function begin(typed: string) {
@@ -46,9 +56,10 @@ async function send() {
   try {
     const confirmation = CONFIRMATION
     await apiSend('POST', '/system/reset/factory', { confirmation }, { slow: true })
+    isEmptied = true
     void noticeDialog('Factory reset initiated.')
   } catch (error) {
-    reset.resetting = false
+    end()
     void noticeDialog(`Error: ${reasonOf(error)}`)
   }
 }

@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
-import { apiJson, apiSend } from '@/core/transport'
+import { onHubConnect } from '@/core/hubEvents'
+import { apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -53,7 +54,15 @@ export function useSoftware() {
       }),
   })
 
-  /** Once the hub has begun, its button stays busy: what follows is a restart. */
+  /** The hub was asked for another version, and has not refused. */
+  let restarts = false
+  onHubConnect(() => {
+    if (!restarts) return
+    restarts = software.installing = software.rollingBack = false
+    void version.reload()
+  })
+
+  /** Once the hub has begun, its button stays busy until the hub is back from its restart. */
   async function change(
     flag: 'installing' | 'rollingBack',
     wish: { path: string; question: string; confirmLabel: string; done: string },
@@ -63,8 +72,10 @@ export function useSoftware() {
     software[flag] = true
     try {
       await apiSend('POST', path, null, { slow: true })
+      restarts = true
       void noticeDialog(done)
     } catch (error) {
+      restarts = isUnanswered(error)
       software[flag] = false
       void noticeDialog(`Error: ${reasonOf(error)}`)
     }

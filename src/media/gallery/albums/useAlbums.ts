@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { eachLimited, latestWins } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
@@ -110,6 +111,10 @@ export function useAlbums(adopt: AdoptItems) {
     items.value = items.value.filter((other) => other !== item)
   }
 
+  onHubConnect(() => {
+    if (failed.value) void load()
+    if (openId.value && itemsState.value === 'failed') void loadItems(openId.value)
+  })
   onSessionEnd(() => {
     latestList.drop()
     close()
