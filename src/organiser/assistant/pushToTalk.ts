@@ -1,4 +1,5 @@
 import { ref, watch, type Ref } from 'vue'
+import { isTalking } from '@/calls/floor'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { ONLY_AT_HOME } from '@/core/sendNow'
@@ -17,6 +18,8 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
   /** The microphone is being opened, or what it heard last is still on its way. */
   let changing = false
   let givenUp = 0
+  /** The hub has only a part of this recording: the rest went to a connection that broke. */
+  let isCut = false
 
   const emit = (event: string, ...payload: ArrayBuffer[]) =>
     useSocketStore().emit(event, ...payload)
@@ -52,8 +55,14 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
   const forget = () => {
     recordingError.value = null
   }
-  onHubConnect(forget)
+  onHubConnect(() => {
+    isCut = true
+    forget()
+  })
   watch(isProcessing, (processing) => processing && forget())
+
+  // What is said in a call is none of the assistant's business.
+  watch(isTalking, (talking) => talking && isListening.value && giveUp(), { flush: 'sync' })
 
   /** Whoever was gone before the microphone was granted isn't heard. */
   async function startListening(isWanted = () => true) {
@@ -73,7 +82,7 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
       await recorder.startRecording()
       if (before !== givenUp || !isWanted()) return recorder.cancelRecording()
       isListening.value = true
-      emit('agent:voice:start')
+      isCut = !emit('agent:voice:start')
     } catch {
       // The recorder has told why.
     } finally {
@@ -97,7 +106,7 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
     await new Promise((resolve) => setTimeout(resolve, LAST_SYLLABLE_MS))
     await recorder.stopRecording()
     changing = false
-    if (before !== givenUp || emit('agent:voice:stop')) return
+    if (before !== givenUp || (!isCut && emit('agent:voice:stop'))) return
     fail('Connection lost. Please try again.')
     isProcessing.value = false
   }

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { takeFloor } from '@/calls/floor'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { endSession } from '@/core/session'
@@ -147,6 +148,19 @@ test('only what was said to its end is carried out', async () => {
     endSession()
   }
   expect(await speak(signOut)).toEqual(['agent:voice:start'])
+
+  // Of what a broken connection took along the hub knows only the end.
+  const breakOff = () => {
+    setHubLink('socket', true)
+    void agent.stopListening()
+  }
+  expect(await speak(breakOff)).toEqual(['agent:voice:start'])
+  expect(agent.recordingError).toBe('Connection lost. Please try again.')
+
+  let hangUp = () => {}
+  expect(await speak(() => (hangUp = takeFloor(() => {})))).toEqual(['agent:voice:start'])
+  expect(agent.isListening).toBe(false)
+  hangUp()
 
   cancel.mockClear()
   const [recorder] = start.mock.contexts as AudioRecorder[]
