@@ -54,11 +54,14 @@ export function useSoftware() {
       }),
   })
 
-  /** The hub was asked for another version, and has not refused. */
+  /**
+   * The hub was asked for another version, and has not refused. It may take minutes to fetch that,
+   * and a phone that sleeps meanwhile connects before the restart as well as after it.
+   */
   let restarts = false
   onHubConnect(() => {
     if (!restarts) return
-    restarts = software.installing = software.rollingBack = false
+    software.installing = software.rollingBack = false
     void version.reload()
   })
 
@@ -75,7 +78,7 @@ export function useSoftware() {
       restarts = true
       void noticeDialog(done)
     } catch (error) {
-      restarts = isUnanswered(error)
+      restarts ||= isUnanswered(error)
       software[flag] = false
       void noticeDialog(`Error: ${reasonOf(error)}`)
     }

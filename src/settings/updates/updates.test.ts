@@ -1,0 +1,31 @@
+// @vitest-environment node
+import { expect, it, vi } from 'vitest'
+import { setHubLink } from '@/core/hubEvents'
+import { question } from '@/ui/confirmDialog'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useSoftware } from './useSoftware'
+
+runHub()
+
+async function answer(text: string) {
+  await vi.waitFor(() => expect(question.value?.title).toContain(text))
+  question.value!.answer(true)
+}
+
+it('tells the new version also to a phone that slept while the hub fetched it', async () => {
+  await signIn()
+  const software = useSoftware()
+  await vi.waitFor(() => expect(software.version?.available).toBe(true))
+  // It begins, and restarts much later.
+  hub.faults.fail('POST /system/updates/install', 200, {})
+  void software.install()
+  await answer('Install update?')
+  await answer('Update started')
+
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect(hub.journal.of('GET /system/updates/check')).toHaveLength(2))
+  hub.home.version = '4.3.0'
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect(software.version?.available).toBe(false))
+  expect(software.installing).toBe(false)
+})
