@@ -20,6 +20,8 @@ export function agentChat() {
   const messages = shallowRef<AgentMessage[]>([])
   const currentConversation = shallowRef<AgentConversation | null>(null)
   const isProcessing = ref(false)
+  /** What is being typed, wherever that began. */
+  const draft = ref('')
   const hasMessages = computed(() => messages.value.length > 0)
   const lastMessage = computed(() => messages.value.at(-1) ?? null)
 
@@ -132,12 +134,16 @@ export function agentChat() {
     )
   })
 
-  onSessionEnd(clearConversation)
+  onSessionEnd(() => {
+    clearConversation()
+    draft.value = ''
+  })
 
   return {
     messages,
     currentConversation,
     isProcessing,
+    draft,
     hasMessages,
     lastMessage,
     addMessage,

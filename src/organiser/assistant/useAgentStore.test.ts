@@ -6,6 +6,7 @@ import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { endSession } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
+import AgentComposer from './AgentComposer.vue'
 import MicButton from './MicButton.vue'
 import { useAgentStore } from './useAgentStore'
 import { AudioRecorder } from './voice/AudioRecorder'
@@ -78,6 +79,17 @@ test('without a connection nothing is taken, and the chat says so', async () => 
   expect(agent.recordingError).toBe('Not connected to server')
   setHubLink('socket', true)
   expect(agent.recordingError).toBeNull()
+})
+
+test('what was typed is there wherever the chat goes on, for its author alone', () => {
+  const open = () => mount(AgentComposer, { props: { placeholder: 'Ask Yavo...' } })
+  const typed = () => open().get('textarea').element.value
+  const folded = open()
+  void folded.get('textarea').setValue('Is the door')
+  folded.unmount()
+  expect(typed()).toBe('Is the door')
+  endSession()
+  expect(typed()).toBe('')
 })
 
 test('the hub’s errors and conversations show, and leave with the person', () => {
