@@ -65,6 +65,19 @@ test.describe('in a browser that is slow to take a step', () => {
     await expect(page).toHaveURL(/\/gallery$/)
   })
 
+  test('Back closes at once what lies on top, and the page stays', async ({ page }) => {
+    await openPhoto(page)
+    await expect(viewer(page)).toBeVisible()
+    await page.goBack()
+    await expect(viewer(page)).toBeHidden()
+    expect(await steps(page)).toMatchObject({ taken: 1 })
+    await takeSteps(page)
+    await expect.poll(async () => (await steps(page)).taken).toBeGreaterThan(1)
+    await expect(page).toHaveURL(/\/gallery$/)
+    await page.goBack()
+    await expect(page).toHaveURL(/\/notes$/)
+  })
+
   test('a link that is followed meanwhile leads on', async ({ page }) => {
     await openPhoto(page)
     await viewer(page).getByRole('button', { name: 'Close' }).click()
@@ -151,6 +164,45 @@ for (const [place, arrive] of Object.entries(arrivals)) {
     })
   })
 }
+
+test('a page that is loaded anew right after a dialog was closed comes anew', async ({
+  page,
+  hub,
+}) => {
+  await page.clock.install()
+  await visit(page, hub, arrivals['on the first page of a visit'])
+  await openPhoto(page)
+  await viewer(page).getByRole('button', { name: 'Close' }).click()
+  await expect(viewer(page)).toBeHidden()
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/gallery', (route) => held.then(() => route.continue()))
+  await page.evaluate(() => Object.assign(window, { isOld: true }))
+  const asked = page.waitForRequest('**/gallery')
+  await page.evaluate(() => location.reload())
+  await asked
+  await page.clock.fastForward(500)
+  answer()
+  await page.waitForFunction(() => !('isOld' in window))
+})
+
+test('what lies ahead of a later page is still there after a menu', async ({ page, hub }) => {
+  await visit(page, hub, arrivals['on a later page'])
+  await lead(page, 'Timers')
+  await expect(page).toHaveTitle('Timers · Yavo')
+  await lead(page, 'Media')
+  await expect(page).toHaveTitle('Media · Yavo')
+  for (const title of ['Timers', 'Photos']) {
+    await page.goBack()
+    await expect(page).toHaveTitle(`${title} · Yavo`)
+  }
+  await menu(page).click()
+  await page.getByRole('button', { name: 'Close menu' }).click()
+  for (const title of ['Timers', 'Media']) {
+    await page.goForward()
+    await expect(page).toHaveTitle(`${title} · Yavo`)
+  }
+})
 
 test('a section that opens where it was left keeps the page before it', async ({ page, hub }) => {
   await signIn(page, hub)
