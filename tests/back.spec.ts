@@ -169,21 +169,24 @@ test('a page that is loaded anew right after a dialog was closed comes anew', as
   page,
   hub,
 }) => {
-  await page.clock.install()
   await visit(page, hub, arrivals['on the first page of a visit'])
   await openPhoto(page)
-  await viewer(page).getByRole('button', { name: 'Close' }).click()
-  await expect(viewer(page)).toBeHidden()
+  const close = viewer(page).getByRole('button', { name: 'Close' })
+  await close.click({ trial: true })
+  // However long a slow machine takes, the page has only just been left.
+  await page.clock.setFixedTime(Date.now() + 1000)
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
   await page.route('**/gallery', (route) => held.then(() => route.continue()))
-  await page.evaluate(() => Object.assign(window, { isOld: true }))
-  const asked = page.waitForRequest('**/gallery')
-  await page.evaluate(() => location.reload())
-  await asked
-  await page.clock.fastForward(500)
+  const [loadedAnew, later] = [page.waitForEvent('load'), page.waitForRequest('**/api/later')]
+  await close.evaluate((button: HTMLElement) => {
+    button.click()
+    location.reload()
+    setTimeout(() => fetch('/api/later'), 600)
+  })
+  await later
   answer()
-  await page.waitForFunction(() => !('isOld' in window))
+  await loadedAnew
 })
 
 test('what lies ahead of a later page is still there after a menu', async ({ page, hub }) => {
@@ -271,12 +274,12 @@ test('two presses on a device that is busy close two layers, a third leads back'
   const browser = await page.context().newCDPSession(page)
   const { currentIndex, entries } = await browser.send('Page.getNavigationHistory')
   // The page can do nothing at all until the hub has answered.
-  const release = hub.faults.hold('GET /info')
-  const held = page.waitForRequest('**/api/info')
+  const release = hub.faults.hold('GET /busy')
+  const held = page.waitForRequest('**/api/busy')
   await page.evaluate(() => {
     setTimeout(() => {
       const call = new XMLHttpRequest()
-      call.open('GET', '/api/info', false)
+      call.open('GET', '/api/busy', false)
       call.send()
     })
   })
