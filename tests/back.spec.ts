@@ -65,6 +65,19 @@ test.describe('in a browser that is slow to take a step', () => {
     await expect(page).toHaveURL(/\/gallery$/)
   })
 
+  test('Back closes at once what lies on top, and the page stays', async ({ page }) => {
+    await openPhoto(page)
+    await expect(viewer(page)).toBeVisible()
+    await page.goBack()
+    await expect(viewer(page)).toBeHidden()
+    expect(await steps(page)).toMatchObject({ taken: 1 })
+    await takeSteps(page)
+    await expect.poll(async () => (await steps(page)).taken).toBeGreaterThan(1)
+    await expect(page).toHaveURL(/\/gallery$/)
+    await page.goBack()
+    await expect(page).toHaveURL(/\/notes$/)
+  })
+
   test('a link that is followed meanwhile leads on', async ({ page }) => {
     await openPhoto(page)
     await viewer(page).getByRole('button', { name: 'Close' }).click()
@@ -152,6 +165,48 @@ for (const [place, arrive] of Object.entries(arrivals)) {
   })
 }
 
+test('a page that is loaded anew right after a dialog was closed comes anew', async ({
+  page,
+  hub,
+}) => {
+  await visit(page, hub, arrivals['on the first page of a visit'])
+  await openPhoto(page)
+  const close = viewer(page).getByRole('button', { name: 'Close' })
+  await close.click({ trial: true })
+  // However long a slow machine takes, the page has only just been left.
+  await page.clock.setFixedTime(Date.now() + 1000)
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/gallery', (route) => held.then(() => route.continue()))
+  const [loadedAnew, later] = [page.waitForEvent('load'), page.waitForRequest('**/api/later')]
+  await close.evaluate((button: HTMLElement) => {
+    button.click()
+    location.reload()
+    setTimeout(() => fetch('/api/later'), 600)
+  })
+  await later
+  answer()
+  await loadedAnew
+})
+
+test('what lies ahead of a later page is still there after a menu', async ({ page, hub }) => {
+  await visit(page, hub, arrivals['on a later page'])
+  await lead(page, 'Timers')
+  await expect(page).toHaveTitle('Timers · Yavo')
+  await lead(page, 'Media')
+  await expect(page).toHaveTitle('Media · Yavo')
+  for (const title of ['Timers', 'Photos']) {
+    await page.goBack()
+    await expect(page).toHaveTitle(`${title} · Yavo`)
+  }
+  await menu(page).click()
+  await page.getByRole('button', { name: 'Close menu' }).click()
+  for (const title of ['Timers', 'Media']) {
+    await page.goForward()
+    await expect(page).toHaveTitle(`${title} · Yavo`)
+  }
+})
+
 test('a section that opens where it was left keeps the page before it', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
@@ -219,12 +274,12 @@ test('two presses on a device that is busy close two layers, a third leads back'
   const browser = await page.context().newCDPSession(page)
   const { currentIndex, entries } = await browser.send('Page.getNavigationHistory')
   // The page can do nothing at all until the hub has answered.
-  const release = hub.faults.hold('GET /info')
-  const held = page.waitForRequest('**/api/info')
+  const release = hub.faults.hold('GET /busy')
+  const held = page.waitForRequest('**/api/busy')
   await page.evaluate(() => {
     setTimeout(() => {
       const call = new XMLHttpRequest()
-      call.open('GET', '/api/info', false)
+      call.open('GET', '/api/busy', false)
       call.send()
     })
   })

@@ -5,8 +5,8 @@ import { isPageLeaving } from './pageLeaving'
 
 /*
  * While something lies on top of a page, Back closes that, and the page stays. Browsers tell of a
- * Back when it has happened: it is taken back, unseen by the router, and then the layer is closed.
- * So a layer needs no entry in the history, and closed in another way it leaves none.
+ * Back when it has happened: the layer is closed at once, and the step is taken back, unseen by the
+ * router. So a layer needs no entry in the history, and closed in another way it leaves none.
  *
  * Behind the page on which a visit began lies nothing of ours: Back would end the visit unasked. As
  * long as a layer is open there, a second entry of the same page lies on top (`isSpare`).
@@ -76,9 +76,10 @@ export function closeLayersByBack(router: Router): void {
     presses += Math.max(0, Math.min(way.at, here()) - position)
     way.at = position
     clearTimeout(correction)
-    if (position === here()) way.end()
+    if (position === here()) return way.end()
     // Two steps that are under way at once can lead past the page, or call each other off.
-    else correction = setTimeout(stepHome, CALM_MS, position)
+    correction = setTimeout(stepHome, CALM_MS, position)
+    void answerPresses()
   }
 
   /** Back to the page's one entry, before anything else is done with the history. */
@@ -107,6 +108,7 @@ export function closeLayersByBack(router: Router): void {
   }
   watch(() => layers.length, settle, { flush: 'sync' })
 
+  /** Each press closes what lies on top. What is left of them leads back, from where the page belongs. */
   async function answerPresses() {
     for (let top = layers.at(-1); presses > 0 && top; top = layers.at(-1)) {
       top.close()
@@ -115,6 +117,7 @@ export function closeLayersByBack(router: Router): void {
       // It is busy, or asks first.
       if (layers.includes(top)) presses = 0
     }
+    if (journey) return
     if (presses > 0) history.go(-presses)
     presses = 0
   }
@@ -142,6 +145,7 @@ export function closeLayersByBack(router: Router): void {
         event.stopImmediatePropagation()
         presses = here() - position
         travelHome(position)
+        void answerPresses()
       } else if (onSpare) {
         event.stopImmediatePropagation()
         onSpare = false

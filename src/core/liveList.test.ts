@@ -186,14 +186,15 @@ test('a hub that was away or busy is asked again, as long as somebody looks at t
   vi.useRealTimers()
 })
 
-test('an older answer never follows a newer one', async () => {
+test('an older answer never follows a newer one, and neither does an older failure', async () => {
   const { lamps, reads, names, again } = await reading()
-  const newest = lamps.load()
-  reads[2]!.answer([desk])
+  const [older, newest] = [lamps.load(), lamps.load()]
+  reads[3]!.answer([desk])
   await newest
   reads[1]!.answer([hall, desk])
-  await again
-  expect(names()).toBe('Desk')
+  reads[2]!.refuse(new Error('Away'))
+  await Promise.all([again, older])
+  expect([names(), lamps.error.value]).toEqual(['Desk', null])
 })
 
 test('where another list takes its place, an answer for the one before is no part of it', async () => {
@@ -224,4 +225,15 @@ test('with the session the list is forgotten, and what was still to come for it'
   expect(names()).toBe('')
   await lamps.reread()
   expect(reads).toHaveLength(2)
+})
+
+test('whoever signs in while the last person’s list is still being read gets one of his own', async () => {
+  const { lamps, reads, names } = open()
+  void lamps.initialize()
+  endSession()
+  const mine = lamps.initialize()
+  reads[0]!.answer([hall])
+  reads[1]?.answer([desk])
+  await mine
+  expect(names()).toBe('Desk')
 })

@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { asTold, heldNow, withOwnChanges, withOwnFields } from './ownChanges'
-import { normalizeRoom } from '@/devices/model/normalizers'
+import { deviceFormOf } from '@/devices/editor/deviceForm'
+import { normalizeDevice, normalizeRoom } from '@/devices/model/normalizers'
 import type { Room } from '@/devices/model/types'
 import { ApiError } from './transport'
 
@@ -140,5 +141,33 @@ describe('what the hub holds before a save', () => {
       roomName: 'Lobby',
       areaId: null,
     })
+  })
+
+  it('is found for each field of a form that a colleague has changed', () => {
+    const device = {
+      deviceName: 'Lamp',
+      shortName: 'L',
+      speechFullName: 'the lamp',
+      speechShortName: 'lamp',
+      integrationId: 'knx',
+      roomId: 'hall',
+      deviceType: 'light',
+      icon: 'bulb',
+      enabled: false,
+      config: { host: 'a' },
+      settings: { dimmable: false },
+      logicScript: 'on()',
+    }
+    expect(asTold(device, normalizeDevice, deviceFormOf, deviceFormOf())).toEqual(device)
+
+    const formOf = ({ roomName, icon, floorNumber, areaId }: Room) => ({
+      roomName,
+      icon,
+      floorNumber,
+      areaId,
+    })
+    const room = { roomName: 'Hall', icon: 'door', floorNumber: 0, areaId: 'ground' }
+    const known = { roomName: '', icon: 'home', floorNumber: 1, areaId: undefined }
+    expect(asTold(room, normalizeRoom, formOf, known)).toEqual(room)
   })
 })

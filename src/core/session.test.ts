@@ -57,7 +57,11 @@ function openClient() {
   socket = useSocketStore()
 }
 
-const signIn = (email = 'anna@home.example') => auth.login(email, 'sunflower')
+async function signIn(email = 'anna@home.example') {
+  const isIn = await auth.login(email, 'sunflower')
+  if (isIn) await vi.waitFor(() => expect(auth.hubId).toBeTruthy())
+  return isIn
+}
 const isOnline = () => vi.waitFor(() => expect(socket.connected).toBe(true))
 
 test('a sign-in is kept for the next start, and ends with signing out', async () => {
@@ -115,6 +119,63 @@ test.each([
   await auth.confirmToken(auth.token!)
   expect(endedBy.value).toEqual({ words: gone.error })
   expect(stored.has('refreshToken')).toBe(false)
+})
+
+describe('where somebody else’s hub has the home’s address', () => {
+  let comeHome: () => void
+  beforeEach(async () => {
+    await signIn()
+    await isOnline()
+    const { hubId, users } = hub.home
+    comeHome = () => Object.assign(hub.home, { hubId, users })
+    Object.assign(hub.home, { hubId: 'hub-elsewhere', users: [] })
+  })
+  afterEach(() => comeHome())
+
+  test.each(['with', 'without'])('a start %s a refresh token puts the sign-in off', async (has) => {
+    socket.disconnect()
+    if (has === 'without') stored.delete('refreshToken')
+    openClient()
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    expect(await auth.checkAuth()).toBe(false)
+    expect([endedBy.value, auth.hubId]).toEqual([HOME_AWAY, null])
+
+    hub.journal.clear()
+    await vi.advanceTimersByTimeAsync(10_000)
+    await vi.waitFor(() => expect(hub.journal.of('GET /info')).toHaveLength(1))
+    comeHome()
+    const goesOn = async () => {
+      await vi.advanceTimersByTimeAsync(10_000)
+      expect(auth.user?.name).toBe('Anna Novak')
+    }
+    await vi.waitFor(goesOn, { interval: 500, timeout: 20_000 })
+    expect(hub.journal.entries.filter(({ status }) => status >= 400)).toEqual([])
+    expect([endedBy.value, auth.hubId]).toEqual([null, 'hub-linden-house'])
+    vi.useRealTimers()
+  })
+
+  test('an open page waits until it is home again', async () => {
+    await auth.confirmToken(auth.token!)
+    auth.refreshToken = null
+    await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
+    comeHome()
+    expect(await apiJson('/rooms')).toBeInstanceOf(Array)
+  })
+})
+
+test('a hub that confirms somebody is his home, whatever it calls itself now', async () => {
+  await signIn()
+  const { hubId, users } = hub.home
+  for (const confirm of [auth.checkAuth, auth.refreshAccessToken]) {
+    hub.home.hubId += '-renamed'
+    await confirm()
+    await vi.waitFor(() => expect(auth.hubId).toBe(hub.home.hubId))
+  }
+  hub.home.users = []
+  await auth.confirmToken(auth.token!)
+  expect(auth.isAuthenticated).toBe(false)
+  expect([...stored.keys()].filter((key) => key.startsWith('yavo_signed_in'))).toEqual([])
+  Object.assign(hub.home, { hubId, users })
 })
 
 test('a hub that never answers does not keep anybody waiting', async () => {

@@ -18,7 +18,9 @@ import { singleFlight } from './async'
 import { cloudAccount, type TokenKey } from './cloudAccount'
 import { saveConnection } from './connect/savedConnections'
 import { EntryLeft, unlessLeft } from './entry'
+import { afterFirstScreen } from './firstScreen'
 import { handedIn } from './handedIn'
+import { hubInfoAt } from './hubInfo'
 import {
   chosenHub,
   getRuntimeConfig,
@@ -38,6 +40,7 @@ import type { User } from './user'
 
 /** Holds which hub the tokens are from, as `chosenHub` names it. */
 const GIVER_KEY = 'yavo_signed_in_at'
+const HUB_ID_KEY = 'yavo_signed_in_hub'
 
 /** Who is signed in: to a hub, and apart from that to the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
@@ -56,6 +59,11 @@ export const useAuthStore = defineStore('auth', () => {
   if (accessToken.value) noteGiver()
   const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
+  /**
+   * Names the home that somebody is signed in to, if it is known. Its address is another home's in
+   * another network.
+   */
+  const hubId = ref(isFromHere ? readStored(HUB_ID_KEY, storage) : null)
   const { followOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(stored, keep)
   /** Tells a refused password from a hub that could not answer. */
   const loginRefused = ref(false)
@@ -78,6 +86,21 @@ export const useAuthStore = defineStore('auth', () => {
   /** What the current access token has replaced: requests that left with it may still be out. */
   let replacedToken: string | null = null
 
+  function keepHubId(id: string | null) {
+    hubId.value = id
+    writeStored(HUB_ID_KEY, id, storage)
+  }
+
+  /** A hub that has confirmed a person is the home, whatever it calls itself. Nobody waits for this. */
+  async function noteHome() {
+    const mine = session
+    const { apiUrl } = getRuntimeConfig()
+    await afterFirstScreen()
+    const info = await hubInfoAt(apiUrl)
+    if (!info || mine !== session || !ownsStored()) return
+    keepHubId(typeof info.hubId === 'string' ? info.hubId : null)
+  }
+
   function take(signIn: SignIn) {
     session++
     endSession()
@@ -89,6 +112,8 @@ export const useAuthStore = defineStore('auth', () => {
     // In this order other tabs don't take a new person's token for a renewal of their own.
     keep('refreshToken', signIn.refreshToken)
     keep('accessToken', signIn.accessToken)
+    keepHubId(null)
+    void noteHome()
     // A connection that is still open belongs to another person, or to another hub.
     const socket = useSocketStore()
     socket.disconnect()
@@ -191,6 +216,7 @@ export const useAuthStore = defineStore('auth', () => {
       keep('refreshToken', null)
       keep('accessToken', null)
       writeStored(GIVER_KEY, null, storage)
+      writeStored(HUB_ID_KEY, null, storage)
     }
     leaveHub(reason)
     console.log('[AuthStore] Socket disconnected on logout')
@@ -220,17 +246,19 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** Leaves the hub for this run; its sign-in stays stored. Answers the way back. */
   function leaveHub(reason?: EndReason): () => void {
-    const [access, refresh] = [accessToken.value, refreshToken.value]
+    const [access, refresh, id] = [accessToken.value, refreshToken.value, hubId.value]
     session++
     replacedToken = null
     accessToken.value = null
     refreshToken.value = null
+    hubId.value = null
     user.value = null
     useSocketStore().disconnect()
     endSession(reason)
     return () => {
       accessToken.value = access
       refreshToken.value = refresh
+      hubId.value = id
       if (!access) return
       void checkAuth()
       startSession()
@@ -254,11 +282,14 @@ export const useAuthStore = defineStore('auth', () => {
         console.log('[AuthStore] Socket reconnected on checkAuth')
       }
       const person = await confirmedPerson(access)
-      if (mine === session) user.value = person
+      if (mine === session) {
+        user.value = person
+        void noteHome()
+      }
     } catch (error) {
+      const reason = await reasonToEnd(error)
       if (mine === session && !isPageLeaving()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
-        const reason = endReason(error)
         if (reason === HOME_AWAY) void returnWithHub(access, leaveHub(reason))
         else logout(reason)
       }
@@ -270,12 +301,26 @@ export const useAuthStore = defineStore('auth', () => {
     const mine = session
     const key = stored('refreshToken') ? 'refreshToken' : 'accessToken'
     const kept = stored(key)
+    const id = readStored(HUB_ID_KEY, storage)
     const { apiUrl, hub } = getRuntimeConfig()
     return returnWithHome(
       () => mine === session && kept !== null && stored(key) === kept,
-      async () => (!hub || (await isHubAt(hub))) && answersFor(personAt(userUrl(apiUrl), access)),
+      async () =>
+        (!hub || (await isHubAt(apiUrl, id))) && answersFor(personAt(userUrl(apiUrl), access)),
       goOn,
     )
+  }
+
+  /** A page that a hub serves is that hub's; a shell may find somebody else's at the home's address. */
+  async function isHomeAway(): Promise<boolean> {
+    const { apiUrl, hub } = getRuntimeConfig()
+    return Boolean(hub && hubId.value) && !(await isHubAt(apiUrl, hubId.value))
+  }
+
+  /** What a failure ends the sign-in with. Only the home's own hub can refuse somebody for good. */
+  async function reasonToEnd(error: unknown): Promise<EndReason> {
+    const reason = endReason(error)
+    return reason !== HOME_AWAY && (await isHomeAway()) ? HOME_AWAY : reason
   }
 
   async function confirmedPerson(access: string): Promise<User> {
@@ -303,33 +348,35 @@ export const useAuthStore = defineStore('auth', () => {
       if (mine !== session) return false
       if (ownsStored()) keep('accessToken', renewed)
       takeRenewed(renewed)
+      void noteHome()
       console.log('[AuthStore] Access token refreshed successfully')
       return true
     } catch (error) {
       if (mine !== session) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
       // A hub that is just starting has refused nobody: the next request asks again.
-      const reason = endReason(error)
-      if (reason !== HOME_AWAY) logout(reason)
+      const reason = await reasonToEnd(error)
+      if (mine === session && reason !== HOME_AWAY) logout(reason)
       return false
     }
   })
 
   /**
    * The token to repeat a request with that the hub refused. Null when there is none: then the
-   * person has been signed out, unless the refused token was an earlier person's.
+   * person has been signed out, unless the home is away or the token was an earlier person's.
    */
   async function renewAfterRefusal(refused: string): Promise<string | null> {
     if (refused === replacedToken) return accessToken.value
     if (refused !== accessToken.value) return null
     if (await refreshAccessToken()) return accessToken.value
-    if (refused === accessToken.value && !refreshToken.value) logout('auth.sessionExpired')
+    if (refreshToken.value || (await isHomeAway())) return null
+    if (refused === accessToken.value) logout('auth.sessionExpired')
     return null
   }
 
   /** Has a token tested that the live connection was turned away with; a run-out one is renewed. */
   async function confirmToken(refused: string): Promise<void> {
-    if (!refused || refused !== accessToken.value) return
+    if (!refused || (await isHomeAway()) || refused !== accessToken.value) return
     const mine = session
     try {
       await confirmedPerson(refused)
@@ -344,6 +391,7 @@ export const useAuthStore = defineStore('auth', () => {
     accessToken,
     refreshToken,
     user,
+    hubId,
     loginRefused,
     token,
     isAuthenticated,
@@ -369,10 +417,9 @@ handedIn.person = () => {
 }
 
 /** In another network the address of the home's hub is somebody else's, who is shown no token. */
-async function isHubAt(hub: string): Promise<boolean> {
-  const { hostname, port } = new URL(`http://${hub}`)
-  const discovery = await import('./connect/discovery').catch(() => null)
-  return Boolean(await discovery?.probeHub(hostname, Number(port) || 80))
+async function isHubAt(apiUrl: string, id: string | null): Promise<boolean> {
+  const info = await hubInfoAt(apiUrl)
+  return info !== null && (id === null || info.hubId === id)
 }
 
 const userUrl = (apiUrl: string) => `${apiUrl}/users/me`

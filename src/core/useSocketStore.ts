@@ -3,14 +3,14 @@ import { io, type Socket } from 'socket.io-client'
 import { ref, shallowRef } from 'vue'
 import { inSteps } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
-import { chosenHub, getRuntimeConfig, isNativeApp } from './runtimeConfig'
+import { hubInfoAt } from './hubInfo'
+import { chosenHub, getRuntimeConfig, hubApi, isNativeApp } from './runtimeConfig'
 import { readStored, writeStored } from './storage'
 
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
 /** A flood of events is handed on in steps: each hand-over costs more than an event. */
 const STEP_MS = 30
-const INFO_MS = 3_000
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
 
 /** A connection as its users see it. */
@@ -189,15 +189,9 @@ async function reportCapabilities(emit: HubSocket['emit']) {
 async function mayKnowToken(endpoint: string): Promise<boolean> {
   const hub = chosenHub()
   if (endpoint !== '/' || !hub || hub === location.host) return true
-  const [own, chosen] = await Promise.all([location.origin, `http://${hub}`].map(hubIdAt))
-  return own === chosen
+  const [own, chosen] = await Promise.all([`${location.origin}/api`, hubApi(hub)].map(hubInfoAt))
+  return own?.hubId === chosen?.hubId
 }
-
-const hubIdAt = (origin: string): Promise<unknown> =>
-  fetch(`${origin}/api/info`, { signal: AbortSignal.timeout(INFO_MS) })
-    .then((response) => response.json())
-    .then((info: { hubId?: unknown }) => info.hubId)
-    .catch(() => undefined)
 
 export function socketEndpoint(
   page: Pick<Location, 'protocol' | 'hostname' | 'origin'> = location,
