@@ -109,6 +109,15 @@ test('lists that were asked for before a change don’t undo it when they come l
   expect(item('Tomatoes')).toBeUndefined()
 })
 
+test('what the hub added without being heard is there, so that nobody adds it again', async () => {
+  hub.faults.lose('POST /shopping/groceries/items')
+  await expect(store.addItem('groceries', 'Vinegar')).rejects.toThrow()
+  await vi.waitFor(() => expect(item('Vinegar')).toBeDefined())
+  hub.faults.lose('POST /shopping/stores')
+  await expect(store.addStore('Bakery', 'manual')).rejects.toThrow()
+  await vi.waitFor(() => expect(store.stores.map(({ name }) => name)).toContain('Bakery'))
+})
+
 test('a shop of the retailer has an address, others none; a deleted one leaves its lists', async () => {
   await store.addStore('Corner shop', 'manual')
   await store.addStore('Online', 'mercator')

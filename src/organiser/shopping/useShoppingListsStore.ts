@@ -123,7 +123,13 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   }
 
   async function thenLoad(request: Promise<unknown>) {
-    await request
+    try {
+      await request
+    } catch (reason) {
+      // The hub may have done it, and only its answer got lost.
+      void loadLists({ quiet: true })
+      throw reason
+    }
     void loadLists()
   }
 
@@ -160,8 +166,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     addProduct: (listId: string, product: RetailerProduct) =>
       thenLoad(requests.addProduct(listId, product)),
     async addStore(name: string, apiType: ShoppingStore['apiType']) {
-      await requests.addStore(name, apiType)
-      void loadStores()
+      await requests.addStore(name, apiType).finally(() => void loadStores())
     },
     async deleteStore(id: string) {
       await requests.deleteStore(id)
