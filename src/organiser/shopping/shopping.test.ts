@@ -51,6 +51,15 @@ test('what somebody else has ticked meanwhile is not taken back', async () => {
   expect(toggles(id)).toHaveLength(1)
 })
 
+test('what two people tick at the same moment stays ticked', async () => {
+  const before = store.lists!
+  await toggleItem(item('Cat food').id)
+  hub.faults.fail('GET /shopping', 200, before)
+  await store.tick(item('Cat food'), true)
+  await store.loadLists()
+  expect(item('Cat food').checked).toBe(true)
+})
+
 test('a tick that the hub refuses goes back, and the lists stay', async () => {
   const { id } = item('Butter')
   hub.faults.fail(`POST /shopping/items/${id}/toggle`, 503, { error: 'The hub is busy' })

@@ -49,7 +49,10 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
 
   /** The hub only flips: what somebody else has ticked meanwhile would be taken back. */
   async function sendTick(id: string, checked: boolean) {
-    if ((await itemNow(id))?.checked !== checked) await requests.toggleItem(id)
+    if ((await itemNow(id))?.checked === checked) return checked
+    const flipped = await requests.toggleItem(id)
+    // On a slow line the other one's tick may have been on its way, too.
+    if (flipped?.checked === !checked) await requests.toggleItem(id)
     return checked
   }
 
