@@ -34,7 +34,9 @@ const lists = [
   { path: '/timers', call: 'GET /timers', shown: 'Tea' },
   { path: '/reminders', call: 'GET /reminders', shown: 'Fold the bread dough' },
   { path: '/security', call: 'GET /security/zones', shown: 'House' },
+  { path: '/settings/security', call: 'GET /security/zones', shown: 'House' },
   { path: '/irrigation', call: 'GET /irrigation/zones', shown: 'Lawn' },
+  { path: '/settings/irrigation', call: 'GET /irrigation/zones', shown: 'Lawn' },
 ]
 
 for (const { path, call, shown } of lists) {

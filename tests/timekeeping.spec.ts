@@ -82,6 +82,22 @@ test('an alarm that two people switch off stays off', async ({ page, hub, browse
   await other.context().close()
 })
 
+test('a reminder whose time has passed is there until it is done', async ({ page, hub }) => {
+  // A line that opens would have the list read a second time.
+  await page.routeWebSocket(/socket\.io/, (line) => line.close())
+  await signIn(page, hub)
+  await page.goto('/reminders')
+  await page.getByRole('button', { name: 'New Reminder' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Title').fill('Pay the chimney sweep')
+  await dialog.getByRole('textbox', { name: 'Date' }).fill('2020-01-31')
+  await dialog.getByRole('button', { name: 'Create Reminder' }).click()
+  await expect(card(page, 'Pay the chimney sweep')).toBeVisible()
+  await page.reload()
+  await expect(card(page, 'Dentist, Jonas')).toBeVisible()
+  await expect(card(page, 'Pay the chimney sweep')).toBeVisible()
+})
+
 test('a reminder that is done moves to the other tab', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/reminders')

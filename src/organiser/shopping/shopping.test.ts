@@ -51,6 +51,15 @@ test('what somebody else has ticked meanwhile is not taken back', async () => {
   expect(toggles(id)).toHaveLength(1)
 })
 
+test('what two people tick at the same moment stays ticked', async () => {
+  const before = store.lists!
+  await toggleItem(item('Cat food').id)
+  hub.faults.fail('GET /shopping', 200, before)
+  await store.tick(item('Cat food'), true)
+  await store.loadLists()
+  expect(item('Cat food').checked).toBe(true)
+})
+
 test('a tick that the hub refuses goes back, and the lists stay', async () => {
   const { id } = item('Butter')
   hub.faults.fail(`POST /shopping/items/${id}/toggle`, 503, { error: 'The hub is busy' })
@@ -107,6 +116,15 @@ test('lists that were asked for before a change don’t undo it when they come l
   answer()
   await reading
   expect(item('Tomatoes')).toBeUndefined()
+})
+
+test('what the hub added without being heard is there, so that nobody adds it again', async () => {
+  hub.faults.lose('POST /shopping/groceries/items')
+  await expect(store.addItem('groceries', 'Vinegar')).rejects.toThrow()
+  await vi.waitFor(() => expect(item('Vinegar')).toBeDefined())
+  hub.faults.lose('POST /shopping/stores')
+  await expect(store.addStore('Bakery', 'manual')).rejects.toThrow()
+  await vi.waitFor(() => expect(store.stores.map(({ name }) => name)).toContain('Bakery'))
 })
 
 test('a shop of the retailer has an address, others none; a deleted one leaves its lists', async () => {

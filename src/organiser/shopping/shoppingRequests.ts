@@ -37,7 +37,8 @@ export const clearChecked = (listId: string) =>
 export const addItem = (listId: string, name: string) =>
   apiSend('POST', apiPath`/shopping/${listId}/items`, { name })
 /** Ticks an item that isn't, and unticks one that is. */
-export const toggleItem = (id: string) => apiSend('POST', apiPath`/shopping/items/${id}/toggle`)
+export const toggleItem = (id: string) =>
+  apiSend<Partial<ShoppingItem> | null>('POST', apiPath`/shopping/items/${id}/toggle`)
 export const countItem = (id: string, count: number) =>
   apiSend('PATCH', apiPath`/shopping/items/${id}/count`, { count })
 export const deleteItem = (id: string) => apiSend('DELETE', apiPath`/shopping/items/${id}`)

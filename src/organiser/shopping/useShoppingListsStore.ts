@@ -49,7 +49,10 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
 
   /** The hub only flips: what somebody else has ticked meanwhile would be taken back. */
   async function sendTick(id: string, checked: boolean) {
-    if ((await itemNow(id))?.checked !== checked) await requests.toggleItem(id)
+    if ((await itemNow(id))?.checked === checked) return checked
+    const flipped = await requests.toggleItem(id)
+    // On a slow line the other one's tick may have been on its way, too.
+    if (flipped?.checked === !checked) await requests.toggleItem(id)
     return checked
   }
 
@@ -123,7 +126,13 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   }
 
   async function thenLoad(request: Promise<unknown>) {
-    await request
+    try {
+      await request
+    } catch (reason) {
+      // The hub may have done it, and only its answer got lost.
+      void loadLists({ quiet: true })
+      throw reason
+    }
     void loadLists()
   }
 
@@ -160,8 +169,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     addProduct: (listId: string, product: RetailerProduct) =>
       thenLoad(requests.addProduct(listId, product)),
     async addStore(name: string, apiType: ShoppingStore['apiType']) {
-      await requests.addStore(name, apiType)
-      void loadStores()
+      await requests.addStore(name, apiType).finally(() => void loadStores())
     },
     async deleteStore(id: string) {
       await requests.deleteStore(id)
