@@ -182,7 +182,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of kinds) list.value = []
   })
 
-  const { hear, assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
+  const { assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
     if (reads > 0) mergeChanges(meanwhile, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
