@@ -9,11 +9,14 @@ import { useEntitiesStore } from './useEntitiesStore'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
 
-let answers: ((door: string) => void)[]
+let answers: ((door: string | null) => void)[]
 let store: ReturnType<typeof useEntitiesStore>
 
-/** Answers the oldest request for devices, with the door as it was when the hub wrote that. */
-async function answer(door: string) {
+/**
+ * Answers the oldest request for devices, with the door as it was when the hub wrote that; without
+ * one the answer is lost.
+ */
+async function answer(door: string | null) {
   answers.shift()!(door)
   await flushPromises()
   // What is heard in quick succession is drawn together.
@@ -34,8 +37,12 @@ beforeEach(async () => {
   answers = []
   vi.mocked(apiJson).mockImplementation((path) => {
     if (path !== '/devices') return Promise.resolve([])
-    return new Promise((resolve) =>
-      answers.push((value) => resolve([{ id: 'door', values: [{ valueKey: 'state', value }] }])),
+    return new Promise((resolve, reject) =>
+      answers.push((value) =>
+        value
+          ? resolve([{ id: 'door', values: [{ valueKey: 'state', value }] }])
+          : reject(new Error('Lost')),
+      ),
     )
   })
   setActivePinia(createPinia())
@@ -74,4 +81,23 @@ test('a home that was being read during the drop is caught up with', async () =>
   await answer('open')
   expect(door()).toBe('open')
   expect(store.loading).toBe(false)
+})
+
+test('however often the line drops, the devices are on their way once, and each answer is shown', async () => {
+  for (let i = 0; i < 4; i++) await drop()
+  expect(answers).toHaveLength(1)
+  await answer('open')
+  expect(door()).toBe('open')
+  expect(answers).toHaveLength(1)
+  await answer('closed')
+  expect(door()).toBe('closed')
+  expect(answers).toHaveLength(0)
+})
+
+test('an answer that got lost is asked for again soon', async () => {
+  await drop()
+  await answer(null)
+  vi.advanceTimersByTime(10_000)
+  await answer('open')
+  expect(door()).toBe('open')
 })

@@ -19,7 +19,7 @@ export interface Controllable {
  * isn't listed is its own key.
  */
 export const devicePropertyAliases: Record<string, string[]> = {
-  onOff: ['on_off', 'onoff', 'state', 'power'],
+  onOff: ['on_off', 'onoff', 'state', 'power', 'switch'],
   switch: ['on_off', 'switch', 'onoff', 'state', 'power'],
   brightness: ['brightness', 'dimming', 'level'],
   color: ['color', 'rgb'],
@@ -37,6 +37,10 @@ export const devicePropertyAliases: Record<string, string[]> = {
   on_off: ['on_off', 'state', 'power'],
 }
 
+/** A device that hasn't reported yet has no number to be known by; some send theirs as a text. */
+const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
+  Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue))
+
 /**
  * Some devices say by their `power` whether they are on, others how much they draw. That is left out
  * of the keys as long as the device has another of them.
@@ -48,7 +52,7 @@ export function withoutMeter(
   const valueOf = (key: string) =>
     values.find(({ valueKey }) => (valueKey ?? '').toLowerCase() === key)
   const power = keys.includes('power') ? valueOf('power') : undefined
-  if (!power?.unit && typeof power?.currentValue !== 'number') return keys
+  if (!power || !isMeasured(power)) return keys
   const others = keys.filter((key) => key !== 'power')
   return others.some(valueOf) ? others : keys
 }

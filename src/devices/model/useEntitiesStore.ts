@@ -18,10 +18,11 @@ import {
 } from './normalizers'
 import { groupRecords, indexById } from './records'
 import { sortAreas, sortDevices, sortRooms } from './sorting'
-import type { Area, Device, Integration, Room, Scene } from './types'
+import type { Area, Device, DeviceValueChange, Integration, Room, Scene } from './types'
 import { mergeChanges, takeValues, unheardOf, useValueFeed, type ValueChanges } from './valueFeed'
 
 const STALE_MS = 30_000
+const RETRY_MS = 10_000
 
 type Payload = { id: string } & Record<string, unknown>
 
@@ -49,6 +50,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   let wanted = false
   let nextLoad: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
+  /** Something may have changed since the devices were last asked for. */
+  let isBehind = false
   /** How many answers with devices are on their way. */
   let reads = 0
   /** The values that the hub reported since the newest of them was asked for: it may be older. */
@@ -116,24 +119,34 @@ export const useEntitiesStore = defineStore('entities', () => {
   /**
    * What changes while no connection stands is told to nobody, be it after a drop or between the first
    * answer and the first event: a door would stay open on the wall until somebody moves it again.
+   * However often the line drops, the devices are on their way once at a time.
    */
-  async function catchUp() {
+  const catchUp = singleFlight(async () => {
     await Promise.allSettled([initialize(), afterFirstScreen()])
-    await until(loading).toBe(false)
-    if (!loaded.value || loading.value) return
+    while (isBehind) {
+      while (loading.value) await until(loading).toBe(false)
+      if (!loaded.value) return
+      isBehind = false
+      await readValues()
+    }
+  })
+
+  async function readValues() {
     const isLatest = latest()
     meanwhile = new Map()
     reads++
-    const sent = await readDevices().catch(() => [])
+    const sent = await readDevices().catch(() => null)
     reads--
     if (!isLatest()) return
-    for (const device of sent) {
+    if (!sent) return loadIn(RETRY_MS)
+    const missed = sent.flatMap((device) => {
       const known = devices.get(device.id)
       const newer = [meanwhile.get(device.id), heardOf(device.id)]
-      for (const change of known ? unheardOf(known, device) : []) {
-        if (!newer.some((values) => values?.has(change.valueKey))) hear(change)
-      }
-    }
+      return (known ? unheardOf(known, device) : []).filter(
+        ({ valueKey }) => !newer.some((values) => values?.has(valueKey)),
+      )
+    })
+    assume(missed)
   }
 
   /**
@@ -148,6 +161,7 @@ export const useEntitiesStore = defineStore('entities', () => {
       void refresh()
       return
     }
+    isBehind = true
     void catchUp()
     if (!missedSomething) return
     // What is being read may be older than what was missed.
@@ -160,6 +174,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     wanted = false
     hasBeenOnline = false
     loadFirst.drop()
+    catchUp.drop()
     loading.value = false
     loaded.value = false
     error.value = null
@@ -167,7 +182,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of kinds) list.value = []
   })
 
-  const { hear, assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
+  const { assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
     if (reads > 0) mergeChanges(meanwhile, changes)
     for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
   })
@@ -237,7 +252,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     heardOf,
     awaitAnswer,
     /** For the few values that people see change before the device reports them. */
-    assumeValue: assume,
+    assumeValue: (change: DeviceValueChange) => assume([change]),
     isNoisy,
 
     getDevice: devices.get,

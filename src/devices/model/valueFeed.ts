@@ -104,9 +104,9 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     steps.add(change)
     if (change.deviceId === awaited.deviceId && performance.now() < awaited.until) steps.flush()
   }
-  /** Shows what the hub has accepted as if it were reported, until the next report replaces it. */
-  function assume(change: DeviceValueChange) {
-    hear(change)
+  /** Shows at once what the hub answered as if it were reported, until the next report replaces it. */
+  function assume(changes: DeviceValueChange[]) {
+    changes.forEach(hear)
     steps.flush()
   }
   onHubEvent('value_changed', hear)

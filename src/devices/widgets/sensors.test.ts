@@ -69,6 +69,7 @@ test.each([
   [{ state: 'armed_custom_bypass' }, 'Armed Custom', true],
   [{ state: 'maintenance' }, 'maintenance', false],
   [{ alarm_state: 'armed_home' }, 'Armed Home', true],
+  [{ State: 'armed_away' }, 'Armed Away', true],
   [{ state: 'triggered' }, 'Triggered!', false],
 ])('an alarm panel with %o is %s', async (values, label, armed) => {
   expect((await show('alarm', values, 'button')).text()).toContain(label)

@@ -16,11 +16,17 @@ export function useWidget(props: WidgetProps) {
   /** Whether the device reports one of these keys, even if it has no value yet. */
   const has = (...keys: string[]) => keys.some((key) => live.has(key))
 
-  /** The first of these keys that the device has. */
-  const keyOf = (...keys: string[]) =>
-    withoutMeter(keys, props.device.deviceValues).find((name) => live.has(name))
+  /** The first of these keys that the device has, as the device writes it. */
+  function keyOf(...names: string[]): string | undefined {
+    const values = props.device.deviceValues
+    const keys = withoutMeter(names, values)
+    return (
+      keys.find((name) => live.has(name)) ??
+      values?.find(({ valueKey }) => keys.includes((valueKey ?? '').toLowerCase()))?.valueKey
+    )
+  }
 
-  /** The value of that key; else what resembles them, by letter case or name. */
+  /** The value of that key; else of what resembles them by name. */
   function read(...keys: string[]): unknown {
     const key = keyOf(...keys)
     return key === undefined ? findValueByKeys(props.device, keys)?.currentValue : live.get(key)

@@ -46,5 +46,8 @@ export function widgetKind(
 export const widgetName = ({ device, displayMode }: WidgetProps): string =>
   (displayMode !== 'full' && device.shortName) || device.deviceName
 
+/** Where devices say whether they are on: under all keys by which `onOff` switches them. */
+export const powerKeys = ['power', 'on_off', 'state', 'onoff', 'switch']
+
 /** How devices say that they are on. */
 export const isOn = (value: unknown): boolean => value === true || value === 1 || value === 'on'

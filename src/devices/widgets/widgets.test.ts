@@ -56,9 +56,13 @@ test.each([
   ['switch', { power: measured, on_off: true }, 'On', ['on_off', false]],
   ['switch', { power: 0, state: 0 }, 'Off', ['state', true]],
   ['switch', { power: true, on_off: false }, 'On', ['power', false]],
+  ['switch', { power: '40.5', on_off: true }, 'On', ['on_off', false]],
+  ['switch', { power: { valueType: 'number' }, switch: true }, 'On', ['switch', false]],
   ['light', { power: measured, on_off: 1 }, 'On', ['on_off', false]],
+  ['light', { onoff: true }, 'On', ['onoff', false]],
   ['fan', { power: measured, switch: true }, 'On', ['switch', false]],
   ['strike_lock', { power: { value: 85, unit: '%' }, state: true }, 'Open', ['state', true]],
+  ['strike_lock', { Power: measured, State: true }, 'Open', ['State', true]],
 ])('a %s with %o is what its switch says, not its meter', async (type, values, status, command) => {
   const tile = await show(type, values, 'button')
   expect(tile.text()).toContain(status)

@@ -17,16 +17,12 @@ const labels: Record<string, string> = {
 /** What an alarm panel reports. */
 export function useAlarm(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live } = widget
+  const { live, keyOf } = widget
 
-  const state = computed(() => {
-    // Some panels know their state under the longer name only.
-    const key = widget.has('state') ? 'state' : 'alarm_state'
-    const reading = live.get(key)
-    if (typeof reading === 'string') return reading
-    const value = props.device.deviceValues?.find(({ valueKey }) => valueKey === key)
-    return String(value?.currentValue ?? 'disarmed')
-  })
+  // Some panels know their state under the longer name only.
+  const state = computed(() =>
+    String(live.get(keyOf('state', 'alarm_state') ?? 'state') ?? 'disarmed'),
+  )
   const label = computed(() =>
     Object.hasOwn(labels, state.value) ? labels[state.value]! : state.value,
   )

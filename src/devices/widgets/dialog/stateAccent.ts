@@ -2,12 +2,12 @@ import type { Device } from '@/devices/model/types'
 import { lampColor } from '../light/lampColor'
 import { shareOf } from '../numbers'
 import { rangeColor, roomColor } from '../temperature'
-import { isOn, widgetKind } from '../widget'
+import { isOn, powerKeys, widgetKind } from '../widget'
 
 /** The live value of the first of these keys that is known, else what the device's record says. */
 export type Lookup = (...keys: string[]) => unknown
 
-const isPowered = (look: Lookup) => isOn(look('power', 'on_off', 'state'))
+const isPowered = (look: Lookup) => isOn(look(...powerKeys))
 
 const unlockValue = ({ deviceValues }: Device) =>
   deviceValues?.find(({ property_key }) => property_key === 'unlock')

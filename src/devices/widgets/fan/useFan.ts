@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { DeviceValue } from '@/devices/model/types'
 import { labelOf, useChoices, type Choice } from '../choices'
 import { useWidget } from '../useWidget'
-import { isOn, type WidgetProps } from '../widget'
+import { isOn, powerKeys, type WidgetProps } from '../widget'
 
 /** What a fan reports. Its speed comes in steps, as a percentage, or it is only on or off. */
 export function useFan(props: WidgetProps) {
@@ -19,7 +19,7 @@ export function useFan(props: WidgetProps) {
     return typeof value === 'number' ? Math.round(value) : 0
   })
   const on = computed(() =>
-    model.value === 'steps' ? speed.value > 0 : isOn(read('switch', 'power', 'on_off', 'state')),
+    model.value === 'steps' ? speed.value > 0 : isOn(read('switch', ...powerKeys)),
   )
 
   const { choices, load } = useChoices(

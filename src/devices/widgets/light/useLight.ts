@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { numberOf } from '../numbers'
 import { useWidget } from '../useWidget'
-import { isOn, type WidgetProps } from '../widget'
+import { isOn, powerKeys, type WidgetProps } from '../widget'
 import { isTint, lampColor } from './lampColor'
 
 const brightnessKeys = ['brightness', 'dimming', 'level']
@@ -11,7 +11,7 @@ export function useLight(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, has, read } = widget
 
-  const on = computed(() => isOn(read('power', 'on_off', 'state')))
+  const on = computed(() => isOn(read(...powerKeys)))
 
   const brightness = computed(() => {
     const key = live.has('brightness')
