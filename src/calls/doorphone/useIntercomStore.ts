@@ -46,6 +46,10 @@ export const useIntercomStore = defineStore('intercom', () => {
   const isInCall = computed(() => activeCall.value?.status === 'active')
   const hasIncomingCall = computed(() => activeCall.value !== null && rings(activeCall.value))
 
+  const interrupted = shallowRef<IntercomCall | null>(null)
+  /** It goes on while another door rings. */
+  const talk = computed(() => (isInCall.value ? activeCall.value : interrupted.value))
+
   /** Nobody is rung before the hub knows who this is. */
   let begun = false
   let devicesKnown = Promise.resolve()
@@ -83,6 +87,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   function own(callId: string | null) {
     ownCall.value = callId
+    interrupted.value = null
     writeStored(OWN_CALL_KEY, callId, tab)
   }
 
@@ -97,6 +102,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   function leave(callId: string) {
     news++
     if (callId === ownCall.value) own(null)
+    if (callId === interrupted.value?.id) interrupted.value = null
     if (!isHeld(callId)) return
     clearActiveCall()
     if (covers) void loadActiveCalls()
@@ -123,6 +129,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       unconfirmed = null
       if (taken) enter(taken.id)
       if (ownCall.value && !calls.some(({ id }) => id === ownCall.value)) own(null)
+      if (!calls.some(({ id }) => id === interrupted.value?.id)) interrupted.value = null
       const open = calls.filter((call) => call.id === ownCall.value || rings(call) || joins(call))
       const held = open.find(({ id }) => isHeld(id))
       if (held) change(held.id, held)
@@ -236,6 +243,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   hear<IntercomCall>('incoming_call', (call) => {
     console.log('[IntercomStore] Incoming call:', call)
     covers = activeCall.value !== null
+    interrupted.value = talk.value
     hold({ ...withDefaults(call, defaults), status: 'ringing' })
     try {
       navigator.vibrate?.(VIBRATION)
@@ -279,6 +287,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   return {
     ...lists,
     activeCall,
+    talk,
     streamEndpoint,
     doorOpening,
     error,
