@@ -100,6 +100,42 @@ test('a call is held while one talks at the door, and comes back', async ({ page
   expect(await isOpen()).toEqual([true, true])
 })
 
+test('whoever rings is seen above any talk, and a talk goes on while another door rings', async ({
+  page,
+  hub,
+}) => {
+  hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!.connected = true
+  await countConnections(page)
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  const inUse = page.getByRole('button', { name: 'New Timer' })
+  await inUse.focus()
+  const call = page.getByRole('dialog', { name: 'Jonas' })
+  isCalled(hub)
+  await expect(call).toBeFocused()
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await card(page).getByRole('button', { name: 'Answer' }).click()
+  await call.getByRole('button', { name: 'Decline' }).click()
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+
+  hub.hub.inside.emit('doorbell', 'garage-camera')
+  await expect(page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })).toBeFocused()
+  isCalled(hub)
+  await call.getByRole('button', { name: 'Answer' }).click()
+  await press(page, 'Reject')
+  await press(page, 'End')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+  // The first door's connection is still the one that the talk began with.
+  const states = await page.evaluate(() => {
+    const { peers } = (window as unknown as { opened: { peers: RTCPeerConnection[] } }).opened
+    return peers.map(({ connectionState }) => connectionState)
+  })
+  expect(states).toEqual(['connected', 'closed'])
+  await press(page, 'End')
+  await expect(inUse).toBeFocused()
+})
+
 test('keys and Back that were meant for the page turn nobody away', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/timers')

@@ -4,6 +4,8 @@ type Hold = (isHeld: boolean) => void
 
 const talks = shallowReactive<Hold[]>([])
 
+export const countTalks = () => talks.length
+
 /** Somebody talks through this device: it keeps quiet, and stays awake. */
 export const isTalking = computed(() => talks.length > 0)
 

@@ -36,7 +36,13 @@ export function returnFocus(event: Event) {
   const place = openedFrom.get(panel)
   const active = document.activeElement
   const wentOn = active && active !== document.body && !panel.contains(active)
-  if (!place || wentOn) return
+  if (!place) return
+  if (wentOn) {
+    // A dialog that took this one's place leads back to where this one was opened from.
+    const next = active.closest(panels)
+    if (next && !openedFrom.has(next)) openedFrom.set(next, place)
+    return
+  }
   event.preventDefault()
   handOn(place)
 }

@@ -105,6 +105,26 @@ test('the hub decides who has answered; whoever was too late hears so', async ()
   expect(intercom.hasIncomingCall).toBe(true)
 })
 
+test('whoever answered is in the call, also when the hub’s word on it got lost', async () => {
+  const call = await ringAt('front-door-camera')
+  hub.faults.lose(`POST /intercom/calls/${call}/answer`)
+  await intercom.answerCall(call)
+  expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
+  await intercom.hangupCall(call)
+
+  // The line may be gone for a while.
+  const next = await ringAt('front-door-camera')
+  const { fetch } = globalThis
+  const line = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    await fetch(...request)
+    throw new TypeError('Failed to fetch')
+  })
+  await expect(intercom.answerCall(next)).rejects.toThrow()
+  line.mockRestore()
+  await loseConnection()
+  await until(() => intercom.isInCall && intercom.isOwnCall)
+})
+
 test('a call that ended unheard is over once the hub is heard again', async () => {
   const call = await ringAt('front-door-camera')
   await intercom.answerCall(call)

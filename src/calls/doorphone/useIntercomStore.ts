@@ -2,19 +2,19 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
 import { apiPath } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
+import { latestWins, within } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
-import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { doorphoneLists } from './doorphoneLists'
 import type { IntercomCall } from './types'
 
 const OWN_CALL_KEY = 'yavo-door-call'
 const VIBRATION = [200, 100, 200]
 /** A hub that is out of reach can take minutes to be known as such. */
-const PARTING_MS = 5000
+const PATIENCE_MS = 5000
 /** Whoever opened a door sees it first, before asking for it again. */
 const DOOR_PAUSE_MS = 2000
 
@@ -46,6 +46,10 @@ export const useIntercomStore = defineStore('intercom', () => {
   const isInCall = computed(() => activeCall.value?.status === 'active')
   const hasIncomingCall = computed(() => activeCall.value !== null && rings(activeCall.value))
 
+  const interrupted = shallowRef<IntercomCall | null>(null)
+  /** It goes on while another door rings. */
+  const talk = computed(() => (isInCall.value ? activeCall.value : interrupted.value))
+
   /** Nobody is rung before the hub knows who this is. */
   let begun = false
   let devicesKnown = Promise.resolve()
@@ -53,6 +57,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   const ownCall = ref(readStored(OWN_CALL_KEY, tab))
   /** Another call waits behind the one that is held. */
   let covers = false
+  /** Answered here, but the hub's word on it got lost: if it took the answer, nobody else can. */
+  let unconfirmed: string | null = null
   /** Partings that the hub hasn't heard of yet, by call. */
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
@@ -81,6 +87,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   function own(callId: string | null) {
     ownCall.value = callId
+    interrupted.value = null
     writeStored(OWN_CALL_KEY, callId, tab)
   }
 
@@ -95,6 +102,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   function leave(callId: string) {
     news++
     if (callId === ownCall.value) own(null)
+    if (callId === interrupted.value?.id) interrupted.value = null
     if (!isHeld(callId)) return
     clearActiveCall()
     if (covers) void loadActiveCalls()
@@ -117,7 +125,11 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (before !== news) return await loadActiveCalls()
       // What the hub says to an answer that is on its way counts more.
       if (answering.value) return
+      const taken = calls.find(({ id, status }) => id === unconfirmed && status === 'active')
+      unconfirmed = null
+      if (taken) enter(taken.id)
       if (ownCall.value && !calls.some(({ id }) => id === ownCall.value)) own(null)
+      if (!calls.some(({ id }) => id === interrupted.value?.id)) interrupted.value = null
       const open = calls.filter((call) => call.id === ownCall.value || rings(call) || joins(call))
       const held = open.find(({ id }) => isHeld(id))
       if (held) change(held.id, held)
@@ -145,9 +157,9 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isSame()) return
       answering.value = null
       error.value = (reason as Error).message || 'Failed to answer call'
+      if (isUnanswered(reason)) unconfirmed = callId
       // Somebody else may have been faster, or the hub itself: then the call is here all the same.
-      const news = loadActiveCalls()
-      if (reason instanceof ApiError) await news
+      await within(PATIENCE_MS, loadActiveCalls())
       if (!isHeld(callId) || !isInCall.value) throw reason
     }
   }
@@ -158,7 +170,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     try {
       await apiJson(apiPath`/intercom/calls/${callId}/${how}`, {
         method: 'POST',
-        signal: AbortSignal.timeout(PARTING_MS),
+        signal: AbortSignal.timeout(PATIENCE_MS),
       })
     } catch (reason) {
       if (!isSame()) return true
@@ -231,6 +243,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   hear<IntercomCall>('incoming_call', (call) => {
     console.log('[IntercomStore] Incoming call:', call)
     covers = activeCall.value !== null
+    interrupted.value = talk.value
     hold({ ...withDefaults(call, defaults), status: 'ringing' })
     try {
       navigator.vibrate?.(VIBRATION)
@@ -263,6 +276,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   onSessionEnd(() => {
     begun = false
     latest.drop()
+    unconfirmed = null
     unsaid.clear()
     own(null)
     clearActiveCall()
@@ -273,6 +287,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   return {
     ...lists,
     activeCall,
+    talk,
     streamEndpoint,
     doorOpening,
     error,
