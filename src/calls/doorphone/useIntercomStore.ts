@@ -15,6 +15,8 @@ const OWN_CALL_KEY = 'yavo-door-call'
 const VIBRATION = [200, 100, 200]
 /** A hub that is out of reach can take minutes to be known as such. */
 const PATIENCE_MS = 5000
+/** Whoever pressed "Answer" longer ago than this no longer expects to be heard at the door. */
+const ANSWER_HOLDS_MS = 30_000
 /** Whoever opened a door sees it first, before asking for it again. */
 const DOOR_PAUSE_MS = 2000
 
@@ -58,7 +60,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   /** Another call waits behind the one that is held. */
   let covers = false
   /** Answered here, but the hub's word on it got lost: if it took the answer, nobody else can. */
-  let unconfirmed: string | null = null
+  let unconfirmed: { id: string; until: number } | null = null
   /** Partings that the hub hasn't heard of yet, by call. */
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
@@ -125,9 +127,9 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (before !== news) return await loadActiveCalls()
       // What the hub says to an answer that is on its way counts more.
       if (answering.value) return
-      const taken = calls.find(({ id, status }) => id === unconfirmed && status === 'active')
+      const answered = unconfirmed && Date.now() < unconfirmed.until ? unconfirmed.id : null
       unconfirmed = null
-      if (taken) enter(taken.id)
+      if (calls.some(({ id, status }) => id === answered && status === 'active')) enter(answered!)
       if (ownCall.value && !calls.some(({ id }) => id === ownCall.value)) own(null)
       if (!calls.some(({ id }) => id === interrupted.value?.id)) interrupted.value = null
       const open = calls.filter((call) => call.id === ownCall.value || rings(call) || joins(call))
@@ -157,7 +159,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isSame()) return
       answering.value = null
       error.value = (reason as Error).message || 'Failed to answer call'
-      if (isUnanswered(reason)) unconfirmed = callId
+      if (isUnanswered(reason)) unconfirmed = { id: callId, until: Date.now() + ANSWER_HOLDS_MS }
       // Somebody else may have been faster, or the hub itself: then the call is here all the same.
       await within(PATIENCE_MS, loadActiveCalls())
       if (!isHeld(callId) || !isInCall.value) throw reason
