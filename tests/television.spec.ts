@@ -91,6 +91,21 @@ test('what is announced lies above a camera that fills the screen', async ({ pag
   await expect(live).toBeVisible()
 })
 
+test('"OK" closes what is announced, and presses nothing beneath it', async ({ page, hub }) => {
+  await page.goto('/play/dashboards')
+  const tile = page.locator('.tile', { hasText: 'Ceiling Light' }).first()
+  await tile.getByRole('button', { name: /^Ceiling Light/ }).focus()
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:terrace-panel')).toBe(true)
+  const payload = { text: 'Dinner is ready' }
+  hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'announce', payload })
+  await page.getByText('Dismiss').click({ trial: true })
+  await press(page, 'Enter')
+  await expect(page.getByText('Dinner is ready')).toBeHidden()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await press(page, 'Enter')
+  await expect(page.getByRole('dialog', { name: 'Living Room Ceiling Light' })).toBeVisible()
+})
+
 test('a web page on a dashboard takes neither the remote nor anybody out', async ({
   page,
   hub,
