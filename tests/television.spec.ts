@@ -91,7 +91,7 @@ test('what is announced lies above a camera that fills the screen', async ({ pag
   await expect(live).toBeVisible()
 })
 
-test('"OK" closes what is announced, and presses nothing beneath it', async ({ page, hub }) => {
+test('"OK" and Back close what is announced, and nothing beneath it', async ({ page, hub }) => {
   await page.goto('/play/dashboards')
   const tile = page.locator('.tile', { hasText: 'Ceiling Light' }).first()
   await tile.getByRole('button', { name: /^Ceiling Light/ }).focus()
@@ -103,7 +103,14 @@ test('"OK" closes what is announced, and presses nothing beneath it', async ({ p
   await expect(page.getByText('Dinner is ready')).toBeHidden()
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await press(page, 'Enter')
-  await expect(page.getByRole('dialog', { name: 'Living Room Ceiling Light' })).toBeVisible()
+  const dialog = page.getByRole('dialog', { name: 'Living Room Ceiling Light' })
+  await expect(dialog).toBeVisible()
+
+  hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'announce', payload })
+  await page.getByText('Dismiss').click({ trial: true })
+  await press(page, 'Escape')
+  await expect(page.getByText('Dinner is ready')).toBeHidden()
+  await expect(dialog).toBeVisible()
 })
 
 test('a web page on a dashboard takes neither the remote nor anybody out', async ({
