@@ -67,6 +67,8 @@ test('the remote answers an alarm also when somebody rings at the door meanwhile
   hub.hub.emit('alarm:ring', { alarmId: 'school-days', label: 'Up', sound: 'bell' })
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   await expect(alarm).toBeVisible()
+  // The door takes no keys in its first moment: those here are the alarm's.
+  await page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   const door = page.getByText('Incoming Call', { exact: true })
   await expect(door).toBeVisible()
