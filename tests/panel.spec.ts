@@ -152,8 +152,16 @@ test('who passes a panel controls the home, but neither its devices’ settings 
   await settings.click()
   await expect(pin).toBeVisible()
   await page.keyboard.type('1357')
-  await expect(page.getByRole('dialog', { name: /Hall Light/ })).toBeVisible()
-  await page.keyboard.press('Escape')
+  const opened = page.getByRole('dialog', { name: /Hall Light/ })
+  await expect(opened).toBeVisible()
+  // Whoever knows the PIN has gone: the next one doesn't find them open.
+  const sleepAfter = (screensaverTimeout: number) =>
+    hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout })
+  sleepAfter(0.1)
+  await expect(page.getByRole('region', { name: 'Screensaver' })).toBeVisible()
+  await expect(opened).toHaveCount(0)
+  sleepAfter(0)
+  await page.getByText('Touch to wake').click()
 
   order(hub, 'navigate', { path: '/panel/hall-panel-3' })
   await page.getByRole('button', { name: 'Garden', exact: true }).click()

@@ -67,6 +67,8 @@ test('the remote answers an alarm also when somebody rings at the door meanwhile
   hub.hub.emit('alarm:ring', { alarmId: 'school-days', label: 'Up', sound: 'bell' })
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   await expect(alarm).toBeVisible()
+  // The door takes no keys in its first moment: those here are the alarm's.
+  await page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   const door = page.getByText('Incoming Call', { exact: true })
   await expect(door).toBeVisible()
@@ -89,6 +91,28 @@ test('what is announced lies above a camera that fills the screen', async ({ pag
   await page.getByText('Dismiss').click()
   await expect(page.getByText('Dinner is ready')).toBeHidden()
   await expect(live).toBeVisible()
+})
+
+test('"OK" and Back close what is announced, and nothing beneath it', async ({ page, hub }) => {
+  await page.goto('/play/dashboards')
+  const tile = page.locator('.tile', { hasText: 'Ceiling Light' }).first()
+  await tile.getByRole('button', { name: /^Ceiling Light/ }).focus()
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:terrace-panel')).toBe(true)
+  const payload = { text: 'Dinner is ready' }
+  hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'announce', payload })
+  await page.getByText('Dismiss').click({ trial: true })
+  await press(page, 'Enter')
+  await expect(page.getByText('Dinner is ready')).toBeHidden()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await press(page, 'Enter')
+  const dialog = page.getByRole('dialog', { name: 'Living Room Ceiling Light' })
+  await expect(dialog).toBeVisible()
+
+  hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'announce', payload })
+  await page.getByText('Dismiss').click({ trial: true })
+  await press(page, 'Escape')
+  await expect(page.getByText('Dinner is ready')).toBeHidden()
+  await expect(dialog).toBeVisible()
 })
 
 test('a web page on a dashboard takes neither the remote nor anybody out', async ({

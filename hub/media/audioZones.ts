@@ -141,7 +141,10 @@ export function audioZones(hub: Hub, library: Shelved[]) {
   })
   api.delete('/audio-zones/:id', (call) => {
     arranger(call)
-    zones.splice(zones.indexOf(zoneOf(call)), 1)
+    const zone = zoneOf(call)
+    stop(zone)
+    zones.splice(zones.indexOf(zone), 1)
+    emit('audio:zone:members', { zoneId: zone.id })
     return call.json({ success: true })
   })
   api.get('/audio-zones/:id/state', (call) => call.json(stateOf(zoneOf(call))))

@@ -5,6 +5,7 @@ import { chosenHub, loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
+import { getAudioVolume } from '@/media/audio/audioQueue'
 import { useThisPanelStore } from '@/panel/useThisPanelStore'
 import { startHub, type RunningHub } from '../../hub/server'
 import { useTouchPanelStore } from './useTouchPanelStore'
@@ -108,6 +109,11 @@ test('what the hub keeps of a panel outlasts what was typed at its wall', async 
   expect(self.panelConfig).toEqual({ screensaverTimeout: 0, themeMode: 'light' })
   expect(panel.roomId).toBeNull()
   expect(stored.has('touch_panel_admin_pin')).toBe(false)
+
+  // Whoever signs in here next hears his notifications.
+  expect(getAudioVolume()).toBe(0)
+  await panel.disablePanelMode()
+  expect(getAudioVolume()).toBe(1)
 })
 
 test('whoever leaves the screens of a device is not signed in as the one who paired it', async () => {

@@ -117,6 +117,9 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     () => {
       panelStatus.value = 'OFFLINE'
       pages.value = []
+      // Nor does a person's device keep to the volume that this one had on its wall.
+      muted.value = false
+      setAudioVolume(1)
     },
   )
 

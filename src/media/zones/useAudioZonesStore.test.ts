@@ -70,6 +70,20 @@ test('a zone that somebody else has made is known with its first member', async 
   await zones.deleteZone(id)
 })
 
+test('a zone that somebody else has deleted is gone as soon as the hub says so', async () => {
+  await zones.initialize()
+  const { id } = await zones.createZone('Cellar')
+  const isKnown = () => zones.zones.some((zone) => zone.id === id)
+  await apiSend('DELETE', `/audio-zones/${id}`)
+  await vi.waitFor(() => expect(isKnown()).toBe(false))
+
+  hub.faults.fail('POST /audio-zones/garden/pause', 404, { error: 'Zone not found' })
+  hub.faults.fail('GET /audio-zones', 200, [])
+  await expect(zones.pause('garden')).rejects.toThrow('Zone not found')
+  await vi.waitFor(() => expect(zones.zones).toEqual([]))
+  await zones.initialize()
+})
+
 test('what the hub tells of zones is kept, however little it tells', async () => {
   await zones.initialize()
   const { emit } = hub.hub

@@ -6,7 +6,7 @@ import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiJson, apiSend } from '@/core/transport'
 import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue } from './types'
 
 /**
@@ -96,6 +96,16 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const setMemberMute = (zoneId: string, memberId: string, muted: boolean) =>
     apiSend('PATCH', memberPath(zoneId, memberId), { muted })
 
+  /** That a zone was deleted is told by nothing else: its devices would stay in it. */
+  async function askZone<A>(request: Promise<A>): Promise<A> {
+    try {
+      return await request
+    } catch (reason) {
+      if (reason instanceof ApiError && reason.status === 404) void live.reread()
+      throw reason
+    }
+  }
+
   /** Without a zone it is the active one that is meant; without that, nobody. */
   async function command(
     zoneId: string | null = activeZoneId.value,
@@ -103,11 +113,11 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     body?: object,
     method: 'POST' | 'DELETE' = 'POST',
   ) {
-    if (zoneId) await apiSend(method, apiPath`/audio-zones/${zoneId}/` + name, body)
+    if (zoneId) await askZone(apiSend(method, apiPath`/audio-zones/${zoneId}/` + name, body))
   }
 
   async function refreshZoneState(zoneId: string) {
-    const request = apiJson<AudioZoneState | null>(apiPath`/audio-zones/${zoneId}/state`)
+    const request = askZone(apiJson<AudioZoneState | null>(apiPath`/audio-zones/${zoneId}/state`))
     try {
       await live.readPart(
         request.then((state) => ({ state, toldAt: Date.now() })),

@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { takeFloor } from '@/calls/floor'
 import { endSession } from '@/core/session'
 import { startRingTone } from '@/media/audio/callTones'
 import { setNotificationsMuted } from '../useNotificationMute'
@@ -80,6 +81,15 @@ test('however many pile up, the newest are in sight and the others come back', a
   expect(toasts.text()).toContain('2 earlier')
   await toasts.findAll('button').at(-1)!.trigger('click')
   expect(titles()).toEqual(['2', '3', '4', '5'])
+})
+
+test('in a talk they leave the buttons free that open the door and hang up', async () => {
+  const leaveFloor = takeFloor(() => {})
+  for (let count = 1; count <= 4; count++) await arrive({ title: `${count}`, level: 'critical' })
+  expect(titles()).toEqual(['3', '4'])
+  leaveFloor()
+  await nextTick()
+  expect(titles()).toEqual(['1', '2', '3', '4'])
 })
 
 test.each([
