@@ -3,7 +3,10 @@ import type { ApiOptions } from './transport'
 /** What a request shows the hub. */
 export interface Credential {
   token: string
-  /** Hears that the hub refused it. Answers the token to ask once more with, where there is one. */
+  /**
+   * Hears that the hub refused it. Answers the token to ask once more with, where there is one. Raises
+   * that the home can't be reached, where it wasn't the home that refused.
+   */
   refused: () => Promise<string | null>
 }
 

@@ -14,7 +14,7 @@ import {
   visitHub,
 } from './runtimeConfig'
 import { endedBy, HOME_AWAY, returnWithHome } from './session'
-import { apiClient, apiJson } from './transport'
+import { apiClient, apiJson, isUnanswered } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
@@ -157,7 +157,8 @@ describe('where somebody else’s hub has the home’s address', () => {
   test('an open page waits until it is home again', async () => {
     await auth.confirmToken(auth.token!)
     auth.refreshToken = null
-    await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
+    const reason: unknown = await apiJson('/rooms').catch((error: unknown) => error)
+    expect(isUnanswered(reason)).toBe(true)
     comeHome()
     expect(await apiJson('/rooms')).toBeInstanceOf(Array)
   })
@@ -367,7 +368,7 @@ describe('a token that ran out', () => {
 
   test('waits for a hub that is just starting', async () => {
     hub.faults.fail('POST /auth/refresh', 503, { error: 'The hub is starting' })
-    await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
+    await expect(apiJson('/rooms')).rejects.toThrow("The home can't be reached")
     expect(auth.isAuthenticated).toBe(true)
     expect(await apiJson('/rooms')).toBeInstanceOf(Array)
   })

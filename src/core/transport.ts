@@ -49,7 +49,7 @@ function reasonIn(answer: unknown): string | undefined {
 /** A hub that has hung would keep buttons busy and screens loading for ever. */
 const ANSWER_MS = 60_000
 
-const UNREACHED = "The home can't be reached"
+export const UNREACHED = "The home can't be reached"
 const TOO_LARGE = 'The file is too large'
 const HTML_ANSWER =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'

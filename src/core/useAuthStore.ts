@@ -34,7 +34,7 @@ import {
 import { endSession, HOME_AWAY, returnWithHome, startSession, type EndReason } from './session'
 import { readStored, writeStored } from './storage'
 import { isPageLeaving } from './pageLeaving'
-import { ApiError } from './transport'
+import { ApiError, UNREACHED } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
@@ -363,13 +363,15 @@ export const useAuthStore = defineStore('auth', () => {
 
   /**
    * The token to repeat a request with that the hub refused. Null when there is none: then the
-   * person has been signed out, unless the home is away or the token was an earlier person's.
+   * person has been signed out, unless the token was an earlier person's. A home that is away has
+   * refused nothing: whoever asked may wait for it.
    */
   async function renewAfterRefusal(refused: string): Promise<string | null> {
     if (refused === replacedToken) return accessToken.value
     if (refused !== accessToken.value) return null
     if (await refreshAccessToken()) return accessToken.value
-    if (refreshToken.value || (await isHomeAway())) return null
+    if (refused !== accessToken.value) return null
+    if (refreshToken.value || (await isHomeAway())) throw new TypeError(UNREACHED)
     if (refused === accessToken.value) logout('auth.sessionExpired')
     return null
   }
