@@ -198,8 +198,10 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     async stop() {
       timers.forEach((timer) => clearInterval(timer))
       stopHandlers.forEach((run) => run())
-      await io.close()
+      const closed = io.close()
+      // It waits for all that browsers still hold open, such as a camera's picture.
       server.closeAllConnections()
+      await closed
     },
   }
 }

@@ -177,6 +177,10 @@ test('somebody deletes the dashboard that a television shows: it opens another o
   dashboards.shift()
   await page.getByRole('link', { name: 'Dashboards' }).click()
   await firstIsShown()
+
+  dashboards.length = 0
+  hub.dropSockets()
+  await expect(page.getByText('No dashboards configured')).toBeVisible()
 })
 
 test('a television that was on before its hub shows a dashboard, too', async ({ page, hub }) => {

@@ -380,10 +380,10 @@ describe('a token that ran out', () => {
 
   test('does not sign out, or act for, whoever came next', async () => {
     hub.faults.delay('GET /rooms', 60)
-    const late = apiJson('/rooms')
+    const late = expect(apiJson('/rooms')).rejects.toMatchObject({ status: 401 })
     auth.logout()
     await signIn('jonas@home.example')
-    await expect(late).rejects.toMatchObject({ status: 401 })
+    await late
     expect(auth.user?.email).toBe('jonas@home.example')
     expect(hub.journal.of('GET /rooms')).toHaveLength(1)
   })
