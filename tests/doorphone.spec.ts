@@ -43,7 +43,8 @@ test('everybody is rung, one answers and opens, and the others go quiet', async 
   await anna.getByRole('dialog', { name: 'Front Door Camera' }).getByText('LIVE').waitFor()
 
   hub.hub.inside.emit('doorbell', 'front-door-camera')
-  for (const page of [anna, jonas, kitchen]) await expect(card(page)).toBeFocused()
+  const rung = [anna, jonas, kitchen].map((page) => expect(card(page)).toBeFocused())
+  await Promise.all(rung)
   await press(anna, 'Answer')
   await expect(talk(anna).getByText('LIVE')).toBeVisible()
   for (const page of [jonas, kitchen]) {

@@ -6,7 +6,7 @@ import type { cameraStreams } from '../cameras/streams'
 import { allow, find, HubError, type Call } from '../http'
 import type { Hub } from '../hub'
 
-const RINGS_MS = 30_000
+const RINGS_MS = 60_000
 /** Whoever closes the app amid a talk doesn't hang up. */
 const TALKS_MS = 180_000
 const ANSWERS_AFTER_MS = 2000
