@@ -173,8 +173,6 @@ test('a page that is loaded anew right after a dialog was closed comes anew', as
   await openPhoto(page)
   const close = viewer(page).getByRole('button', { name: 'Close' })
   await close.click({ trial: true })
-  // However long a slow machine takes, the page has only just been left.
-  await page.clock.setFixedTime(Date.now() + 1000)
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
   await page.route('**/gallery', (route) => held.then(() => route.continue()))
@@ -182,6 +180,9 @@ test('a page that is loaded anew right after a dialog was closed comes anew', as
   await close.evaluate((button: HTMLElement) => {
     button.click()
     location.reload()
+    // A slow machine takes long to get there.
+    const later = Date.now() + 10_000
+    Date.now = () => later
     setTimeout(() => fetch('/api/later'), 600)
   })
   await later

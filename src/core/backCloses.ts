@@ -14,6 +14,8 @@ import { isPageLeaving } from './pageLeaving'
 
 /** A menu gives way to a dialog, which can use the same entry. */
 const LINGER_MS = 500
+/** The next page may take its time, and until then a spare entry is in nobody's way. */
+const LEAVING_MS = 60_000
 /** A browser that loses a step must not hold up the page. */
 const PATIENCE_MS = 3000
 /** Presses of Back that come faster than this are taken back together. */
@@ -96,7 +98,7 @@ export function closeLayersByBack(router: Router): void {
     clearTimeout(lingering)
     if (layers.length === 0) {
       // A step would call off the way to another document.
-      const leave = () => void (isPageLeaving() || journey ? settle() : leaveSpare())
+      const leave = () => void (isPageLeaving(LEAVING_MS) || journey ? settle() : leaveSpare())
       if (onSpare) lingering = setTimeout(leave, LINGER_MS)
       return
     }

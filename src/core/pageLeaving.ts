@@ -10,4 +10,4 @@ for (const event of ['beforeunload', 'pagehide']) {
  * True while the page is being left or loaded anew. The browser then breaks off what is under way,
  * which says nothing about the hub or the sign-in.
  */
-export const isPageLeaving = () => Date.now() - leftAt < GRACE_MS
+export const isPageLeaving = (graceMs = GRACE_MS) => Date.now() - leftAt < graceMs
