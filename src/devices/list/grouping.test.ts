@@ -105,6 +105,11 @@ describe('the value that a list switches', () => {
   })
 })
 
+test('a device is found by the short name that its tile shows', () => {
+  const blinds = normalizeDevice({ id: 'blinds', name: 'Living Room Shade', shortName: 'Blinds' })
+  expect(searchDevices([...devices, blinds], 'blind', places)).toEqual([blinds])
+})
+
 test('a kind or a name that is no text hides no other device', () => {
   const odd = normalizeDevice({ id: 'odd', name: 12, deviceType: { a: 1 }, deviceControl: 5 })
   const found = searchDevices([odd, ...devices], '12', places)

@@ -31,7 +31,7 @@ export const placesOf = (
 export const integrationNameOf = (device: Device, { integrations }: Places) =>
   integrations?.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
 
-/** The devices in whose name, kind, room or integration the text occurs. */
+/** The devices in whose names, kind, room or integration the text occurs. */
 export function searchDevices(
   devices: readonly Device[],
   search: string,
@@ -40,10 +40,10 @@ export function searchDevices(
   const text = search.trim().toLowerCase()
   if (!text) return devices
   return devices.filter((device) => {
-    const { deviceName, deviceControl, deviceType, roomId } = device
+    const { deviceName, shortName, deviceControl, deviceType, roomId } = device
     const room = roomId ? (places.rooms.get(roomId)?.roomName ?? 'Unknown Room') : 'No Room'
     const integration = places.integrations && integrationNameOf(device, places)
-    const texts = [deviceName, deviceControl, deviceType, room, integration]
+    const texts = [deviceName, shortName, deviceControl, deviceType, room, integration]
     return texts.some((item) => item?.toLowerCase().includes(text))
   })
 }

@@ -1,6 +1,6 @@
 import { groupRecords, UNASSIGNED } from '../model/records'
 import type { Area, Room } from '../model/types'
-import type { PickerDevice } from './valueSelection'
+import { deviceKind, type PickerDevice } from './valueSelection'
 
 export type TreeRoom = Pick<Room, 'id' | 'roomName' | 'areaId'>
 export type TreeArea = Pick<Area, 'id' | 'areaName'>
@@ -9,9 +9,11 @@ export type TreeRow =
   | { kind: 'area' | 'room'; key: string; name: string }
   | { kind: 'device'; key: string; device: PickerDevice }
 
-export function matchesSearch({ deviceName, deviceType }: PickerDevice, search: string): boolean {
+export function matchesSearch(device: PickerDevice, search: string): boolean {
   const text = search.toLowerCase()
-  return [deviceName, deviceType].some((field) => (field ?? '').toLowerCase().includes(text))
+  return [device.deviceName, device.deviceType, deviceKind(device)].some((field) =>
+    (field ?? '').toLowerCase().includes(text),
+  )
 }
 
 /**

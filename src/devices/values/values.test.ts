@@ -79,6 +79,7 @@ test('devices stand under their rooms and areas, those without one last', () => 
   expect(new Set(rows.map(({ key }) => key)).size).toBe(rows.length)
   expect(devices.filter((item) => matchesSearch(item, 'LIGHT'))).toHaveLength(devices.length)
   expect(devices.filter((item) => matchesSearch(item, 'mode'))).toEqual([])
+  expect(matchesSearch({ ...devices[0]!, deviceControl: 'cover' }, 'cover')).toBe(true)
 })
 
 test.each([
