@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { inTheirOrder } from '@/devices/list/grouping'
 import { normalizeDevice } from '@/devices/model/normalizers'
-import { afterMove, placesAfterDrop } from './placing'
+import { afterMove, placesAfterDrop, withPlaces } from './placing'
 
 const device = (id: string, roomId: string | null, sortOrder: number) =>
   normalizeDevice({ id, name: id, roomId, sortOrder })
@@ -35,11 +36,28 @@ test.each([
   expect(Object.fromEntries(placesAfterDrop(home, lamp, roomId, position))).toEqual(expected)
 })
 
-test('devices that a search hides keep their numbers', () => {
-  const listed = home.filter(({ id }) => id !== 'bell')
-  const places = placesAfterDrop(listed, home[2]!, 'hall', 0)
-  expect(Object.fromEntries(places)).toEqual({ lock: { sortOrder: 0 } })
-})
+test.each([
+  ['within its room', 'hall', 0, 'lock bell lamp', 'oven hood fridge'],
+  ['into another room', 'kitchen', 1, 'lamp bell', 'oven hood lock fridge'],
+  ['to the end of another room', 'kitchen', 2, 'lamp bell', 'oven hood fridge lock'],
+])(
+  'a lock put %s leaves what a search hides in its order',
+  (_, roomId, position, hall, kitchen) => {
+    // A home that nobody has put in order has no numbers yet.
+    const inRoom = (room: string, ids: string[]) => ids.map((id) => device(id, room, 0))
+    const all = [
+      ...inRoom('hall', ['lamp', 'bell', 'lock']),
+      ...inRoom('kitchen', ['oven', 'hood', 'fridge']),
+    ]
+    const inSight = all.filter(({ id }) => !['bell', 'hood'].includes(id))
+    const after = withPlaces(all, placesAfterDrop(all, all[2]!, roomId, position, inSight))
+    const orderIn = (room: string) =>
+      inTheirOrder(after.filter((item) => item.roomId === room))
+        .map(({ id }) => id)
+        .join(' ')
+    expect([orderIn('hall'), orderIn('kitchen')]).toEqual([hall, kitchen])
+  },
+)
 
 test('an item goes forth and back in its list', () => {
   expect(afterMove(['a', 'b', 'c'], { from: 0, to: 2 })).toEqual(['b', 'c', 'a'])

@@ -11,24 +11,34 @@ export type Places = Map<string, Place>
 
 /**
  * What it takes to put a device at a position of a room, or of none: its room, and the numbers that
- * change in the lists that it leaves and enters. Devices that aren't listed keep theirs.
+ * change in the lists that it leaves and enters. The position counts the devices in sight: within a
+ * room only these change places, and what a search hides stays where it is between them.
  */
 export function placesAfterDrop(
-  listed: readonly Device[],
+  devices: readonly Device[],
   device: Device,
   roomId: string | null,
   position: number,
+  inSight = devices,
 ): Places {
   const before = device.roomId || null
-  const othersIn = (room: string | null) =>
-    inTheirOrder(listed).filter(
-      (other) => (other.roomId || null) === room && other.id !== device.id,
-    )
-  const entered = othersIn(roomId).toSpliced(position, 0, device)
+  const listIn = (id: string | null) =>
+    inTheirOrder(devices).filter((other) => (other.roomId || null) === id)
+  const isOther = ({ id }: Device) => id !== device.id
+  const shown = new Set([device, ...inSight].map(({ id }) => id))
+
+  const room = listIn(roomId)
+  const others = room.filter((other) => isOther(other) && shown.has(other.id))
+  const next = others[position]
+  const inOrder = others.toSpliced(position, 0, device)
+  const entered =
+    roomId === before
+      ? room.map((other) => (shown.has(other.id) ? inOrder.shift()! : other))
+      : room.toSpliced(next ? room.indexOf(next) : room.length, 0, device)
 
   const places: Places = new Map()
   if (roomId !== before) places.set(device.id, { roomId })
-  for (const list of roomId === before ? [entered] : [othersIn(before), entered]) {
+  for (const list of roomId === before ? [entered] : [listIn(before).filter(isOther), entered]) {
     list.forEach(({ id, sortOrder }, index) => {
       if ((sortOrder || 0) !== index) places.set(id, { ...places.get(id), sortOrder: index })
     })
