@@ -119,6 +119,7 @@ test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => 
   const dialog = await openSettings(page, hub, 'bedroom-shutter')
   const pictures = dialog.getByRole('listitem').filter({ hasText: 'Position ≤' })
   await expect(pictures).toHaveCount(4)
+  await expect(dialog.getByText('Default thumbnail = open (0%).')).toBeVisible()
   hub.faults.fail('DELETE /devices/bedroom-shutter/status-thumbnail/0', 403, { error: 'Not now' })
   await pictures.first().getByRole('button', { name: 'Remove' }).click()
   await expect(dialog.getByText('Status thumbnail delete failed: Not now')).toBeVisible()
@@ -184,6 +185,37 @@ test('who links an added value one way leaves the other as a colleague has it', 
     controlKnx: { groupAddress: '1/0/0' },
     statusKnx: { groupAddress: '1/0/1' },
   })
+})
+
+test("Save Links takes away what was emptied, and leaves what its form can't show", async ({
+  page,
+  hub,
+}) => {
+  const { values } = deviceIn(hub, 'front-door')
+  const level = {
+    ...values.find(({ valueKey }) => valueKey === 'battery')!,
+    ...{ id: 'level', valueKey: 'level', name: 'Level', source: 'user', modeSettable: true },
+    controlReference: { propertyType: 'modbus', propertyId: 'register-4' },
+  }
+  values.push(level)
+  const dialog = await openSettings(page, hub, 'front-door')
+  await dialog.getByRole('button', { name: 'Link to source' }).click()
+  const source = dialog.getByRole('group', { name: 'Status source' })
+  await expect(source.getByRole('combobox', { name: 'Z-Wave endpoint' })).toHaveText(/Front Door/)
+  await source.getByRole('combobox', { name: 'Property' }).click()
+  await page.getByRole('option', { name: 'Select property…' }).click()
+  await dialog.getByRole('button', { name: 'Save Links' }).click()
+  await expect(source).toBeHidden()
+  const { statusReference, controlReference } = values.at(-1)!
+  expect([statusReference, controlReference]).toEqual([undefined, level.controlReference])
+
+  // Nothing was changed: nothing is sent.
+  hub.journal.clear()
+  await dialog.getByRole('button', { name: 'Link to source' }).click()
+  await dialog.getByRole('button', { name: 'Save Links' }).click()
+  await expect(source).toBeHidden()
+  expect(hub.journal.of('PATCH /devices/front-door/values/level/references')).toEqual([])
+  values.pop()
 })
 
 test('Save asks before it drops a value that was never added, or links that were not saved', async ({

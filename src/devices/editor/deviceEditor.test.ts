@@ -206,6 +206,11 @@ test('a value that is linked anew follows the new entity with its own transforme
   )
   expect(status).toMatchObject(link(next))
   expect(transformer).toEqual(links.transformer)
+
+  await linkValue('vacuum', id, asSent({ status, transformer: {} }))
+  const emptied = linksOf((await readValues('vacuum')).find((value) => value.id === id)!)
+  expect(emptied).toMatchObject({ status: link(next) })
+  expect(emptied.transformer).toEqual({})
 })
 
 test('links are sent one after another, and each refusal is told', async () => {

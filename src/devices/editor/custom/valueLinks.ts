@@ -1,4 +1,5 @@
 import { isRecord } from '@/core/hubList'
+import { saysSame } from '@/core/ownChanges'
 import type { DeviceValue } from '@/devices/model/types'
 import type { ValueLinks } from '../deviceRequests'
 import { knxLink, matterLink } from '../referenceMaps'
@@ -24,10 +25,15 @@ export interface LinkSource {
 
 export const noLinks = (): LinkForm => ({ status: null, control: null, transformer: {} })
 
-const statusFields = ['haStateTrue', 'haStateFalse', 'scaleFactor', 'valueOffset'] as const
 const controlFields = ['haDomain', 'haService', 'haServiceOn', 'haServiceOff', 'haServiceParam']
 /** Whatever else is stored beside them belongs to the datapoint, and changes with it. */
-const transformerFields = [...statusFields, 'enumMappings']
+const transformerFields = [
+  'haStateTrue',
+  'haStateFalse',
+  'scaleFactor',
+  'valueOffset',
+  'enumMappings',
+]
 
 const pick = (record: Record<string, unknown>, fields: readonly string[]) =>
   Object.fromEntries(
@@ -52,8 +58,8 @@ function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
   switch (type) {
     case 'knx': {
       const known = knxLink(value[`${side}Knx`])
-      const address = side === 'status' && details.groupAddress
-      return address ? { ...known, groupAddress: String(address) } : known
+      const address = (side === 'status' && details.groupAddress) || known.groupAddress
+      return address ? { ...known, groupAddress: String(address) } : null
     }
     case 'matter':
       return { ...matterLink(value[`${side}Matter`]), propertyId: id }
@@ -67,7 +73,7 @@ function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
         entityId: String(details.entityId ?? ''),
         domain: String(details.domain ?? ''),
         ...(side === 'status'
-          ? { haField: String(details.haField ?? 'state'), ...pick(details, statusFields) }
+          ? { haField: String(details.haField ?? 'state') }
           : pick(details, controlFields)),
       }
     default:
@@ -101,6 +107,19 @@ export const asSent = ({ status, control, transformer }: LinkForm): Required<Val
   status: toValueReference(status, transformer),
   control: toValueReference(control),
 })
+
+/**
+ * The links as they are sent to a value that may have some. One that the form can't show, such as a
+ * Modbus register's, is left out, and so stays, unless another was chosen in its place.
+ */
+export function asChanged(links: LinkForm, held: DeviceValue): ValueLinks {
+  const sent: ValueLinks = asSent(links)
+  for (const side of ['status', 'control'] as const) {
+    const isUntouched = saysSame(links[side], linkOf(held, side))
+    if (!sent[side] && storedIn(held, side) && isUntouched) delete sent[side]
+  }
+  return sent
+}
 
 const sources: Record<string, string> = {
   homeassistant: 'HA',

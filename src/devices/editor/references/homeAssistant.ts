@@ -51,13 +51,13 @@ export function usualServices(domain: string) {
 
 type Entity = Pick<HaEntity, 'id' | 'entityId' | 'domain' | 'friendlyName'>
 
-/** The link to read a value from an entity. What `before` says of scale and offset stays. */
+/** The link to read a value from an entity. */
 export function statusReference(
   { id, entityId, domain, friendlyName }: Entity,
   before: Partial<HaReferenceConfig>,
   valueType?: string,
 ): HaReferenceConfig {
-  const { haField, haStateTrue, haStateFalse, scaleFactor, valueOffset } = before
+  const { haField, haStateTrue, haStateFalse } = before
   return {
     haEntityId: id,
     entityId,
@@ -68,8 +68,6 @@ export function statusReference(
       haStateTrue: haStateTrue || 'on',
       haStateFalse: haStateFalse || 'off',
     }),
-    ...(typeof scaleFactor === 'number' && { scaleFactor }),
-    ...(typeof valueOffset === 'number' && { valueOffset }),
   }
 }
 

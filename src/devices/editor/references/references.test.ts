@@ -1,12 +1,20 @@
-import { mount } from '@vue/test-utils'
-import { describe, expect, it, test } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { describe, expect, it, test, vi } from 'vitest'
 import { defineComponent, ref } from 'vue'
+import { apiJson } from '@/core/transport'
+import UiSelect from '@/ui/UiSelect.vue'
 import { controlReference, findEntities, statusReference, usualServices } from './homeAssistant'
 import { findAddresses } from './knx'
 import { endpointLabel, findProperties, type MatterProperty } from './matterNodes'
 import { dptMainNumber, toValueReference, type TransformerConfig } from './references'
 import TransformerConfigInput from './TransformerConfigInput.vue'
 import { zwaveNetwork } from './radioNetworks'
+import ZWaveReferenceInput from './ZWaveReferenceInput.vue'
+
+vi.mock('@/core/transport', async (original) => ({
+  ...(await original<object>()),
+  apiJson: vi.fn(),
+}))
 
 test.each([
   [9, 9],
@@ -57,11 +65,11 @@ describe('an entity of Home Assistant', () => {
   })
 
   it('is read by its state, for a boolean with the texts that mean on and off', () => {
-    const stored = { haField: '', scaleFactor: 2, haService: 'toggle' }
+    const stored = { haField: '', haService: 'toggle' }
     const power = statusReference(entity('sensor.power'), stored, 'number')
     expect(power).toMatchObject({ haEntityId: 'id of sensor.power', haField: 'state' })
     expect(Object.keys(power)).not.toContain('haStateTrue')
-    expect([power.scaleFactor, power.haService]).toEqual([2, undefined])
+    expect(power.haService).toBeUndefined()
     const door = statusReference(entity('binary_sensor.door'), { haStateTrue: 'open' }, 'boolean')
     expect([door.haStateTrue, door.haStateFalse]).toEqual(['open', 'off'])
   })
@@ -122,6 +130,35 @@ test('Z-Wave properties stand by the names of their command classes', () => {
     ['power', 'Multilevel Sensor'],
     ['humidity', 'Multilevel Sensor'],
   ])
+})
+
+test('a stored Z-Wave link shows its endpoint, also one whose property is gone its id', async () => {
+  const endpoints = [{ id: 'lamp', nodeId: 7, endpointIndex: 0 }]
+  const level = {
+    id: 'level',
+    endpointId: 'lamp',
+    ccId: 38,
+    ccName: 'Switch',
+    propertyName: 'Level',
+  }
+  vi.mocked(apiJson).mockResolvedValue({ zwave: { endpoints, values: [level] } })
+  async function shown(zwaveValueId: string) {
+    const modelValue = { zwaveValueId, zwaveEndpointId: '' }
+    const props = { modelValue, integrationId: 'zwave', referenceType: 'status' as const }
+    const input = mount(ZWaveReferenceInput, { props })
+    await flushPromises()
+    const selects = input.findAllComponents(UiSelect)
+    return { input, selects, texts: selects.map((select) => select.get('button').text()) }
+  }
+  const { input, selects, texts } = await shown('level')
+  expect(texts).toEqual([expect.stringContaining('Node 7'), expect.stringContaining('Level')])
+  selects[0]!.vm.$emit('update:modelValue', '')
+  expect(input.emitted('update:modelValue')).toEqual([[undefined]])
+
+  const gone = await shown('gone')
+  expect(gone.texts[1]).toContain('gone')
+  gone.selects[1]!.vm.$emit('update:modelValue', '')
+  expect(gone.input.emitted('update:modelValue')).toEqual([[undefined]])
 })
 
 describe('the transformer of a value', () => {

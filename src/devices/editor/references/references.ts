@@ -25,8 +25,6 @@ export interface HaReferenceConfig {
   haField?: string
   haStateTrue?: string
   haStateFalse?: string
-  scaleFactor?: number
-  valueOffset?: number
   haDomain?: string
   haService?: string
   haServiceOn?: string
@@ -113,8 +111,6 @@ export function toValueReference(
         haField: config.haField,
         haStateTrue: config.haStateTrue,
         haStateFalse: config.haStateFalse,
-        scaleFactor: config.scaleFactor,
-        valueOffset: config.valueOffset,
         haDomain: config.haDomain || config.domain,
         haService: config.haService,
         haServiceOn: config.haServiceOn,
