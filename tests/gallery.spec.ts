@@ -140,6 +140,75 @@ test('photos are sent, put into a new album, and deleted', async ({ page, hub })
   await expect(page.getByText('Drawings')).toHaveCount(0)
 })
 
+test('an album of 700 photos is there to its end', async ({ page, hub }) => {
+  const [first] = hub.home.photos
+  const itemIds = Array.from({ length: 700 }, (_, at) => `party-${at}`)
+  for (const id of itemIds) {
+    hub.home.photos.push({ ...first!, item: { ...first!.item, id, originalFileName: `${id}.jpg` } })
+  }
+  await openGallery(page, hub)
+  await page.evaluate(async (itemIds) => {
+    const post = async (path: string, body: object) => {
+      const headers = {
+        'Content-Type': 'application/json',
+        Authorization: `Bearer ${localStorage.getItem('accessToken')}`,
+      }
+      const options = { method: 'POST', headers, body: JSON.stringify(body) }
+      return (await fetch(`/api/gallery/albums${path}`, options)).json()
+    }
+    const { id } = await post('', { name: 'Parties' })
+    await post(`/${id}/items`, { itemIds })
+  }, itemIds)
+  await page.getByRole('tab', { name: 'Albums' }).click()
+  const album = page.getByRole('button', { name: /^Parties/ })
+  await album.click()
+  await expect(page.getByText('700 items')).toBeVisible()
+  await press(page, 'Select')
+  await photo(page, 'party-0').click()
+  await press(page, 'Select all')
+  await expect(page.getByText('700 selected')).toBeVisible()
+  await press(page, 'Cancel')
+  await press(page, 'Back')
+
+  await album.click()
+  await expect(photo(page, 'party-0')).toBeVisible()
+  hub.faults.fail('GET /gallery', 503, { error: 'The hub is busy' })
+  const toEnd = () => page.locator('main').evaluate((main) => main.scrollTo(0, main.scrollHeight))
+  await toEnd()
+  await expect(page.getByRole('alert')).toHaveText('The hub is busy')
+  await photo(page, 'party-499').click()
+  await press(page, 'Next')
+  await expect(viewer(page, 'party-500.jpg')).toBeVisible()
+  await press(page, 'Close')
+  await toEnd()
+  await expect(photo(page, 'party-699')).toBeVisible()
+})
+
+test('Back keeps a large photo at home, and that one alone', async ({ page, hub }) => {
+  await openGallery(page, hub)
+  const chooser = page.waitForEvent('filechooser')
+  await press(page, 'Upload')
+  const drawing = (side: number) => ({
+    mimeType: 'image/svg+xml',
+    buffer: Buffer.from(
+      `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"/>`,
+    ),
+  })
+  await (
+    await chooser
+  ).setFiles([
+    { name: 'wrong.svg', ...drawing(4000) },
+    { name: 'right.svg', ...drawing(40) },
+  ])
+  const question = page.getByRole('alertdialog', { name: /^"wrong.svg" is large/ })
+  await expect(question).toBeVisible()
+  await page.goBack()
+  await expect(question).toBeHidden()
+  await expect(photo(page, 'right.svg')).toBeVisible()
+  await expect(photo(page, 'wrong.svg')).toHaveCount(0)
+  await expect(page).toHaveURL(/\/gallery$/)
+})
+
 test('of many large photos one answer is for all, and what failed is sent again', async ({
   page,
   hub,

@@ -62,6 +62,34 @@ base('a screen gets its picture from the editor, which lies above all', async ({
   expect(size).toEqual([512, 512])
 })
 
+base('Back drops no change without a question', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/gallery')
+  await page.getByRole('button', { name: /^IMG_2420/ }).click()
+  const editor = page.getByRole('dialog', { name: 'Edit — IMG_2420.jpg' })
+  const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })
+  const open = async () => {
+    await press(page, 'Edit')
+    await expect(editor.getByText(/\d px/)).toBeVisible()
+  }
+  await open()
+  await page.goBack()
+  await expect(editor).toBeHidden()
+
+  await open()
+  await press(page, 'Rotate')
+  await press(page, '+90°')
+  await page.goBack()
+  await expect(question).toBeVisible()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await press(page, 'Apply')
+  await page.goBack()
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await expect(editor).toBeHidden()
+  await expect(page.getByRole('dialog', { name: 'IMG_2420.jpg', exact: true })).toBeVisible()
+  expect(hub.journal.entries.filter(({ method }) => method === 'PUT')).toEqual([])
+})
+
 test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
   const maxOutputSize = { width: 512, height: 512 }
   const { done } = await edit(page, 4000, 3000, { aspectRatio: 1, maxOutputSize })
@@ -91,23 +119,49 @@ test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
   })
 })
 
-test('what was not applied is not saved, and a clear part stays clear in a PNG', async ({
-  page,
-}) => {
-  const { done } = await edit(page, 400, 300, { outputFormat: 'png' })
+test('what a tool shows is saved, applied or not', async ({ page }) => {
+  const rotated = await edit(page, 400, 300, { outputFormat: 'png' })
   await press(page, 'Flip H')
   await press(page, 'Rotate')
   await press(page, '-90°')
+  await press(page, 'Save')
+  expect(await rotated.done).toEqual({
+    width: 300,
+    height: 400,
+    format: 'png',
+    type: 'image/png',
+    colors: 'rrbb rrbb gg.. gg..',
+  })
+
+  const resized = await edit(page, 400, 300)
+  await press(page, 'Resize')
+  await page.getByRole('textbox', { name: 'Width' }).fill('200')
+  await press(page, 'Save')
+  expect(await resized.done).toMatchObject({ width: 200, height: 150 })
+
+  const cropped = await edit(page, 400, 300)
+  await press(page, 'Crop')
+  await page.getByRole('application').press('ArrowLeft')
+  await press(page, 'Save')
+  expect(await cropped.done).toMatchObject({ width: 320, height: 240 })
+})
+
+test('a tool that was opened and left alone changes nothing', async ({ page }) => {
+  const { done } = await edit(page, 400, 300)
+  await press(page, 'Rotate')
+  await press(page, '-90°')
+  await press(page, 'Resize')
+  await page.getByRole('textbox', { name: 'Width' }).fill('')
   await press(page, 'Crop')
   await expect(page.getByText('2 layers')).toBeVisible()
   await press(page, 'Save')
-  expect(await done).toEqual({
-    width: 400,
-    height: 300,
-    format: 'png',
-    type: 'image/png',
-    colors: 'ggrr ggrr ..bb ..bb',
-  })
+  expect(await done).toMatchObject({ width: 400, height: 300, colors: 'rrgg rrgg bbww bbww' })
+
+  const emptied = await edit(page, 400, 300)
+  await press(page, 'Resize')
+  await page.getByRole('textbox', { name: 'Width' }).fill('')
+  await press(page, 'Save')
+  expect(await emptied.done).toMatchObject({ width: 400, height: 300 })
 })
 
 test('with a keyboard alone a picture is cropped, sized and saved', async ({ page }) => {
@@ -207,6 +261,7 @@ test('a size that the device cannot draw leaves the picture as it was', async ({
   await press(page, 'Apply Resize')
   await expect(page.getByText('The picture would become too large for this device')).toBeVisible()
   await expect(page.getByText('400 × 300 px')).toBeVisible()
+  await page.getByRole('form', { name: 'Resize' }).getByRole('button', { name: 'Cancel' }).click()
   await press(page, 'Save')
   expect(await done).toMatchObject({ width: 400, height: 300, colors: 'rrgg rrgg bbww bbww' })
 })

@@ -2,6 +2,8 @@ import { radians, turned, type Box, type Size } from './geometry'
 import type { ImageFormat, ImageSource } from './useImageEditor'
 
 export type Bitmap = HTMLImageElement | HTMLCanvasElement
+/** What a tool makes of the picture. */
+export type Change = (bitmap: Bitmap) => Bitmap
 
 export function sizeOf(bitmap: Bitmap): Size {
   return bitmap instanceof HTMLImageElement

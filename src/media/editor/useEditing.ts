@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { useToast } from '@/shell/useToast'
-import { encoded, readBitmap, release, type Bitmap } from './bitmap'
+import { encoded, readBitmap, release, type Change } from './bitmap'
 import { Scene } from './Scene'
 import type { EditedImage, ImageEditorOptions, ImageSource } from './useImageEditor'
 
@@ -22,6 +22,7 @@ export function useEditing(
   const scene = new Scene()
   const format = ref(options.outputFormat ?? 'jpeg')
   const busy = ref<keyof typeof work | null>(null)
+  const isChanged = ref(false)
   const toast = useToast()
   /** What is still on its way when the picture is read anew, or the editor closes, comes to nothing. */
   const latest = latestWins()
@@ -44,6 +45,7 @@ export function useEditing(
   async function load() {
     format.value = options.outputFormat ?? 'jpeg'
     scene.clear()
+    isChanged.value = false
     if (source === null) return
     await run(
       'load',
@@ -56,14 +58,18 @@ export function useEditing(
     run(
       'import',
       () => readBitmap(file),
-      (bitmap) => scene.addLayer(bitmap),
+      (bitmap) => {
+        scene.addLayer(bitmap)
+        isChanged.value = true
+      },
     )
 
   /** Puts a changed picture in the place of the picture, and answers whether that went well. */
-  function edit(change: (bitmap: Bitmap) => Bitmap): boolean {
+  function edit(change: Change): boolean {
     if (!scene.picture) return false
     try {
       scene.replace(change(scene.picture))
+      isChanged.value = true
       return true
     } catch (error) {
       console.error('Failed to edit image:', error)
@@ -80,6 +86,7 @@ export function useEditing(
       if ('refusal' in result) return toast.info(result.refusal)
       format.value = 'png'
       scene.replace(result.bitmap)
+      isChanged.value = true
     })
   }
 
@@ -102,5 +109,5 @@ export function useEditing(
     scene.dispose()
   })
 
-  return { scene, format, busy, load, importLayer, edit, removeBackground, save }
+  return { scene, format, busy, isChanged, load, importLayer, edit, removeBackground, save }
 }

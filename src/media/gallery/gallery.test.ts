@@ -2,13 +2,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { setHubLink } from '@/core/hubEvents'
+import { apiSend } from '@/core/transport'
 import { question } from '@/ui/confirmDialog'
+import type { Photo } from '../../../hub/home/photos'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useAlbums } from './albums/useAlbums'
+import { addToAlbum, removeFromAlbum } from './galleryApi'
 import { byMonth, dayOf, inRows } from './photos/months'
+import { usePhotoPages } from './photos/usePhotoPages'
 import { useTimeline } from './photos/useTimeline'
 import { sharedItems } from './sharedItems'
-import type { GalleryItem } from './types'
+import type { GalleryAlbum, GalleryItem } from './types'
 import { saveCaption } from './viewer/itemActions'
 
 runHub()
@@ -49,7 +53,7 @@ test('a page more brings the next photos, also after some were deleted', async (
   expect([timeline.items.length, timeline.hasMore]).toEqual([100, true])
   const taken = hub.home.photos.splice(2, 3)
   for (const { item } of taken) {
-    timeline.remove(timeline.items.find(({ id }) => id === item.id)!)
+    timeline.remove([timeline.items.find(({ id }) => id === item.id)!])
   }
   await timeline.loadMore()
   const anna = hub.home.photos.filter(({ item }) => item.shared || item.userId === 'anna')
@@ -118,6 +122,45 @@ test('photos leave an album together, or the album is read anew', async () => {
   const out = [...ids.slice(0, 3), ids[4]]
   for (const { id, albumId } of before) expect(albumId).toBe(out.includes(id) ? null : album.id)
   close()
+})
+
+async function longAlbum(length: number) {
+  const [{ item }] = hub.home.photos as [Photo]
+  const ids = Array.from({ length }, (_, index) => `long-${index}`)
+  hub.home.photos.push(...ids.map((id) => ({ item: { ...item, id, userId: 'anna' } })))
+  const { id } = (await apiSend('POST', '/gallery/albums', { name: 'All of it' })) as GalleryAlbum
+  await addToAlbum(id, ids)
+  return { id, ids }
+}
+
+test('a long album is read on by and by, whatever is taken out meanwhile', async () => {
+  const { id, ids } = await longAlbum(1200)
+  const { albums, close } = await openGallery()
+  await albums.show(albums.own.find((album) => album.id === id)!)
+  const read = () => albums.items.map((item) => item.id)
+  expect([read(), albums.itemCount, albums.hasMore]).toEqual([ids.slice(0, 500), 1200, true])
+
+  // By somebody else, so that later photos move to where was read already.
+  await Promise.all(ids.slice(1, 4).map((gone) => removeFromAlbum(id, gone)))
+  albums.readOn()
+  await vi.waitFor(() => expect(read()).toEqual([ids[0], ...ids.slice(4, 1003)]))
+
+  hub.faults.fail('GET /gallery', 503, { error: 'Busy' })
+  expect([await albums.readAll(), albums.moreError]).toEqual([false, 'Busy'])
+  expect(await albums.readAll()).toBe(true)
+  expect([read(), albums.itemCount]).toEqual([[ids[0], ...ids.slice(4)], 1197])
+  close()
+})
+
+test('a photo that is removed stays so, whatever an older answer holds', async () => {
+  const all = ['a', 'b', 'c', 'd'].map((id) => photo(id, null))
+  const read = async (page: number) => ({ items: all.slice(2 * page - 2, 2 * page), pages: 2 })
+  const pages = usePhotoPages(sharedItems(), 2, read)
+  await pages.restart()
+  const more = pages.loadMore()
+  pages.remove([pages.items.value[1]!])
+  await more
+  expect(pages.items.value.map(({ id }) => id).join('')).toBe('acd')
 })
 
 test('albums that a hub which was away did not show are there when it is back', async () => {

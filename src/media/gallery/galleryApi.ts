@@ -6,7 +6,7 @@ import type { AlbumForm, GalleryAlbum, GalleryItem } from './types'
 export type MediaFilter = 'all' | GalleryItem['mediaType']
 
 export const PAGE = 100
-const ALBUM_LIMIT = 500
+export const ALBUM_PAGE = 500
 
 const itemDefaults: GalleryItem = {
   id: '',
@@ -35,23 +35,25 @@ const albumDefaults: GalleryAlbum = {
   itemCount: 0,
 }
 
-interface GalleryPage {
+export interface GalleryPage {
   items: GalleryItem[]
-  page: number
+  /** How many such pages there are. */
   pages: number
 }
 
 const itemsOf = (answer: unknown) =>
   hubList<GalleryItem>(isRecord(answer) ? answer.items : answer, 'id', itemDefaults)
 
-export async function readTimeline(page: number, filter: MediaFilter): Promise<GalleryPage> {
-  const mediaType = filter === 'all' ? null : filter
-  const answer = await apiJson<GalleryPage>(withQuery('/gallery', { page, limit: PAGE, mediaType }))
-  return { ...withDefaults(answer, { page, pages: page }), items: itemsOf(answer) }
+async function readPage(page: number, query: Parameters<typeof withQuery>[1]) {
+  const answer = await apiJson<GalleryPage>(withQuery('/gallery', { page, ...query }))
+  return { ...withDefaults(answer, { pages: page }), items: itemsOf(answer) }
 }
 
-export const readAlbumItems = async (albumId: string) =>
-  itemsOf(await apiJson(withQuery('/gallery', { albumId, limit: ALBUM_LIMIT })))
+export const readTimeline = (page: number, filter: MediaFilter): Promise<GalleryPage> =>
+  readPage(page, { limit: PAGE, mediaType: filter === 'all' ? null : filter })
+
+export const readAlbumItems = (albumId: string, page: number): Promise<GalleryPage> =>
+  readPage(page, { albumId, limit: ALBUM_PAGE })
 
 export async function readAlbums(): Promise<GalleryAlbum[]> {
   const albums = hubList<GalleryAlbum & { _count?: { items?: unknown } }>(

@@ -6,7 +6,8 @@ import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { attempted } from '../attempted'
-import { deleteAlbum, readAlbumItems, readAlbums, removeFromAlbum } from '../galleryApi'
+import { ALBUM_PAGE, deleteAlbum, readAlbumItems, readAlbums, removeFromAlbum } from '../galleryApi'
+import { usePhotoPages } from '../photos/usePhotoPages'
 import type { AdoptItems } from '../sharedItems'
 import type { GalleryAlbum, GalleryItem } from '../types'
 
@@ -20,12 +21,20 @@ export function useAlbums(adopt: AdoptItems) {
   const loaded = ref(false)
   const failed = ref(false)
   const openId = ref<string | null>(null)
-  const items = shallowRef<GalleryItem[]>([])
-  const itemsState = ref<'loading' | 'loaded' | 'failed'>('loading')
+  const pages = usePhotoPages(adopt, ALBUM_PAGE, readItems)
+  const { items, hasMore, loading, error, moreError } = pages
+  const itemsState = computed(() => {
+    if (loading.value) return 'loading'
+    return error.value ? 'failed' : 'loaded'
+  })
 
   const isMine = ({ userId }: GalleryAlbum) => userId === auth.user?.id
   const own = computed(() => list.value.filter(isMine))
   const open = computed(() => list.value.find(({ id }) => id === openId.value) ?? null)
+  /** How many are in the open album, also while some of them haven't been read yet. */
+  const itemCount = computed(() =>
+    Math.max(items.value.length, hasMore.value ? (open.value?.itemCount ?? 0) : 0),
+  )
 
   const latestList = latestWins()
   async function load() {
@@ -42,31 +51,38 @@ export function useAlbums(adopt: AdoptItems) {
     }
   }
 
-  const latestItems = latestWins()
-  async function loadItems(albumId: string) {
-    const isLatest = latestItems()
-    itemsState.value = 'loading'
+  async function readItems(page: number) {
     try {
-      const answer = adopt(await readAlbumItems(albumId))
-      if (!isLatest()) return
-      items.value = answer
-      itemsState.value = 'loaded'
-    } catch (error) {
-      console.error('[Gallery] Load album items error:', error)
-      if (isLatest()) itemsState.value = 'failed'
+      return await readAlbumItems(openId.value!, page)
+    } catch (reason) {
+      console.error('[Gallery] Load album items error:', reason)
+      throw reason
     }
   }
 
+  /** For whoever comes to the end of what has been read. */
+  function readOn() {
+    if (hasMore.value && !loading.value) void pages.loadMore()
+  }
+
+  /** Answers whether all that is in the album is there now. */
+  async function readAll(): Promise<boolean> {
+    while (hasMore.value) {
+      await pages.loadMore()
+      if (moreError.value) return false
+    }
+    return true
+  }
+
   function show(album: GalleryAlbum) {
-    items.value = []
+    pages.empty()
     openId.value = album.id
-    return loadItems(album.id)
+    return pages.restart()
   }
 
   function close() {
-    latestItems.drop()
     openId.value = null
-    items.value = []
+    pages.empty()
   }
 
   async function remove(album: GalleryAlbum) {
@@ -93,10 +109,10 @@ export function useAlbums(adopt: AdoptItems) {
     if (!done) {
       // Some of them may be out all the same.
       void load()
-      if (openId.value === album.id) void loadItems(album.id)
+      if (openId.value === album.id) void pages.restart()
       return false
     }
-    if (openId.value === album.id) items.value = items.value.filter(({ id }) => !ids.has(id))
+    if (openId.value === album.id) forget(inAlbum.filter(({ id }) => ids.has(id)))
     list.value = list.value.map((other) =>
       other.id === album.id
         ? { ...other, itemCount: Math.max(0, other.itemCount - ids.size) }
@@ -106,14 +122,15 @@ export function useAlbums(adopt: AdoptItems) {
     return true
   }
 
-  /** A photo that is gone altogether. */
-  function forget(item: GalleryItem) {
-    items.value = items.value.filter((other) => other !== item)
+  function forget(gone: readonly GalleryItem[]) {
+    pages.remove(gone)
+    if (hasMore.value && items.value.length === 0) void pages.restart()
   }
 
   onHubConnect(() => {
     if (failed.value) void load()
-    if (openId.value && itemsState.value === 'failed') void loadItems(openId.value)
+    if (error.value) void pages.restart()
+    else if (moreError.value) readOn()
   })
   onSessionEnd(() => {
     latestList.drop()
@@ -130,9 +147,14 @@ export function useAlbums(adopt: AdoptItems) {
     open,
     items,
     itemsState,
+    itemCount,
+    hasMore,
+    moreError,
     isMine,
     load,
-    loadItems,
+    loadItems: pages.restart,
+    readOn,
+    readAll,
     show,
     close,
     remove,

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { endSession } from '@/core/session'
 import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
 import { uploadMedia } from '../galleryApi'
@@ -86,32 +87,60 @@ test('one run follows the other, and the bar tells of the files on their way', a
   uploads.close()
 })
 
+const large = (name: string) => file(name, 3_000_000, 'image/jpeg')
+const asked = (title: string) => vi.waitFor(() => expect(question.value?.title).toMatch(title))
+
 test('a large photo is asked about, a film is not', async () => {
-  const sent = uploads.upload([
-    file('film.mp4', 3_000_000, 'video/mp4'),
-    file('IMG_1.HEIC.jpg', 3_000_000, 'image/jpeg'),
-  ])
-  const title = '"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?'
+  const sent = uploads.upload([file('film.mp4', 3_000_000, 'video/mp4'), large('IMG_1.HEIC.jpg')])
   expect(told()).toEqual(['film.mp4 pending', 'IMG_1.HEIC.jpg pending'])
-  await vi.waitFor(() => expect(question.value?.title).toBe(title))
-  expect(question.value!.furtherNo).toBeUndefined()
+  await asked('"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?')
+  question.value!.furtherNo!.onSelect()
   question.value!.answer(false)
   await sent
   expect(told()).toEqual(['film.mp4 done', 'IMG_1.HEIC.jpg done'])
   uploads.close()
 })
 
-test('of many large photos one answer can be for all', async () => {
-  const large = (name: string) => file(name, 3_000_000)
-  const sent = uploads.upload(['one', 'two', 'three'].map(large))
-  await vi.waitFor(() => expect(question.value?.title).toMatch('"one"'))
+test('whoever closes the question about a large photo withdraws that one alone', async () => {
+  const sent = uploads.upload([large('one'), file('small'), large('two')])
+  await asked('2 photos are large. Upload all as they are?')
   question.value!.answer(false)
-  await vi.waitFor(() => expect(question.value?.title).toMatch('"two"'))
+  await asked('"one"')
+  question.value!.answer(false)
+  await asked('"two"')
+  expect(send).not.toHaveBeenCalled()
   question.value!.furtherNo!.onSelect()
   question.value!.answer(false)
   await sent
+  expect(send.mock.calls.map(([files]) => files.map(({ name }) => name))).toEqual([
+    ['small', 'two'],
+  ])
+  expect([told(), uploads.percent]).toEqual([['small done', 'two done'], 100])
+
+  const none = uploads.upload([large('three')])
+  await asked('"three"')
+  question.value!.answer(false)
+  await none
+  expect([send.mock.calls.length, uploads.running]).toEqual([1, false])
+  uploads.close()
+})
+
+test('of many large photos one answer can be for all', async () => {
+  const sent = uploads.upload(['one', 'two', 'three'].map(large))
+  await asked('3 photos are large')
+  question.value!.answer(true)
+  await sent
   expect(told()).toEqual(['one done', 'two done', 'three done'])
   uploads.close()
+})
+
+test('whoever signs out is asked nothing more', async () => {
+  const sent = uploads.upload(['one', 'two'].map(large))
+  await asked('2 photos are large')
+  endSession()
+  question.value!.answer(false)
+  await sent
+  expect([question.value, send.mock.calls]).toEqual([undefined, []])
 })
 
 test('the camera gives a photo, or nothing when it is closed', async () => {

@@ -62,15 +62,20 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     await run(uploads)
   }
 
-  async function run(uploads: Upload[], prepare?: () => Promise<void>) {
+  /** `prepare` answers which of them are to be sent after all. */
+  async function run(uploads: Upload[], prepare = () => Promise.resolve(uploads)) {
     clearTimeout(clearing)
     const isSame = sameSession()
     if (!running.value) picked.value = handled.value = 0
     picked.value += uploads.length
     open.value++
-    await prepare?.()
+    const wanted = await prepare()
+    if (isSame()) {
+      list.value = list.value.filter((one) => wanted.includes(one) || !uploads.includes(one))
+      picked.value -= uploads.length - wanted.length
+    }
     await oneRun(async () => {
-      if (isSame()) await send(uploads, isSame)
+      if (isSame()) await send(wanted, isSame)
     })
     if (!isSame()) return
     open.value--

@@ -1,0 +1,104 @@
+import { ref, shallowRef } from 'vue'
+import { latestWins } from '@/core/async'
+import { onSessionEnd } from '@/core/session'
+import type { GalleryPage } from '../galleryApi'
+import type { AdoptItems } from '../sharedItems'
+import type { GalleryItem } from '../types'
+
+const FAILED = 'Failed to load gallery'
+
+/** Photos that the hub hands out a page at a time, so many on each. */
+export function usePhotoPages(
+  adopt: AdoptItems,
+  size: number,
+  read: (page: number) => Promise<GalleryPage>,
+) {
+  const items = shallowRef<GalleryItem[]>([])
+  const hasMore = ref(false)
+  const loading = ref(false)
+  const error = ref('')
+  /** Why the next page didn't come: what is there already stays. */
+  const moreError = ref('')
+
+  const latest = latestWins()
+  let page = 0
+  /** Removed here since the last answer. One that is on its way may still hold them. */
+  const removed = new Set<GalleryItem>()
+
+  async function load(
+    failure: typeof error,
+    numbers: number[],
+    take: (photos: GalleryItem[], pages: number) => void,
+  ) {
+    const isLatest = latest()
+    loading.value = true
+    error.value = moreError.value = ''
+    try {
+      const answers = await Promise.all(numbers.map((number) => read(number)))
+      if (!isLatest()) return
+      const photos = adopt(answers.flatMap((answer) => answer.items))
+      take(
+        photos.filter((item) => !removed.has(item)),
+        answers.at(-1)!.pages,
+      )
+      removed.clear()
+    } catch (reason) {
+      if (isLatest()) failure.value = (reason as Error).message || FAILED
+    } finally {
+      if (isLatest()) loading.value = false
+    }
+  }
+
+  /** Reads the first page, and forgets what followed it. */
+  const restart = () =>
+    load(error, [1], (first, pages) => {
+      items.value = first
+      page = 1
+      hasMore.value = page < pages
+    })
+
+  /** Reads the first page anew. What follows it stays, so that nobody loses his place. */
+  const reload = () =>
+    load(error, [1], (first, pages) => {
+      const last = first.length > 0 ? items.value.indexOf(first.at(-1)!) : -1
+      const following = last < 0 ? [] : items.value.slice(last + 1)
+      if (following.length === 0) page = 1
+      items.value = [...new Set([...first, ...following])]
+      hasMore.value = page < pages
+    })
+
+  /**
+   * Whatever was deleted since, also by others, has moved the later photos forward: some of them stand
+   * on pages that were read already. New ones have moved them back.
+   */
+  function loadMore() {
+    const next = page + 1
+    const again = Math.min(page, Math.max(1, Math.ceil(removed.size / size)))
+    const numbers = Array.from({ length: again + 1 }, (_, index) => next - again + index)
+    return load(moreError, numbers, (photos, pages) => {
+      const fresh = new Set(photos)
+      const known = items.value.findIndex((item) => fresh.has(item))
+      const before = known < 0 ? items.value : items.value.slice(0, known)
+      items.value = [...new Set([...before, ...photos])]
+      page = next
+      hasMore.value = page < pages
+    })
+  }
+
+  function remove(gone: readonly GalleryItem[]) {
+    for (const item of gone) removed.add(item)
+    items.value = items.value.filter((item) => !removed.has(item))
+  }
+
+  function empty() {
+    latest.drop()
+    items.value = []
+    hasMore.value = loading.value = false
+    error.value = moreError.value = ''
+    page = 0
+    removed.clear()
+  }
+  onSessionEnd(empty)
+
+  return { items, hasMore, loading, error, moreError, restart, reload, loadMore, remove, empty }
+}
