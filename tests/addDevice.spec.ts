@@ -90,3 +90,47 @@ test('the wizard takes in a Matter device and closes by itself', async ({ page, 
   const [commissioning] = hub.journal.of('POST /integrations/matter/matter/commission')
   expect(commissioning).toMatchObject({ status: 200, body: { pairingCode: '47315896' } })
 })
+
+test('a camera or Matter device added from a room stands there; a refusal is told', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/rooms/hall')
+  const dialog = page.getByRole('dialog')
+  async function choose(integration: string) {
+    await page.getByRole('button', { name: 'Add Device' }).click()
+    await dialog.getByText(integration, { exact: true }).click()
+    await dialog.getByRole('button', { name: 'Next' }).click()
+  }
+  async function addCamera(name: string) {
+    await choose('Cameras')
+    await dialog.getByLabel('Camera Name').fill(name)
+    await dialog.getByLabel('Hostname/IP').fill('192.168.1.80')
+    await dialog.getByLabel('Password', { exact: true }).fill('lens')
+    await dialog.getByRole('button', { name: 'Save Camera' }).click()
+    await expect(dialog).toBeHidden()
+  }
+  const roomOf = (name: string) =>
+    hub.home.devices.find(({ deviceName }) => deviceName === name)?.roomId
+
+  await addCamera('Hall Camera')
+  await expect(page.getByRole('main').getByText('Hall Camera').first()).toBeVisible()
+  expect(roomOf('Hall Camera')).toBe('hall')
+
+  await choose('Matter')
+  await dialog.getByRole('button', { name: "Yes, it's already in another controller" }).click()
+  await dialog.getByLabel('Setup / Pairing Code').fill('47315896')
+  await dialog.getByRole('button', { name: 'Add Device' }).click()
+  // Who doesn't wait for the hub finds it there, too.
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => roomOf('Terrace Door Contact')).toBe('hall')
+
+  const { rooms } = hub.home
+  rooms.splice(
+    rooms.findIndex(({ id }) => id === 'hall'),
+    1,
+  )
+  await addCamera('Stair Camera')
+  await expect(page.getByText('not to this room: Room not found')).toBeVisible()
+})

@@ -53,11 +53,14 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await expect(door.getByRole('button', { name: 'Refresh snapshot' })).toBeHidden()
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await expect(door.getByText('Privacy Mode')).toBeVisible()
+  await card(page, 'Garage').getByRole('button', { name: 'Remove secret' }).click()
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
+  await expect(page.getByRole('button', { name: 'Edit', exact: true })).toBeVisible()
 
   const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
   await signIn(other, hub, 'jonas@home.example')
   await other.goto('/cameras')
-  await expect(names(other)).toHaveText(['Front Door', 'Garden'])
+  await expect(names(other)).toHaveText(['Front Door', 'Garden', 'Garage'])
   await expect(other.getByText('Privacy Mode')).toHaveCount(2)
   for (const name of ['Secret', 'Edit', 'Privacy blur']) {
     await expect(other.getByRole('button', { name, exact: true })).toHaveCount(0)
@@ -154,4 +157,29 @@ test('four cameras play last hour together, at four times the speed and after a 
   await page.getByRole('tab', { name: 'Live' }).click()
   await page.getByRole('tab', { name: 'Playback' }).click()
   await expect.poll(spread).toBeLessThan(0.5)
+})
+
+test('on a phone a finger finds a recording that is as narrow as a line', async ({
+  hub,
+  browser,
+}) => {
+  const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, baseURL: hub.url }
+  const page = await (await browser.newContext(phone)).newPage()
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  await page.getByRole('tab', { name: 'Playback' }).click()
+  await page.getByRole('button', { name: /Garden$/ }).click()
+  const timeline = page.getByRole('slider', { name: 'Playhead' })
+  const recorded = timeline.locator('[title]')
+  await expect(recorded).not.toHaveCount(0)
+
+  // What comes after now is empty, and stays so.
+  const { width, height } = (await timeline.boundingBox())!
+  const idle = page.getByText('No recording at this time')
+  await timeline.tap({ position: { x: width - 70, y: height / 2 } })
+  await expect(idle).toBeVisible()
+  await recorded.last().tap()
+  await expect(page.locator('video')).toHaveAttribute('src', /webm/)
+  await expect(idle).toBeHidden()
+  await page.context().close()
 })

@@ -36,3 +36,24 @@ test('a new order leaves alone what a colleague has made secret, and nothing of 
     [second!.cameraId, false],
   ])
 })
+
+test('whoever is done has saved what was changed, and has asked for nothing where nothing was', async () => {
+  await signIn()
+  const store = useCamerasStore()
+  await store.initialize()
+  const order = useCameraOrder()
+  const sent = () => hub.journal.of('PUT /cameras/order').length
+  order.begin()
+  await order.finish()
+  expect([order.cameras, sent()]).toEqual([null, 0])
+
+  order.begin()
+  const { cameraId } = order.cameras!.find(({ secret }) => !secret)!
+  order.toggleSecret(cameraId)
+  hub.faults.fail('PUT /cameras/order', 503, { error: 'The hub is busy' })
+  await order.finish()
+  expect(order.cameras).not.toBeNull()
+  await order.finish()
+  expect(order.cameras).toBeNull()
+  expect(hub.home.cameras.find((camera) => camera.cameraId === cameraId)!.secret).toBe(true)
+})

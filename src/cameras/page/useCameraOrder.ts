@@ -1,4 +1,5 @@
 import { reactive, ref, shallowRef } from 'vue'
+import { saysSame } from '@/core/ownChanges'
 import { withOwnItems } from '@/core/ownItems'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
@@ -84,5 +85,11 @@ export function useCameraOrder() {
     }
   }
 
-  return reactive({ cameras, saving, begin, arrange, leave, toggleSecret, save })
+  /** Whoever only looked needs no hub to be done. */
+  async function finish() {
+    if (tried.length === 0 && saysSame(cameras.value, begun)) leave()
+    else await save()
+  }
+
+  return reactive({ cameras, saving, begin, arrange, leave, toggleSecret, save, finish })
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { marksOf, placeOf, stretchOf } from './timeWindow'
+import { marksOf, meantTime, placeOf, stretchOf } from './timeWindow'
 
 const HOUR_MS = 3600_000
 const now = Date.UTC(2026, 0, 5, 12, 30)
@@ -24,4 +24,28 @@ test('marks stand on full hours, and a window without length has a beginning', (
   expect(hours(marksOf(day))).toEqual([2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 0])
   expect(hours(marksOf({ start: at(-0.5), end: at(1.5) }))).toEqual([12, 13, 14])
   expect(placeOf(at(1), { start: at(0), end: at(0) })).toBe(0)
+})
+
+test.each([
+  ['on a recording', -3.5, -3.5],
+  ['right before one', -4.2, -4],
+  ['right after one', -2.8, -3.3],
+  ['after a short one in two files', -0.8, -1],
+  ['between two, nearer to the later one', -1.2, -1],
+  ['far from all', -2.2, -2.2],
+])('a press %s', (_, pressed, meant) => {
+  const recorded = [
+    [-0.98, -0.96],
+    [-4, -3],
+    [-1, -0.98],
+    [-1.5, -1.45],
+  ].map(([from, to], id) => ({
+    id: String(id),
+    startTime: at(from!).toISOString(),
+    endTime: at(to!).toISOString(),
+    fileUrl: '',
+  }))
+  expect((meantTime(at(pressed).getTime(), recorded, HOUR_MS / 2) - now) / HOUR_MS).toBeCloseTo(
+    meant,
+  )
 })

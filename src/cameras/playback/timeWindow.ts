@@ -1,3 +1,5 @@
+import type { TimelineSegment } from '../recordings/types'
+
 /* Where moments lie on a timeline that shows a part of time, in per cent of its width. */
 
 export interface TimeWindow {
@@ -7,6 +9,8 @@ export interface TimeWindow {
 
 const HOUR_MS = 3600_000
 const LONG_MS = 20 * HOUR_MS
+/** Between two files of one recording. */
+const BREAK_MS = 1000
 
 const lengthOf = ({ start, end }: TimeWindow) => end.getTime() - start.getTime()
 
@@ -31,4 +35,31 @@ export function marksOf(window: TimeWindow): Date[] {
     marks.push(new Date(time))
   }
   return marks
+}
+
+/** What was recorded in one go, be it in several files. */
+function stretchesIn(segments: readonly TimelineSegment[]) {
+  const stretches: { from: number; to: number }[] = []
+  const files = segments
+    .map(({ startTime, endTime }) => ({ from: Date.parse(startTime), to: Date.parse(endTime) }))
+    .filter(({ from, to }) => from <= to)
+    .sort((one, other) => one.from - other.from)
+  for (const file of files) {
+    const last = stretches.at(-1)
+    if (last && file.from <= last.to + BREAK_MS) last.to = Math.max(last.to, file.to)
+    else stretches.push(file)
+  }
+  return stretches
+}
+
+/**
+ * The moment that a press means. Most recordings are as narrow as a line: who misses the nearest one
+ * by no more than `reach` means its beginning, or what lies that far back of one that goes on for hours.
+ */
+export function meantTime(time: number, segments: readonly TimelineSegment[], reach: number) {
+  const near = stretchesIn(segments)
+    .map(({ from, to }) => ({ from, missedBy: Math.max(from - time, time - to, 0) }))
+    .sort((one, other) => one.missedBy - other.missedBy)[0]
+  if (!near || near.missedBy === 0 || near.missedBy > reach) return time
+  return Math.max(near.from, time - reach)
 }

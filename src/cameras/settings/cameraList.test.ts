@@ -86,16 +86,24 @@ test('what a hub never stored, or stored as nothing, stands for the defaults', a
   })
 })
 
-test('a doorphone keeps what is left empty; a stream is left to the hub by null', async () => {
+test('a door that nobody may open any more stays shut; a stream is left to the hub by null', async () => {
   const { camera, close } = await openList()
   const settings = doorphoneOf(camera('front-door-camera'))
   expect(settings).toMatchObject({ sip_enabled: true, sip_password: '', sip_door_open_value: '#' })
-  await saveDoorphone('front-door-camera', { ...settings, sip_door_open_method: '' })
+  const emptied = { ...settings, sip_door_open_method: '' }
+  await saveDoorphone('front-door-camera', emptied, settings)
   expect(hub.journal.of('PATCH /intercom/cameras/front-door-camera/sip')[0]!.body).toEqual({
     sip_enabled: true,
     sip_auto_answer: false,
     sip_username: 'doorbell',
+    sip_door_open_method: '',
     sip_door_open_value: '#',
+  })
+  const none = doorphoneOf(camera('garden-camera'))
+  await saveDoorphone('garden-camera', none, none)
+  expect(hub.journal.of('PATCH /intercom/cameras/garden-camera/sip')[0]!.body).toEqual({
+    sip_enabled: false,
+    sip_auto_answer: false,
   })
 
   const { chosen, profiles, apply } = useStreamSettings(camera('front-door-camera'))

@@ -2,6 +2,7 @@ import { apiPath } from '@/core/apiPath'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { apiSend } from '@/core/transport'
 import type { Integration } from '@/devices/model/types'
+import type { Camera } from '../../types'
 import type { DiscoveredCamera, ListedCamera } from '../types'
 
 /** A camera, as the hub takes it. */
@@ -71,8 +72,11 @@ export const testCamera = (integrationId: string, form: CameraForm) =>
   apiSend('POST', apiPath`/integrations/${integrationId}/cameras/test`, form)
 
 /** Answers the camera as the hub has added it. */
-export async function addCamera(integrationId: string, form: CameraForm): Promise<object | null> {
-  const answer = await apiSend<{ data?: object } | null>(
+export async function addCamera(
+  integrationId: string,
+  form: CameraForm,
+): Promise<Partial<Camera> | null> {
+  const answer = await apiSend<(Partial<Camera> & { data?: Partial<Camera> }) | null>(
     'POST',
     apiPath`/integrations/${integrationId}/cameras`,
     form,

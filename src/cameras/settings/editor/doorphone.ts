@@ -26,10 +26,14 @@ export function doorphoneOf(camera: ListedCamera): CameraSipSettings {
   }
 }
 
-/** Texts that are empty aren't sent: the hub keeps what it has. */
-export const saveDoorphone = (cameraId: string, settings: CameraSipSettings) =>
-  apiSend(
-    'PATCH',
-    apiPath`/intercom/cameras/${cameraId}/sip`,
-    Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== '')),
+/** What the hub keeps is `held`: an empty text is sent where that takes something away. */
+export function saveDoorphone(
+  cameraId: string,
+  settings: CameraSipSettings,
+  held: CameraSipSettings,
+) {
+  const sent = Object.entries(settings).filter(
+    ([name, value]) => value !== '' || held[name as keyof CameraSipSettings] !== '',
   )
+  return apiSend('PATCH', apiPath`/intercom/cameras/${cameraId}/sip`, Object.fromEntries(sent))
+}

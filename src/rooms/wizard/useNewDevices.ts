@@ -1,0 +1,39 @@
+import { apiPath } from '@/core/apiPath'
+import { apiSend } from '@/core/transport'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { reasonOf } from '@/ui/useActions'
+import { useAsker } from '@/ui/useAsker'
+
+/**
+ * Cameras and Matter devices are made by the hub, in no room. Who adds one from a room's page looks for
+ * it there: the answer is called as soon as the hub has it, also when the wizard has been closed.
+ */
+export function useNewDevices(integrationId: string, roomId?: string) {
+  const entities = useEntitiesStore()
+  const before = new Set(entities.devices.map(({ id }) => id))
+  const asker = useAsker()()
+
+  async function findNew(): Promise<string[]> {
+    await entities.refresh()
+    const found = entities.devices.filter(
+      (device) =>
+        device.integrationId === integrationId && !device.roomId && !before.has(device.id),
+    )
+    if (found.length === 0) throw new Error('The hub does not show it yet')
+    return found.map(({ id }) => id)
+  }
+
+  /** Not every hub tells at once which device it has made. */
+  return async function putInRoom(deviceId?: string | null) {
+    if (!roomId) return
+    try {
+      for (const id of deviceId ? [deviceId] : await findNew()) {
+        if (!asker.isSame()) return
+        await apiSend('PATCH', apiPath`/devices/${id}`, { roomId })
+        entities.updateDevice(id, { roomId })
+      }
+    } catch (error) {
+      asker.refused(`The device was added, but not to this room: ${reasonOf(error)}`)
+    }
+  }
+}
