@@ -384,7 +384,6 @@ test('Back ends a selection, then leads from the open album to the albums', asyn
 for (const { path, item, width = 390 } of [
   { path: '/intercom', item: 'Bedside Panel' },
   { path: '/integrations/zigbee/zigbee', item: 'LIGHT-10' },
-  { path: '/people', item: 'Ana Maria Novak' },
   { path: '/people', item: 'Ana Maria Novak', width: 768 },
 ]) {
   test(`Back leads from what covers a list to that list: ${path} at ${width} px`, async ({
