@@ -380,3 +380,39 @@ test('Back ends a selection, then leads from the open album to the albums', asyn
   await page.goBack()
   await expect(page).toHaveURL(/\/notes$/)
 })
+
+for (const { path, item, width = 390 } of [
+  { path: '/intercom', item: 'Bedside Panel' },
+  { path: '/integrations/zigbee/zigbee', item: 'LIGHT-10' },
+  { path: '/people', item: 'Ana Maria Novak', width: 768 },
+]) {
+  test(`Back leads from what covers a list to that list: ${path} at ${width} px`, async ({
+    page,
+    hub,
+  }) => {
+    await page.setViewportSize({ width, height: 1024 })
+    await signIn(page, hub)
+    await page.goto('/notes')
+    await page.goto(path)
+    const row = page.getByRole('main').getByRole('listitem').filter({ hasText: item })
+    await row.getByRole('button').click()
+    await expect(page.getByRole('heading', { name: item })).toBeVisible()
+    await expect(row).toBeHidden()
+    await page.goBack()
+    await expect(row).toBeVisible()
+    await expect(page).toHaveURL(path)
+    await page.goBack()
+    await expect(page).toHaveURL(/\/notes$/)
+  })
+}
+
+test('beside its list an opened contact is in nobody’s way', async ({ page, hub }) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.goto('/intercom')
+  await page.getByRole('button', { name: 'Bedside Panel' }).click()
+  await expect(page.getByRole('heading', { name: 'Bedside Panel' })).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL(/\/notes$/)
+})

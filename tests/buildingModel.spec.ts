@@ -75,6 +75,16 @@ test('turning the model places nothing; a press on a wall does', async ({ page, 
   await page.mouse.up()
   await expect(hint).toBeVisible()
 
+  // Called off by its own button, and by the end of editing.
+  await page.getByRole('button', { name: 'Add device' }).click()
+  await expect(hint).toBeHidden()
+  await page.getByRole('button', { name: 'Add device' }).click()
+  await page.getByRole('button', { name: 'Done Editing' }).click()
+  await expect(hint).toBeHidden()
+  await edit(page)
+  await expect(hint).toBeHidden()
+
+  await page.getByRole('button', { name: 'Add device' }).click()
   await page.mouse.click(x, y)
   const picker = page.getByRole('dialog', { name: 'Add Device Widget' })
   await picker.getByPlaceholder('Search devices').fill('Cooker')

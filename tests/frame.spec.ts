@@ -140,6 +140,19 @@ test('Escape and "back" lead out of a drawer, whatever was pressed in it', async
   await expect(page.getByRole('heading', { name: 'People' })).toBeVisible()
 })
 
+test('on a phone the menu closes also for the page that one is on', async ({ page, hub }) => {
+  await page.setViewportSize(phone)
+  await signIn(page, hub)
+  await page.goto('/dashboards/home')
+  const menu = page.getByRole('navigation', { name: 'Main' })
+  for (const name of ['Home', 'Devices', 'Devices']) {
+    await page.getByRole('button', { name: 'Menu', exact: true }).click()
+    await menu.getByRole('link', { name }).click()
+    await expect(menu).toBeHidden()
+  }
+  await expect(page).toHaveURL(/\/devices$/)
+})
+
 test('light, dark and colour are kept on the device', async ({ page, hub }) => {
   await page.addInitScript(() => {
     if (!localStorage.getItem('themeMode')) localStorage.setItem('theme', 'pink')

@@ -149,7 +149,11 @@ test('the assistant’s settings are saved only once they were read', async ({ p
   // Croatian has no voice of its own.
   await choose(page, 'Language', 'Croatian')
   await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
-  await page.getByRole('textbox', { name: 'Gemini API Key' }).fill('a-secret')
+  await choose(page, 'Wake Word', 'Alexa')
+  const key = page.getByRole('textbox', { name: 'Gemini API Key' })
+  await key.fill('a-secret')
+  await expect(key).toHaveAttribute('type', 'password')
+  await expect(page.getByRole('button', { name: /^Show/ })).toHaveCount(0)
   await save.click()
   await expect(page.getByText('Agent settings saved successfully')).toBeVisible()
   expect(hub.journal.of('POST /agent/config')[0]!.body).toMatchObject({
@@ -161,6 +165,18 @@ test('the assistant’s settings are saved only once they were read', async ({ p
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage }))
   expect(stored).toContain('de_DE-thorsten-medium')
   expect(stored).not.toContain('a-secret')
+
+  // The hub listens, whatever a device has noted.
+  await page.evaluate(() => {
+    const noted = JSON.parse(localStorage.agentConfig)
+    localStorage.agentConfig = JSON.stringify({ ...noted, wakeWord: 'ok_nabu' })
+    localStorage.wakeWordEnabled = 'true'
+  })
+  await page.reload()
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  await page.getByRole('tab', { name: 'Prefs' }).click()
+  await expect(page.getByText('Say "Alexa" to activate')).toBeVisible()
+  await page.getByRole('button', { name: 'Close', exact: true }).click()
 
   const clear = async () => {
     await page.getByRole('button', { name: 'Clear Conversations' }).click()

@@ -136,6 +136,8 @@ test.each<[string, Situation, string]>([
   ['/devices', { device: 'play' }, '/play'],
   ['/play/clock', { device: 'touch' }, '/panel/devices'],
   ['/panel/1', { device: 'play' }, '/play'],
+  ['/pair', { device: 'touch' }, '/panel/devices'],
+  ['/play-pair', { device: 'play' }, '/play'],
   ['/panel/1', { device: 'touch', signedIn: false }, '/panel/1'],
   ['/panel/1', { signedIn: false }, '/login'],
   ['/devices', { device: 'touch', shell: 'phone', signedIn: false }, '/panel'],

@@ -130,7 +130,7 @@ function placeOfPanelDevice(): string | null {
 function pairedDeviceStep(to: Target): Verdict {
   const panel = useTouchPanelStore()
   if (panel.isForgotten && to.meta.panelPairing) return null
-  if (panel.isPlayMode) return to.path.startsWith('/play') ? null : '/play'
+  if (panel.isPlayMode) return to.meta.playMode ? null : '/play'
   if (panel.isPanelMode) return to.path.startsWith('/panel') ? null : '/panel/devices'
   return null
 }

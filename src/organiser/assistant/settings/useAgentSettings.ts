@@ -1,22 +1,12 @@
-import { isRecord, withDefaults } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiSend } from '@/core/transport'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
+import { readHubConfig } from '../hubConfig'
 import type { AgentConfig, AgentLocalConfig } from '../types'
 import { useAgentStore } from '../useAgentStore'
 
 export interface AgentForm extends AgentLocalConfig {
   /** The key for the provider's service. It is never kept on this device. */
   geminiApiKey: string
-}
-
-const recordDefaults: AgentConfig = {
-  geminiApiKey: '',
-  language: 'en',
-  voiceEnabled: true,
-  ttsVoice: 'en_US-lessac-medium',
-  wakeWord: 'hey_yavo',
-  autoListen: true,
-  confirmActions: true,
 }
 
 /** The hub's record of the assistant, and this device's copy of it. */
@@ -32,18 +22,8 @@ export function useAgentSettings() {
       geminiApiKey: '',
     },
     async load() {
-      const answer = await apiJson('/agent/config')
-      if (!isRecord(answer)) throw new Error('The hub did not answer with its settings')
-      const record = withDefaults(answer as unknown as AgentConfig, recordDefaults)
-      return {
-        enabled: record.voiceEnabled,
-        wakeWord: record.wakeWord || recordDefaults.wakeWord,
-        language: record.language || recordDefaults.language,
-        voice: record.ttsVoice || recordDefaults.ttsVoice,
-        autoListen: record.autoListen,
-        confirmActions: record.confirmActions,
-        geminiApiKey: record.geminiApiKey,
-      }
+      const { voiceEnabled: enabled, ttsVoice: voice, ...same } = await readHubConfig()
+      return { enabled, voice, ...same }
     },
     async save({ geminiApiKey, ...local }) {
       const { enabled: voiceEnabled, voice: ttsVoice, ...same } = local

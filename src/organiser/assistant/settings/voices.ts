@@ -11,14 +11,6 @@ export interface AgentVoiceOption {
   label: string
 }
 
-export const wakeWords = [
-  { value: 'ok_nabu', label: 'OK Nabu' },
-  { value: 'hey_yavo', label: 'Hey Yavo' },
-  { value: 'hey_jarvis', label: 'Hey Jarvis' },
-  { value: 'alexa', label: 'Alexa' },
-  { value: 'hey_google', label: 'Hey Google' },
-]
-
 export const languages: AgentLanguageOption[] = [
   { code: 'en', name: 'English' },
   { code: 'sl', name: 'Slovenian' },

@@ -1,0 +1,34 @@
+import { isRecord, withDefaults } from '@/core/hubList'
+import { apiJson } from '@/core/transport'
+import type { AgentConfig } from './types'
+
+export const wakeWords = [
+  { value: 'ok_nabu', label: 'OK Nabu' },
+  { value: 'hey_yavo', label: 'Hey Yavo' },
+  { value: 'hey_jarvis', label: 'Hey Jarvis' },
+  { value: 'alexa', label: 'Alexa' },
+  { value: 'hey_google', label: 'Hey Google' },
+]
+
+const defaults: AgentConfig = {
+  geminiApiKey: '',
+  language: 'en',
+  voiceEnabled: true,
+  ttsVoice: 'en_US-lessac-medium',
+  wakeWord: 'hey_yavo',
+  autoListen: true,
+  confirmActions: true,
+}
+
+/** The assistant's settings as the hub has them. */
+export async function readHubConfig(): Promise<AgentConfig> {
+  const answer = await apiJson('/agent/config')
+  if (!isRecord(answer)) throw new Error('The hub did not answer with its settings')
+  const record = withDefaults(answer as unknown as AgentConfig, defaults)
+  return {
+    ...record,
+    wakeWord: record.wakeWord || defaults.wakeWord,
+    language: record.language || defaults.language,
+    ttsVoice: record.ttsVoice || defaults.ttsVoice,
+  }
+}
