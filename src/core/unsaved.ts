@@ -35,12 +35,18 @@ export const hasUnsaved = () => storedKeys(PLACE).length > 0
 export const unsavedAt = (place: string) =>
   storedKeys(place).map((key) => [key, readStored(key)] as const)
 
+const lengthOf = (value: unknown): number =>
+  typeof value === 'string'
+    ? value.length
+    : Object.values(value ?? {}).reduce<number>((sum, part) => sum + lengthOf(part), 0)
+
 /** Answers whether it outlasts this page. If not, what was kept of it before stays. */
 export function keepUnsaved(key: string, record: object): boolean {
-  const text = JSON.stringify(record)
+  // Photos take long to write out, and this is tried at each key.
+  const text = lengthOf(record) > ROOM ? null : JSON.stringify(record)
   const others = storedKeys(PLACE).filter((other) => other !== key)
   const taken = others.reduce((sum, other) => sum + (readStored(other)?.length ?? 0), 0)
-  const isKept = taken + text.length <= ROOM && writeStored(key, text)
+  const isKept = text !== null && taken + text.length <= ROOM && writeStored(key, text)
   if (isKept) unkept.delete(key)
   else unkept.add(key)
   return isKept
