@@ -25,3 +25,27 @@ test('each key writes the text out once, and never the data of its pictures', as
   expect(outputs).toHaveLength(1)
   expect(outputs[0]).not.toContain('data:')
 })
+
+const GAP = '\u2003'
+test.each([
+  [
+    'of a web page',
+    '<table><tr><td>041 555 017</td><td>2nd floor</td></tr><tr><td>041 555 018</td><td>Attic</td></tr></table>',
+    `<p>041 555 017${GAP}2nd floor</p><p>041 555 018${GAP}Attic</p>`,
+  ],
+  [
+    'of a letter, with a heading in bold',
+    '<table><thead><tr><th style="font-weight: bold"><p>Room</p></th><th><div><p>m²</p></div></th></tr></thead><tbody><tr><td><p>Attic</p></td><td><p>24</p></td></tr></tbody></table>',
+    `<p><strong>Room</strong>${GAP}m²</p><p>Attic${GAP}24</p>`,
+  ],
+  [
+    'that lays out a mail',
+    '<table><tr><td><p>Dear all,</p><p>see you</p></td><td>Anna</td><td><ul><li>Tent</li></ul></td></tr></table>',
+    `<p>Dear all,</p><p>see you</p><p>Anna</p><ul><li><p>Tent</p></li></ul>`,
+  ],
+])('a pasted table %s becomes lines', async (_, table, lines) => {
+  const { editor, text } = await open('')
+  editor.view.pasteHTML(table, new Event('paste') as ClipboardEvent)
+  await vi.waitFor(() => expect(text()).not.toBe(''))
+  expect(text()?.replace(/(<p><\/p>)+$/, '')).toBe(lines)
+})

@@ -6,6 +6,7 @@ import StarterKit from '@tiptap/starter-kit'
 import { hubPictureUrl } from '@/shell/pictures'
 import { homePictureUrl } from './homePicture'
 import { linkAddress } from './links'
+import { tablesAsLines } from './tablesAsLines'
 
 /*
  * What a note can hold. Notes come from everybody at home: whatever isn't named here, attributes
@@ -69,7 +70,15 @@ const SafeLink = Link.extend({
   HTMLAttributes: { target: '_blank', rel: 'noopener noreferrer' },
 })
 
-export const noteExtensions = [StarterKit.configure({ link: false }), SafeLink, Picture, Alignments]
+const PastedTables = Extension.create({ name: 'pastedTables', transformPastedHTML: tablesAsLines })
+
+export const noteExtensions = [
+  StarterKit.configure({ link: false }),
+  SafeLink,
+  Picture,
+  Alignments,
+  PastedTables,
+]
 
 const PICTURE = '<img src="'
 
