@@ -34,10 +34,19 @@ export interface NoteDraft {
   isKept: boolean
 }
 
+const NOTHING: NoteForm = { title: '', content: '', shared: false }
+
 const formOf = ({ title, content, shared }: NoteForm): NoteForm => ({ title, content, shared })
 
 export const isSameForm = (one: NoteForm, other: NoteForm) =>
   one.title === other.title && one.content === other.content && one.shared === other.shared
+
+/** Whether somebody wrote on it since the hub had it. The editor adds an empty line by itself. */
+export function isChanged({ form, seen }: NoteDraft): boolean {
+  const { title, content, shared } = seen ?? NOTHING
+  const isSameContent = [content, `${content}<p></p>`].includes(form.content)
+  return form.title !== title || form.shared !== shared || !isSameContent
+}
 
 const isSameText = (one: NoteForm, other: NoteForm | null) =>
   one.title === other?.title && one.content === other.content
@@ -45,7 +54,7 @@ const isSameText = (one: NoteForm, other: NoteForm | null) =>
 const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
   reactive({
     id: null,
-    form: { title: '', content: '', shared: false },
+    form: { ...NOTHING },
     isSaving: false,
     isWaiting: false,
     refusal: null,
