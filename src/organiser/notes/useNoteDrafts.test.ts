@@ -8,6 +8,7 @@ import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
 import { startHub } from '../../../hub/server'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { createNote, deleteNote, readNotes } from './notesApi'
 import { useNoteDrafts, type NoteDraft } from './useNoteDrafts'
 
 const stored: Record<string, string> = {}
@@ -78,6 +79,21 @@ test('a note outlives the sign-in that runs out under it, and nobody else sees o
   await signIn()
   await vi.waitFor(() => expect(sent()).toHaveLength(1))
   expect(sent()[0]!.body).toMatchObject({ title: 'Surprise' })
+})
+
+test('a note that was deleted meanwhile is saved as a new one', async () => {
+  const { save, draftOf } = useNoteDrafts()
+  const note = await createNote({ title: 'Paint', content: 'White', shared: false })
+  const draft = draftOf(note)
+  draft.form.content = 'Blue'
+  await deleteNote(note.id)
+  hub.journal.clear()
+  hub.faults.fail('POST /notes', 400, { error: 'Too many notes' }, 1)
+  await expect(save(draft)).rejects.toThrow('Too many notes')
+  expect(draft.id).toBe(note.id)
+  expect(await save(draft)).toBe(true)
+  expect(sent().map(({ body }) => body)).toMatchObject([{ title: 'Paint', content: 'Blue' }])
+  expect(await readNotes('Blue')).toMatchObject([{ id: draft.id }])
 })
 
 test('signing out asks first, and leaves nothing', async () => {

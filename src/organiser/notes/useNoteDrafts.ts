@@ -174,18 +174,20 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
       compare(draft, notes)
       if (draft.newer) throw new Error('It has changed on the hub meanwhile. Open it to choose.')
     }
+    const { id } = draft
     const sent = formOf(draft.form)
     draft.unanswered = sent
     try {
-      if (draft.id) await updateNote(draft.id, sent)
-      else {
+      // Another device may have deleted it.
+      if (id && !(await updateNote(id, sent))) draft.id = null
+      if (!draft.id) {
         const note = await createNote(sent)
         draft.id = note.id
         takeAnswer(draft.form, sent, note)
         Object.assign(sent, formOf(note))
       }
     } catch (error) {
-      if (!isOutOfReach(error)) draft.unanswered = null
+      if (!isOutOfReach(error)) Object.assign(draft, { id, unanswered: null })
       throw error
     }
     draft.seen = sent
