@@ -22,18 +22,26 @@ const unkept = new Set<string>()
 const path = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
 const cloudAccount = () => PLACE + path('cloud', userIdOf(useAuthStore().cloudAccessToken ?? ''))
 
-/** Where the things of whoever is signed in are kept. Null while that isn't known. */
-export function unsavedPlace(): string | null {
-  const { user } = useAuthStore()
-  if (!user) return null
-  if (!isCloudMode()) return PLACE + path('hub', chosenHub(), user.id)
-  return cloudAccount() + path(useWebrtcStore().hubId ?? '', user.id)
+/**
+ * Where the things of whoever is signed in may be kept; what is written now goes to the first place.
+ * That is the home's own once it is known which one this is: its hub can get another address.
+ */
+function places(): string[] {
+  const { user, hubId } = useAuthStore()
+  if (!user) return []
+  if (isCloudMode()) return [cloudAccount() + path(useWebrtcStore().hubId ?? '', user.id)]
+  const names = hubId ? [hubId, chosenHub()] : [chosenHub()]
+  return names.map((name) => PLACE + path('hub', name, user.id))
 }
+
+/** Null while nobody is known. */
+export const unsavedPlace = (): string | null => places()[0] ?? null
 
 export const hasUnsaved = () => storedKeys(PLACE).length > 0
 
-export const unsavedAt = (place: string) =>
-  storedKeys(place).map((key) => [key, readStored(key)] as const)
+/** What is kept for whoever is signed in, by its keys. */
+export const unsavedHere = () =>
+  places().flatMap((place) => storedKeys(place).map((key) => [key, readStored(key)] as const))
 
 const lengthOf = (value: unknown): number =>
   typeof value === 'string'
@@ -62,10 +70,11 @@ type SignIn = 'hub' | 'cloud'
 
 const endingWith = (signIns: SignIn[]) =>
   signIns
-    .map((signIn) => (signIn === 'cloud' ? cloudAccount() : unsavedPlace()))
-    .flatMap((place) =>
-      place ? [...storedKeys(place), ...[...unkept].filter((key) => key.startsWith(place))] : [],
-    )
+    .flatMap((signIn) => (signIn === 'cloud' ? cloudAccount() : places()))
+    .flatMap((place) => [
+      ...storedKeys(place),
+      ...[...unkept].filter((key) => key.startsWith(place)),
+    ])
 
 /** Asks whoever would lose something by signing out. */
 export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {

@@ -5,7 +5,7 @@ import { onHubConnect } from '@/core/hubEvents'
 import { isRecord } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError } from '@/core/transport'
-import { dropUnsaved, keepUnsaved, unsavedAt, unsavedPlace } from '@/core/unsaved'
+import { dropUnsaved, keepUnsaved, unsavedHere, unsavedPlace } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { createNote, readNotes, updateNote } from './notesApi'
@@ -128,15 +128,27 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     { deep: true },
   )
 
-  /** Its author is back: after a reload, a new sign-in, or a visit to another home. */
+  /**
+   * Its author is back: after a reload, a new sign-in, or a visit to another home. Or it has become
+   * known which home this is.
+   */
   function restore() {
-    const place = unsavedPlace()
     const isHere = (key: string) => unsaved.value.some((draft) => draft.place === key)
-    for (const [key, text] of place ? unsavedAt(place) : []) {
+    for (const [key, text] of unsavedHere()) {
       const draft = isHere(key) ? null : draftIn(key, text)
       if (draft) unsaved.value.push(draft)
     }
+    unsaved.value.forEach(moveHome)
     void retry()
+  }
+
+  /** What this device can't keep as it is now stays where an earlier version of it may be. */
+  function moveHome(draft: NoteDraft) {
+    const { place, isKept } = draft
+    const home = unsavedPlace()
+    if (!home || !place || !isKept || place.startsWith(home)) return
+    dropUnsaved(place)
+    draft.place = home + place.slice(place.lastIndexOf('/') + 1)
   }
 
   /** Answers whether the hub has it now. A refusal is raised; without a connection it waits. */
@@ -214,7 +226,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     later.stop()
     unsaved.value = []
   })
-  watch(() => useAuthStore().user, restore, { immediate: true })
+  watch(() => [useAuthStore().user, useAuthStore().hubId], restore, { immediate: true })
   // Another tab has saved it, or its author has signed out there.
   globalThis.addEventListener?.('storage', ({ key, newValue }) => {
     if (key && newValue === null) unsaved.value = unsaved.value.filter(({ place }) => place !== key)
@@ -232,7 +244,14 @@ function draftIn(place: string, text: string | null): NoteDraft | null {
   try {
     const kept = JSON.parse(text ?? '') as NoteDraft | null
     if (!isRecord(kept?.form)) return null
-    return newDraft({ ...kept, place, isSaving: false, isWaiting: !kept.refusal, newer: null })
+    return newDraft({
+      ...kept,
+      place,
+      isKept: true,
+      isSaving: false,
+      isWaiting: !kept.refusal,
+      newer: null,
+    })
   } catch {
     return null
   }
