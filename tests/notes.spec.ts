@@ -146,6 +146,40 @@ test('the toolbar formats, and links lead only where links may lead', async ({ p
   await expect(text.getByRole('link')).toHaveCount(0)
 })
 
+test('Back asks before it drops what was written, and closes what is only read', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  const dialog = page.getByRole('dialog', { name: 'Edit Note' })
+  const text = dialog.getByRole('textbox', { name: 'Content' })
+  const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })
+  const edit = async () => {
+    await cardOf(page, 'summer house').getByRole('button', { name: 'Edit note' }).click()
+    await text.getByText('Fridge').click()
+  }
+  await edit()
+  await page.goBack()
+  await expect(dialog).toBeHidden()
+  await expect(question).toBeHidden()
+
+  await edit()
+  await page.keyboard.type('Freezer, ')
+  await dialog.getByRole('button', { name: 'Add Link' }).click()
+  const link = page.getByLabel('Enter URL')
+  await expect(link).toBeVisible()
+  await page.goBack()
+  await expect(link).toBeHidden()
+  await page.goBack()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(text).toContainText('Freezer')
+  await page.goBack()
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(page).toHaveURL(/\/notes$/)
+})
+
 async function writeOnTheTrain(page: Page, hub: RunningHub) {
   await signIn(page, hub)
   await page.goto('/notes')

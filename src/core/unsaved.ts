@@ -22,25 +22,39 @@ const unkept = new Set<string>()
 const path = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
 const cloudAccount = () => PLACE + path('cloud', userIdOf(useAuthStore().cloudAccessToken ?? ''))
 
-/** Where the things of whoever is signed in are kept. Null while that isn't known. */
-export function unsavedPlace(): string | null {
-  const { user } = useAuthStore()
-  if (!user) return null
-  if (!isCloudMode()) return PLACE + path('hub', chosenHub(), user.id)
-  return cloudAccount() + path(useWebrtcStore().hubId ?? '', user.id)
+/**
+ * Where the things of whoever is signed in may be kept; what is written now goes to the first place.
+ * That is the home's own once it is known which one this is: its hub can get another address.
+ */
+function places(): string[] {
+  const { user, hubId } = useAuthStore()
+  if (!user) return []
+  if (isCloudMode()) return [cloudAccount() + path(useWebrtcStore().hubId ?? '', user.id)]
+  const names = hubId ? [hubId, chosenHub()] : [chosenHub()]
+  return names.map((name) => PLACE + path('hub', name, user.id))
 }
+
+/** Null while nobody is known. */
+export const unsavedPlace = (): string | null => places()[0] ?? null
 
 export const hasUnsaved = () => storedKeys(PLACE).length > 0
 
-export const unsavedAt = (place: string) =>
-  storedKeys(place).map((key) => [key, readStored(key)] as const)
+/** What is kept for whoever is signed in, by its keys. */
+export const unsavedHere = () =>
+  places().flatMap((place) => storedKeys(place).map((key) => [key, readStored(key)] as const))
+
+const lengthOf = (value: unknown): number =>
+  typeof value === 'string'
+    ? value.length
+    : Object.values(value ?? {}).reduce<number>((sum, part) => sum + lengthOf(part), 0)
 
 /** Answers whether it outlasts this page. If not, what was kept of it before stays. */
 export function keepUnsaved(key: string, record: object): boolean {
-  const text = JSON.stringify(record)
+  // Photos take long to write out, and this is tried at each key.
+  const text = lengthOf(record) > ROOM ? null : JSON.stringify(record)
   const others = storedKeys(PLACE).filter((other) => other !== key)
   const taken = others.reduce((sum, other) => sum + (readStored(other)?.length ?? 0), 0)
-  const isKept = taken + text.length <= ROOM && writeStored(key, text)
+  const isKept = text !== null && taken + text.length <= ROOM && writeStored(key, text)
   if (isKept) unkept.delete(key)
   else unkept.add(key)
   return isKept
@@ -56,10 +70,11 @@ type SignIn = 'hub' | 'cloud'
 
 const endingWith = (signIns: SignIn[]) =>
   signIns
-    .map((signIn) => (signIn === 'cloud' ? cloudAccount() : unsavedPlace()))
-    .flatMap((place) =>
-      place ? [...storedKeys(place), ...[...unkept].filter((key) => key.startsWith(place))] : [],
-    )
+    .flatMap((signIn) => (signIn === 'cloud' ? cloudAccount() : places()))
+    .flatMap((place) => [
+      ...storedKeys(place),
+      ...[...unkept].filter((key) => key.startsWith(place)),
+    ])
 
 /** Asks whoever would lose something by signing out. */
 export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {

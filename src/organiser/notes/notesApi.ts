@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiJson, apiSend } from '@/core/transport'
 import type { Note, NoteForm, NoteImage } from './types'
 
 const defaults = { title: '', content: '', shared: false, updatedAt: '' }
@@ -17,8 +17,16 @@ export async function createNote(form: NoteForm): Promise<Note> {
   return withDefaults(answer, defaults)
 }
 
-export const updateNote = (id: string, form: NoteForm) =>
-  apiSend('PUT', apiPath`/notes/${id}`, form)
+/** Answers whether the hub still has the note. */
+export async function updateNote(id: string, form: NoteForm): Promise<boolean> {
+  try {
+    await apiSend('PUT', apiPath`/notes/${id}`, form)
+    return true
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return false
+    throw error
+  }
+}
 
 export const deleteNote = (id: string) => apiSend('DELETE', apiPath`/notes/${id}`)
 

@@ -8,6 +8,7 @@ import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
 import { startHub } from '../../../hub/server'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { createNote, deleteNote, readNotes } from './notesApi'
 import { useNoteDrafts, type NoteDraft } from './useNoteDrafts'
 
 const stored: Record<string, string> = {}
@@ -68,8 +69,10 @@ test('a note outlives the sign-in that runs out under it, and nobody else sees o
   await signIn('jonas@home.example')
   expect(await maySignOut('hub')).toBe(true)
   const other = await startHub({ drift: false })
+  other.home.hubId = 'hub-elsewhere'
   const goBack = setActiveHub('localhost', other.port)
-  await signIn()
+  await useAuthStore().login('anna@home.example', 'sunflower')
+  await vi.waitFor(() => expect(useAuthStore().hubId).toBe('hub-elsewhere'))
   expect(titles()).toEqual([])
   goBack()
   await other.stop()
@@ -78,6 +81,47 @@ test('a note outlives the sign-in that runs out under it, and nobody else sees o
   await signIn()
   await vi.waitFor(() => expect(sent()).toHaveLength(1))
   expect(sent()[0]!.body).toMatchObject({ title: 'Surprise' })
+})
+
+test.each(['known', 'unknown at first'])(
+  'a note goes along with a home, %s, whose hub gets another address',
+  async (is) => {
+    const auth = useAuthStore()
+    const isHome = () => vi.waitFor(() => expect(auth.hubId).toBe(hub.home.hubId))
+    await isHome()
+    if (is !== 'known') auth.hubId = null
+    goAway(9)
+    await useNoteDrafts().save(written('Before the power cut'))
+    await vi.waitFor(() => expect(JSON.stringify(stored)).toContain('power cut'))
+    if (is !== 'known') await auth.checkAuth()
+    await isHome()
+    auth.leaveHub()
+
+    const moved = await startHub({ drift: false })
+    const goBack = setActiveHub('localhost', moved.port)
+    await signIn()
+    const taken = () => moved.journal.of('POST /notes').map(({ body }) => body)
+    await vi.waitFor(() => expect(taken()).toMatchObject([{ title: 'Before the power cut' }]))
+    await vi.waitFor(() => expect(titles()).toEqual([]))
+    expect(JSON.stringify(stored)).not.toContain('power cut')
+    goBack()
+    await moved.stop()
+  },
+)
+
+test('a note that was deleted meanwhile is saved as a new one', async () => {
+  const { save, draftOf } = useNoteDrafts()
+  const note = await createNote({ title: 'Paint', content: 'White', shared: false })
+  const draft = draftOf(note)
+  draft.form.content = 'Blue'
+  await deleteNote(note.id)
+  hub.journal.clear()
+  hub.faults.fail('POST /notes', 400, { error: 'Too many notes' }, 1)
+  await expect(save(draft)).rejects.toThrow('Too many notes')
+  expect(draft.id).toBe(note.id)
+  expect(await save(draft)).toBe(true)
+  expect(sent().map(({ body }) => body)).toMatchObject([{ title: 'Paint', content: 'Blue' }])
+  expect(await readNotes('Blue')).toMatchObject([{ id: draft.id }])
 })
 
 test('signing out asks first, and leaves nothing', async () => {

@@ -5,7 +5,7 @@ import { onHubConnect } from '@/core/hubEvents'
 import { isRecord } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError } from '@/core/transport'
-import { dropUnsaved, keepUnsaved, unsavedAt, unsavedPlace } from '@/core/unsaved'
+import { dropUnsaved, keepUnsaved, unsavedHere, unsavedPlace } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { createNote, readNotes, updateNote } from './notesApi'
@@ -34,10 +34,19 @@ export interface NoteDraft {
   isKept: boolean
 }
 
+const NOTHING: NoteForm = { title: '', content: '', shared: false }
+
 const formOf = ({ title, content, shared }: NoteForm): NoteForm => ({ title, content, shared })
 
 export const isSameForm = (one: NoteForm, other: NoteForm) =>
   one.title === other.title && one.content === other.content && one.shared === other.shared
+
+/** Whether somebody wrote on it since the hub had it. The editor adds an empty line by itself. */
+export function isChanged({ form, seen }: NoteDraft): boolean {
+  const { title, content, shared } = seen ?? NOTHING
+  const isSameContent = [content, `${content}<p></p>`].includes(form.content)
+  return form.title !== title || form.shared !== shared || !isSameContent
+}
 
 const isSameText = (one: NoteForm, other: NoteForm | null) =>
   one.title === other?.title && one.content === other.content
@@ -45,7 +54,7 @@ const isSameText = (one: NoteForm, other: NoteForm | null) =>
 const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
   reactive({
     id: null,
-    form: { title: '', content: '', shared: false },
+    form: { ...NOTHING },
     isSaving: false,
     isWaiting: false,
     refusal: null,
@@ -119,15 +128,27 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     { deep: true },
   )
 
-  /** Its author is back: after a reload, a new sign-in, or a visit to another home. */
+  /**
+   * Its author is back: after a reload, a new sign-in, or a visit to another home. Or it has become
+   * known which home this is.
+   */
   function restore() {
-    const place = unsavedPlace()
     const isHere = (key: string) => unsaved.value.some((draft) => draft.place === key)
-    for (const [key, text] of place ? unsavedAt(place) : []) {
+    for (const [key, text] of unsavedHere()) {
       const draft = isHere(key) ? null : draftIn(key, text)
       if (draft) unsaved.value.push(draft)
     }
+    unsaved.value.forEach(moveHome)
     void retry()
+  }
+
+  /** What this device can't keep as it is now stays where an earlier version of it may be. */
+  function moveHome(draft: NoteDraft) {
+    const { place, isKept } = draft
+    const home = unsavedPlace()
+    if (!home || !place || !isKept || place.startsWith(home)) return
+    dropUnsaved(place)
+    draft.place = home + place.slice(place.lastIndexOf('/') + 1)
   }
 
   /** Answers whether the hub has it now. A refusal is raised; without a connection it waits. */
@@ -165,18 +186,20 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
       compare(draft, notes)
       if (draft.newer) throw new Error('It has changed on the hub meanwhile. Open it to choose.')
     }
+    const { id } = draft
     const sent = formOf(draft.form)
     draft.unanswered = sent
     try {
-      if (draft.id) await updateNote(draft.id, sent)
-      else {
+      // Another device may have deleted it.
+      if (id && !(await updateNote(id, sent))) draft.id = null
+      if (!draft.id) {
         const note = await createNote(sent)
         draft.id = note.id
         takeAnswer(draft.form, sent, note)
         Object.assign(sent, formOf(note))
       }
     } catch (error) {
-      if (!isOutOfReach(error)) draft.unanswered = null
+      if (!isOutOfReach(error)) Object.assign(draft, { id, unanswered: null })
       throw error
     }
     draft.seen = sent
@@ -203,7 +226,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     later.stop()
     unsaved.value = []
   })
-  watch(() => useAuthStore().user, restore, { immediate: true })
+  watch(() => [useAuthStore().user, useAuthStore().hubId], restore, { immediate: true })
   // Another tab has saved it, or its author has signed out there.
   globalThis.addEventListener?.('storage', ({ key, newValue }) => {
     if (key && newValue === null) unsaved.value = unsaved.value.filter(({ place }) => place !== key)
@@ -221,7 +244,14 @@ function draftIn(place: string, text: string | null): NoteDraft | null {
   try {
     const kept = JSON.parse(text ?? '') as NoteDraft | null
     if (!isRecord(kept?.form)) return null
-    return newDraft({ ...kept, place, isSaving: false, isWaiting: !kept.refusal, newer: null })
+    return newDraft({
+      ...kept,
+      place,
+      isKept: true,
+      isSaving: false,
+      isWaiting: !kept.refusal,
+      newer: null,
+    })
   } catch {
     return null
   }

@@ -1,9 +1,12 @@
-import { Extension, Node } from '@tiptap/core'
+import { Extension, getHTMLFromFragment, Node } from '@tiptap/core'
 import Link from '@tiptap/extension-link'
+import type { Node as Content } from '@tiptap/pm/model'
+import { Transform } from '@tiptap/pm/transform'
 import StarterKit from '@tiptap/starter-kit'
 import { hubPictureUrl } from '@/shell/pictures'
 import { homePictureUrl } from './homePicture'
 import { linkAddress } from './links'
+import { tablesAsLines } from './tablesAsLines'
 
 /*
  * What a note can hold. Notes come from everybody at home: whatever isn't named here, attributes
@@ -67,4 +70,38 @@ const SafeLink = Link.extend({
   HTMLAttributes: { target: '_blank', rel: 'noopener noreferrer' },
 })
 
-export const noteExtensions = [StarterKit.configure({ link: false }), SafeLink, Picture, Alignments]
+const PastedTables = Extension.create({ name: 'pastedTables', transformPastedHTML: tablesAsLines })
+
+export const noteExtensions = [
+  StarterKit.configure({ link: false }),
+  SafeLink,
+  Picture,
+  Alignments,
+  PastedTables,
+]
+
+const PICTURE = '<img src="'
+
+/**
+ * The text as it is stored, written out at each key. Browsers take long over the megabytes of a
+ * picture: they write it without its address, which is put in afterwards.
+ */
+export function noteHtml(content: Content): string {
+  const addresses: string[] = []
+  const bare = new Transform(content)
+  content.descendants(({ type, attrs }, position) => {
+    if (type.name !== Picture.name) return
+    addresses.push(escaped(attrs.src))
+    bare.setNodeAttribute(position, 'src', '')
+  })
+  return getHTMLFromFragment(bare.doc.content, content.type.schema)
+    .split(PICTURE)
+    .reduce((before, after, index) => before + PICTURE + addresses[index - 1] + after)
+}
+
+const escaped = (text: string) =>
+  text
+    .replaceAll('&', '&amp;')
+    .replaceAll('"', '&quot;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')

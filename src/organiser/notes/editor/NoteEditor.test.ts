@@ -1,0 +1,51 @@
+import type { Editor } from '@tiptap/vue-3'
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import NoteEditor from './NoteEditor.vue'
+
+async function open(modelValue: string) {
+  const wrapper = mount(NoteEditor, {
+    props: { modelValue, 'onUpdate:modelValue': (html) => wrapper.setProps({ modelValue: html }) },
+  })
+  await vi.waitFor(() => wrapper.get('.tiptap'))
+  const { editor } = wrapper.get('.tiptap').element as Element & { editor: Editor }
+  return { editor, text: () => wrapper.props('modelValue') }
+}
+
+test('each key writes the text out once, and never the data of its pictures', async () => {
+  const photo = '<img src="data:image/png;base64,AAAA">'
+  const drawing = '<img src="data:image/svg+xml,&lt;svg id=&quot;a&amp;b&quot;/&gt;" alt="0">'
+  const { editor, text } = await open(`<p>Boots</p>${photo}<blockquote>${drawing}</blockquote>`)
+  const writtenOut = vi.spyOn(Element.prototype, 'innerHTML', 'get')
+  editor.commands.insertContentAt(1, 'Red ')
+  await vi.waitFor(() => expect(text()).toContain('Red'))
+  const outputs = writtenOut.mock.results.map(({ value }) => value as string)
+  writtenOut.mockRestore()
+  expect(text()).toBe(`<p>Red Boots</p>${photo}<blockquote>${drawing}</blockquote><p></p>`)
+  expect(outputs).toHaveLength(1)
+  expect(outputs[0]).not.toContain('data:')
+})
+
+const GAP = '\u2003'
+test.each([
+  [
+    'of a web page',
+    '<table><tr><td>041 555 017</td><td>2nd floor</td></tr><tr><td>041 555 018</td><td>Attic</td></tr></table>',
+    `<p>041 555 017${GAP}2nd floor</p><p>041 555 018${GAP}Attic</p>`,
+  ],
+  [
+    'of a letter, with a heading in bold',
+    '<table><thead><tr><th style="font-weight: bold"><p>Room</p></th><th><div><p>m²</p></div></th></tr></thead><tbody><tr><td><p>Attic</p></td><td><p>24</p></td></tr></tbody></table>',
+    `<p><strong>Room</strong>${GAP}m²</p><p>Attic${GAP}24</p>`,
+  ],
+  [
+    'that lays out a mail',
+    '<table><tr><td><p>Dear all,</p><p>see you</p></td><td>Anna</td><td><ul><li>Tent</li></ul></td></tr></table>',
+    `<p>Dear all,</p><p>see you</p><p>Anna</p><ul><li><p>Tent</p></li></ul>`,
+  ],
+])('a pasted table %s becomes lines', async (_, table, lines) => {
+  const { editor, text } = await open('')
+  editor.view.pasteHTML(table, new Event('paste') as ClipboardEvent)
+  await vi.waitFor(() => expect(text()).not.toBe(''))
+  expect(text()?.replace(/(<p><\/p>)+$/, '')).toBe(lines)
+})
