@@ -51,7 +51,7 @@ export function useSceneValues(
     let isRemoved = false
     const isKept = await confirmDialog({
       title: `Keep ${others.length} other ${noun}?`,
-      message: `This scene has ${others.length} ${noun} that its table doesn't show, such as those of other rooms.`,
+      message: `This scene has ${others.length} ${noun} that the Actions tab doesn't list, such as those of other rooms.`,
       confirmLabel: `Keep ${them}`,
       furtherNo: { label: `Remove ${them}`, onSelect: () => (isRemoved = true) },
     })
