@@ -220,6 +220,16 @@ const cases: Case[] = [
     kept: { exitDelaySeconds: 75, zoneName: 'Home' },
   },
   {
+    what: 'when a security zone is armed',
+    page: '/settings/security',
+    open: press('Edit House'),
+    save: 'Save',
+    theirs: (dialog) => dialog.getByRole('button', { name: 'Delete schedule' }).click(),
+    mine: (dialog) => dialog.getByRole('button', { name: '+ Add' }).click(),
+    record: (hub) => hub.home.securityZones.find(({ id }) => id === 'house')!.autoArmSchedule,
+    kept: [{ cron: '0 23 * * *', mode: 'ARMED_AWAY' }],
+  },
+  {
     what: 'a zone that is watered',
     page: '/settings/irrigation',
     open: press('Edit Front Lawn'),

@@ -87,6 +87,33 @@ test('an automation that could not be read is not saved, so that it keeps its bi
   Object.assign(stored(hub, name)!, before)
 })
 
+test('a binding that the hub took unheard, and that was removed since, is gone', async ({
+  page,
+  hub,
+}) => {
+  const name = 'Slats follow the sun'
+  const automation = stored(hub, name)!
+  const { bindings } = automation
+  automation.bindings = bindings.slice(0, 1)
+  const dialog = await open(page, hub, automation.deviceId, 'shade_tilt')
+  await page.getByRole('button', { name: 'Edit' }).click()
+  await dialog.getByRole('tab', { name: 'Bindings' }).click()
+  await dialog.getByRole('button', { name: /^Brightness Sensor/ }).click()
+  await page.getByPlaceholder('Search devices...').fill('weather')
+  await page.getByRole('button', { name: /^Weather Station/ }).click()
+  await page.getByRole('button', { name: /^Lux/ }).click()
+  const save = dialog.getByRole('button', { name: 'Save Changes' })
+  hub.faults.lose(`PUT /device-automations/${automation.id}`)
+  await save.click()
+  await expect(dialog).toContainText('API error: 504')
+  expect(stored(hub, name)!.bindings).toHaveLength(2)
+  await dialog.getByRole('button', { name: 'Remove binding' }).click()
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(stored(hub, name)!.bindings).toEqual(bindings.slice(0, 1))
+  automation.bindings = bindings
+})
+
 test('a switch shows what the hub has accepted', async ({ page, hub }) => {
   await open(page, hub, 'bathroom-fan', 'fan')
   const toggle = page.getByRole('switch')

@@ -44,7 +44,7 @@ test('chosen entities become devices in the rooms of their areas', async ({ page
   await expect(page.getByText('Select all (0 selected)')).toBeVisible()
 })
 
-test('what is typed outlives the switch, and saving keeps what the form does not know', async ({
+test('what is typed outlives the switch and another tab, and saving keeps what the form does not know', async ({
   page,
   hub,
 }) => {
@@ -58,6 +58,9 @@ test('what is typed outlives the switch, and saving keeps what the form does not
   await page.getByRole('switch', { name: 'Enabled' }).click()
   await expect(page.getByRole('switch', { name: 'Disabled' })).not.toBeChecked()
   await expect(button(page, 'Reconnect')).toBeDisabled()
+  await page.getByRole('tab', { name: 'Logs' }).click()
+  await expect(url).toBeHidden()
+  await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(url).toHaveValue('http://attic.home.arpa:8123')
 
   await page.getByText('Local (Docker)').click()

@@ -243,7 +243,7 @@ test('a slow save is lost to nobody: not to a colleague, to another tab, or to a
   await page.getByRole('button', { name: 'Start Monitor' }).click()
   await expect(page.getByText('No telegrams received yet')).toBeVisible()
   await page.getByRole('tab', { name: 'Settings' }).click()
-  await expect(address).toHaveValue('192.168.1.99')
+  await expect(address).toHaveValue('192.168.1.7')
   await page.getByLabel('Port').focus()
   await page.getByLabel('Port').blur()
   answerLate()

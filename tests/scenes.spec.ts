@@ -116,6 +116,52 @@ test('a scene of the whole home keeps what one room doesn’t show, unless told 
   )
 })
 
+test('either button saves what was changed on both tabs, and nothing that wasn’t', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  const dialog = await edit(page, 'Cooking')
+  const open = (tab: string) => dialog.getByRole('tab', { name: tab }).click()
+  const choose = async (room: string) => {
+    await dialog.getByRole('combobox', { name: 'Room' }).click()
+    await page.getByRole('option', { name: room }).click()
+  }
+  const brightness = dialog
+    .getByRole('listitem', { name: 'Ceiling Light, Brightness' })
+    .getByRole('textbox')
+  await dialog.getByLabel('Scene Name').fill('Feast')
+  await open('Actions')
+  await brightness.fill('35')
+  await open('Details')
+  await expect(dialog.getByLabel('Scene Name')).toHaveValue('Feast')
+  // A look at another room leaves the table of the first one as it was.
+  await choose('Bedroom')
+  await open('Actions')
+  await expect(dialog.getByRole('listitem', { name: /Shutter, Position/ })).toBeVisible()
+  await open('Details')
+  await choose('Kitchen')
+  await open('Actions')
+  await expect(brightness).toHaveValue('35')
+  await open('Details')
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(tile(page, 'Feast')).toBeVisible()
+  expect(hub.home.sceneActions.get('cooking')!.map(({ config }) => config.targetValue)).toContain(
+    35,
+  )
+
+  hub.journal.clear()
+  await edit(page, 'Good Night')
+  await choose('Bedroom')
+  await open('Actions')
+  await dialog.getByRole('button', { name: 'Save Values' }).click()
+  await expect(dialog).toBeHidden()
+  expect(hub.home.scenes.find(({ id }) => id === 'good-night')!.roomId).toBe('bedroom')
+  expect(hub.journal.of('PUT /scenes/good-night/actions')).toEqual([])
+})
+
 test('a scene is made, found, moved to a room and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')

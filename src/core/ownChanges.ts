@@ -39,6 +39,9 @@ function holds(held: unknown, shown: unknown): boolean {
 /** A copy that shares nothing, also of what is reactive. */
 export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
+/** How somebody's changes join what the hub holds now. */
+export type Merge<T> = (now: T, before: T, mine: T, tried?: readonly T[]) => T
+
 /**
  * What somebody changed of a record, laid over what the hub holds now, so that saving it whole leaves
  * alone what a colleague has saved meanwhile. Where both changed one field, it is the later one's. The

@@ -1,5 +1,5 @@
 import { describe, expect, it, test } from 'vitest'
-import { withKnownIds, withOwnItems } from './ownItems'
+import { byEntry, withKnownIds, withOwnItems } from './ownItems'
 
 /** `a b=2` is an item `a`, and an item `b` that says 2. */
 const list = (text: string) =>
@@ -42,4 +42,19 @@ test('an item that the hub names anew is known by what it says, once', () => {
   expect(known('a=1 u=1 v=1')).toBe('a=1 new=1 v=1')
   expect(known('u=1 v=1 w=2 x=4')).toBe('a=1 new=1 b=2 x=4')
   expect(known('b=9 w=3')).toBe('b=9 w=3')
+})
+
+test.each([
+  // [what, now, before, mine, saved]
+  ['one that a colleague deleted stays away', '', '23', '23 7', '7'],
+  ['of two new ones, none is lost', '23 6', '23', '23 7', '23 6 7'],
+  ['one that both changed is the later one’s', '23=a', '23', '23=b', '23=b'],
+  ['the same one twice is two', '23 23', '23', '23 23 7', '23 23 7'],
+])('times of a record that two people change: %s', (_, now, before, mine, saved) => {
+  const merge = byEntry('times', ({ at }: { at: string }) => at)
+  const zone = (text: string, name = 'House') => ({
+    name,
+    times: list(text).map(({ id, says }) => ({ at: id, says })),
+  })
+  expect(merge(zone(now, 'Villa'), zone(before), zone(mine))).toEqual(zone(saved, 'Villa'))
 })

@@ -33,6 +33,44 @@ export function withOwnItems<T extends Item>(
 }
 
 /**
+ * The same for entries without ids. What `nameOf` reads in them tells them apart; of the same ones, the
+ * second is another.
+ */
+export function withOwnEntries<T extends object>(
+  now: List<T>,
+  before: List<T>,
+  mine: List<T>,
+  tried: List<List<T>>,
+  nameOf: (entry: T) => string,
+): T[] {
+  const named = (list: List<T>) => {
+    const ids = new Set<string>()
+    return list.map((entry) => {
+      let id = nameOf(entry)
+      while (ids.has(id)) id += ' again'
+      ids.add(id)
+      return { id, entry }
+    })
+  }
+  const merged = withOwnItems(named(now), named(before), named(mine), tried.map(named))
+  return merged.map(({ entry }) => entry)
+}
+
+/** What `withOwnChanges` does, for a record with such a list in the field `key`. */
+export const byEntry =
+  <K extends string, T extends object>(key: K, nameOf: (entry: T) => string) =>
+  <F extends Record<K, List<T>>>(now: F, before: F, mine: F, tried: List<F> = []): F => ({
+    ...withOwnChanges(now, before, mine, tried),
+    [key]: withOwnEntries(
+      now[key],
+      before[key],
+      mine[key],
+      tried.map((form) => form[key]),
+      nameOf,
+    ),
+  })
+
+/**
  * The ids of both lists, in one's own order or theirs. What only the other list has comes before what
  * follows it there.
  */

@@ -1,5 +1,5 @@
 import { latestWins } from './async'
-import { copyOf, heldNow, saysSame, withOwnChanges } from './ownChanges'
+import { copyOf, heldNow, saysSame, withOwnChanges, type Merge } from './ownChanges'
 import { onSessionEnd } from './session'
 import { isUnanswered } from './transport'
 import { useHubRecord, type HubRecord } from './useHubRecord'
@@ -16,7 +16,11 @@ onSessionEnd(() => doubtful.clear())
  * it. It knows what the form began with and what each try to save it has shown. By the record's `path`,
  * where it has one, the next form learns that a save had no answer.
  */
-export function beginEdit<F extends object>(filled: F, path?: string | null) {
+export function beginEdit<F extends object>(
+  filled: F,
+  path?: string | null,
+  merge: Merge<F> = withOwnChanges,
+) {
   let begun = copyOf(filled)
   let tried: F[] = []
 
@@ -28,7 +32,7 @@ export function beginEdit<F extends object>(filled: F, path?: string | null) {
 
     /** The record has changed under the open form: answers what that shows from now on. */
     follow(now: F, shown: F): F {
-      const merged = withOwnChanges(now, begun, shown, tried)
+      const merged = merge(now, begun, shown, tried)
       begun = copyOf(now)
       return merged
     },
@@ -44,14 +48,14 @@ export function beginEdit<F extends object>(filled: F, path?: string | null) {
     ): Promise<R> {
       const [before, mine] = [begun, copyOf(shown)]
       const now = (await heldNow(() => read(before))) ?? before
-      const merged = withOwnChanges(now, before, mine, tried)
+      const merged = merge(now, before, mine, tried)
       tried.push(mine)
       const answer = await send(merged, now).catch((error: unknown) => {
         if (path && isUnanswered(error)) doubtful.add(path)
         throw error
       })
       if (path) doubtful.delete(path)
-      begun = withOwnChanges(begun, before, mine, tried)
+      begun = merge(begun, before, mine, tried)
       tried = []
       return answer
     },
@@ -73,6 +77,8 @@ interface Options<T, F> {
    * the last save had no answer. Then nobody knows, and the hub is asked first.
    */
   path?: string | null
+  /** How what was changed here joins what the hub holds: `byEntry` where people share a list in it. */
+  merge?: Merge<F>
 }
 
 export interface RecordForm<F extends object> extends HubRecord<F> {
@@ -94,12 +100,13 @@ export function useRecordForm<T, F extends object = T & object>({
   formOf = (given) => given as unknown as F,
   read,
   path,
+  merge,
 }: Options<T, F>): RecordForm<F> {
   const initial = formOf(record)
   const isNew = !read || record === null || record === undefined
   const isKnown = isNew || (path && !doubtful.has(path))
   const latest = latestWins()
-  let edit = beginEdit(initial, path)
+  let edit = beginEdit(initial, path, merge)
 
   async function held(known: F): Promise<F | undefined> {
     const now = isNew ? undefined : await read(known)
@@ -113,7 +120,7 @@ export function useRecordForm<T, F extends object = T & object>({
       const isLatest = latest()
       const ask = () => held(initial)
       const now = (await (path ? heldNow(ask) : ask())) ?? initial
-      if (isLatest()) edit = beginEdit(now, path)
+      if (isLatest()) edit = beginEdit(now, path, merge)
       return copyOf(now)
     },
   }) as RecordForm<F>

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, getCurrentInstance, onActivated, onDeactivated, onScopeDispose, ref } from 'vue'
 
 /** What the kit can neither do nor know by itself. The app hands it in, once. */
 interface Surroundings {
@@ -21,6 +21,11 @@ export const handInSurroundings = (given: Surroundings) => {
 export function useAsker() {
   let isGone = false
   onScopeDispose(() => (isGone = true))
+  // A tab that is kept shows nothing either until somebody comes back to it.
+  if (getCurrentInstance()) {
+    onDeactivated(() => (isGone = true))
+    onActivated(() => (isGone = false))
+  }
 
   return () => {
     const isSame = around.sameSession()

@@ -158,4 +158,5 @@ test('a picture goes through the editor, and nothing is sent when that is closed
   const sent = (options!.body as FormData).get('image') as File
   expect([sent.name, sent.type]).toEqual(['bed.png', 'image/jpeg'])
   expect(part.get('img').attributes('src')).toBe('data:image/png;base64,new')
+  expect(part.emitted('update:picture')).toEqual([['data:image/png;base64,new']])
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changeOf, emptySettings, formOf, isComplete } from './automationForm'
+import { asStored, changeOf, emptySettings, formOf, isComplete } from './automationForm'
 import type { AutomationTypeMeta, DeviceAutomation } from './deviceAutomations'
 
 const heating: AutomationTypeMeta = {
@@ -46,6 +46,22 @@ test('an automation that is saved as it was read keeps its lists in order and it
       bound('inhibit', 'window'),
     ],
   })
+})
+
+test('what was picked is known again in what the hub has stored of it', () => {
+  const trait = { trait_type: 'Boolean' } as const
+  const picked = { valueId: 'window', deviceName: 'Window', propertyName: 'Open', trait }
+  const form = {
+    ...formOf({ ...stored, bindings: [] }, heating),
+    name: 'Boiler ',
+    bindings: { output: [picked], heat_source: [null, picked, null], inhibit: [null] },
+  }
+  const bindings = changeOf(form, heating).bindings.map((binding) => ({
+    ...binding,
+    deviceName: 'Window',
+    valueName: 'Open',
+  }))
+  expect(asStored(form)).toEqual(formOf({ ...stored, bindings }, heating))
 })
 
 test('a new one is complete with a name and one value for each required role', () => {

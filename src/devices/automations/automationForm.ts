@@ -74,6 +74,23 @@ export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta):
   return form
 }
 
+/**
+ * A form as `formOf` will fill it once this has been stored: by that, the next save knows what an earlier
+ * one without an answer has done. A value that was just picked says more, and places may be empty.
+ */
+export const asStored = ({ bindings, ...form }: AutomationForm): AutomationForm => ({
+  ...form,
+  name: form.name.trim(),
+  bindings: Object.fromEntries(
+    Object.entries(bindings).map(([role, slots]) => {
+      const filled = slots
+        .filter((slot) => slot !== null)
+        .map(({ valueId, deviceName, propertyName }) => ({ valueId, deviceName, propertyName }))
+      return [role, filled.length > 0 ? filled : [null]]
+    }),
+  ),
+})
+
 export const isComplete = ({ name, bindings }: AutomationForm, type: AutomationTypeMeta) =>
   name.trim() !== '' && type.requiredBindings.every((role) => bindings[role]?.some(Boolean))
 

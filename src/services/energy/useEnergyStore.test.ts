@@ -140,6 +140,16 @@ it('begins a configuration and a tariff where the hub has none', async () => {
   expect(useEnergyStore().tariffs.map(({ id }) => id)).toEqual(['first'])
 })
 
+it('keeps the brackets that two people add, and none that one of them deleted', async () => {
+  const [theirs, mine] = [useTariffForm(), useTariffForm()]
+  for (const form of [theirs, mine]) await form.reload()
+  theirs.record.brackets.splice(0, 1, { startTime: '08:00', endTime: '22:00', pricePerKwh: 0.3 })
+  mine.record.brackets.push({ startTime: '02:00', endTime: '04:00', pricePerKwh: 0.1 })
+  for (const form of [theirs, mine]) expect(await form.submit()).toBe(true)
+  const { brackets } = useEnergyStore().tariffs[0]!
+  expect(brackets.map(({ startTime }) => startTime)).toEqual(['08:00', '22:00', '02:00'])
+})
+
 it('has a home whose power adds up, in a dark season and a sunny one', async () => {
   const energy = useEnergyStore()
   await energy.loadOverview()

@@ -1,4 +1,5 @@
 import { reactive, toRefs } from 'vue'
+import type { Merge } from '@/core/ownChanges'
 import type { HubReadState } from '@/core/useHubRecord'
 import { useRecordForm } from '@/core/useRecordForm'
 import type { StatusLine } from '@/ui/useStatusLine'
@@ -15,6 +16,7 @@ interface Options<T> {
   saved?: () => string
   /** Where it is told, if not in the section's own line. */
   status?: StatusLine
+  merge?: Merge<T>
 }
 
 /** A form's state, whatever record it holds. */
@@ -38,9 +40,10 @@ export function useSettingsForm<T extends object>({
   save,
   saved,
   status,
+  merge,
 }: Options<T>): SettingsForm<T> {
   const actions = useActions(status)
-  const read = useRecordForm<T, T>({ initial, read: load })
+  const read = useRecordForm<T, T>({ initial, read: load, merge })
 
   const form = reactive({
     ...toRefs(actions),

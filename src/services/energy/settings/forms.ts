@@ -1,4 +1,5 @@
 import { withDefaults } from '@/core/hubList'
+import { byEntry } from '@/core/ownItems'
 import { useSettingsForm, type SettingsForm } from '@/settings/frame/useSettingsForm'
 import type { EnergyConfig, TariffBracket } from '../types'
 import { useEnergyStore } from '../useEnergyStore'
@@ -69,5 +70,6 @@ export function useTariffForm(): TariffForm {
         })),
       }),
     saved: () => 'Tariffs saved',
+    merge: byEntry('brackets', ({ startTime }: BracketDraft) => startTime),
   })
 }

@@ -37,12 +37,9 @@ function formOf<F extends ScheduleForm>(schedule: ZoneSchedule | null, fresh: F)
   return Object.fromEntries(Object.entries(stored).filter(([name]) => name in fresh)) as F
 }
 
-/** Whole ones; only what is shorter than a minute is a part of one, since drip lines run for less. */
-function minutesOf(seconds: number | null | undefined): number | undefined {
-  if (seconds === null || seconds === undefined) return undefined
-  const minutes = seconds / 60
-  return minutes < 1 ? Math.round(minutes * 100) / 100 : Math.floor(minutes)
-}
+/** Two places tell every second apart. */
+const minutesOf = (seconds: number | null | undefined) =>
+  seconds === null || seconds === undefined ? undefined : Math.round((seconds / 60) * 100) / 100
 
 export function scheduleOf({ minutes, ...fields }: ScheduleForm): Omit<ZoneSchedule, 'id'> {
   const hasDuration = minutes !== null && minutes !== undefined

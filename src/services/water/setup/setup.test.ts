@@ -23,7 +23,7 @@ test('a new schedule needs no more than a name', () => {
   })
 })
 
-test('an edited schedule sends back what it held, in whole minutes', () => {
+test('an edited schedule sends back what it held', () => {
   const stored = {
     id: 'x',
     scheduleName: ' Dusk',
@@ -36,13 +36,13 @@ test('an edited schedule sends back what it held, in whole minutes', () => {
   expect(scheduleOf(poolFormOf(stored))).toEqual({
     scheduleName: ' Dusk',
     cronExpression: '@sunset',
-    durationSeconds: 120,
+    durationSeconds: 150,
     enabled: false,
     scheduleType: 'SINGING',
   })
 })
 
-test.each([1, 45, 50, 59])('a run of %i seconds keeps its length', (durationSeconds) => {
+test.each([1, 45, 59, 61, 100, 450])('a run of %i seconds keeps its length', (durationSeconds) => {
   const stored = { id: 'x', scheduleName: 'Drip', cronExpression: '0 6 * * *', enabled: true }
   expect(scheduleOf(irrigationFormOf({ ...stored, durationSeconds }))).toEqual({
     scheduleName: 'Drip',
