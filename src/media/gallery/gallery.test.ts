@@ -147,7 +147,9 @@ test('a long album is read on by and by, whatever is taken out meanwhile', async
 
   hub.faults.fail('GET /gallery', 503, { error: 'Busy' })
   expect([await albums.readAll(), albums.moreError]).toEqual([false, 'Busy'])
-  expect(await albums.readAll()).toBe(true)
+  hub.journal.clear()
+  expect(await Promise.all([albums.readAll(), albums.readAll()])).toEqual([true, true])
+  expect(hub.journal.of('GET /gallery')).toHaveLength(2)
   expect([read(), albums.itemCount]).toEqual([[ids[0], ...ids.slice(4)], 1197])
   close()
 })

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { eachLimited, latestWins } from '@/core/async'
+import { eachLimited, latestWins, singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -31,9 +31,10 @@ export function useAlbums(adopt: AdoptItems) {
   const isMine = ({ userId }: GalleryAlbum) => userId === auth.user?.id
   const own = computed(() => list.value.filter(isMine))
   const open = computed(() => list.value.find(({ id }) => id === openId.value) ?? null)
+  const isWhole = computed(() => itemsState.value === 'loaded' && !hasMore.value)
   /** How many are in the open album, also while some of them haven't been read yet. */
   const itemCount = computed(() =>
-    Math.max(items.value.length, hasMore.value ? (open.value?.itemCount ?? 0) : 0),
+    isWhole.value ? items.value.length : Math.max(items.value.length, open.value?.itemCount ?? 0),
   )
 
   const latestList = latestWins()
@@ -66,13 +67,13 @@ export function useAlbums(adopt: AdoptItems) {
   }
 
   /** Answers whether all that is in the album is there now. */
-  async function readAll(): Promise<boolean> {
+  const readAll = singleFlight(async () => {
     while (hasMore.value) {
       await pages.loadMore()
       if (moreError.value) return false
     }
     return true
-  }
+  })
 
   function show(album: GalleryAlbum) {
     pages.empty()
@@ -109,7 +110,7 @@ export function useAlbums(adopt: AdoptItems) {
     if (!done) {
       // Some of them may be out all the same.
       void load()
-      if (openId.value === album.id) void pages.restart()
+      if (openId.value === album.id) await pages.restart()
       return false
     }
     if (openId.value === album.id) forget(inAlbum.filter(({ id }) => ids.has(id)))
