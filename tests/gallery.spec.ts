@@ -198,10 +198,10 @@ test('a photo that the hub keeps in its album stays selected, and that one alone
     ({ item, drawing }) => item.userId === 'anna' && drawing?.motif === 'cake',
   )!
   const call = `DELETE /gallery/albums/birthdays/items/${item.id}`
-  hub.faults.fail(call, 503, { error: 'The hub is busy' })
+  hub.faults.fail(call, 500, { error: 'This one is in use' })
   await press(page, 'Remove from Album')
   await page
-    .getByRole('alertdialog', { name: 'The hub is busy' })
+    .getByRole('alertdialog', { name: 'This one is in use' })
     .getByRole('button', { name: 'OK' })
     .click()
   await expect(page.getByText('1 selected')).toBeVisible()

@@ -1,7 +1,8 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { eachLimited, latestWins, singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { onSessionEnd } from '@/core/session'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { isUnanswered } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
@@ -98,6 +99,7 @@ export function useAlbums(adopt: AdoptItems) {
   async function takeOut(ids: ReadonlySet<string>): Promise<boolean> {
     const album = open.value
     if (!album) return false
+    const isSame = sameSession()
     const inAlbum = items.value
     const isOut = (id: string) => {
       const item = inAlbum.find((other) => other.id === id)
@@ -107,6 +109,7 @@ export function useAlbums(adopt: AdoptItems) {
       () => takeEachOut(album.id, [...ids], isOut),
       'Failed to remove from album',
     )
+    if (!isSame()) return false
     if (!done) {
       // Some of them may be out all the same.
       void load()
@@ -165,14 +168,21 @@ export function useAlbums(adopt: AdoptItems) {
 }
 
 async function takeEachOut(albumId: string, ids: string[], isOut: (id: string) => void) {
+  const isSame = sameSession()
   const refusals: unknown[] = []
-  await eachLimited(ids, AT_ONCE, (id) =>
-    removeFromAlbum(albumId, id).then(
-      () => isOut(id),
-      (reason) => void refusals.push(reason),
-    ),
-  )
-  if (refusals.length > 0) throw refusals[0]
+  /** Nobody waits for hundreds of answers that don't come. */
+  let isReached = true
+  await eachLimited(ids, AT_ONCE, async (id) => {
+    if (!isReached || !isSame()) return
+    try {
+      await removeFromAlbum(albumId, id)
+      isOut(id)
+    } catch (reason) {
+      isReached &&= !isUnanswered(reason)
+      refusals.push(reason)
+    }
+  })
+  if (refusals.length > 0 && isSame()) throw refusals[0]
 }
 
 export type Albums = ReturnType<typeof useAlbums>
