@@ -184,6 +184,33 @@ test('an album of 700 photos is there to its end', async ({ page, hub }) => {
   await expect(photo(page, 'party-699')).toBeVisible()
 })
 
+test('a photo that the hub keeps in its album stays selected, and that one alone', async ({
+  page,
+  hub,
+}) => {
+  await openGallery(page, hub)
+  await page.getByRole('tab', { name: 'Albums' }).click()
+  await page.getByRole('button', { name: /^Birthdays/ }).click()
+  await press(page, 'Select')
+  await photo(page, 'IMG_').first().click()
+  await press(page, 'Select all')
+  const { item } = hub.home.photos.find(
+    ({ item, drawing }) => item.userId === 'anna' && drawing?.motif === 'cake',
+  )!
+  const call = `DELETE /gallery/albums/birthdays/items/${item.id}`
+  hub.faults.fail(call, 500, { error: 'This one is in use' })
+  await press(page, 'Remove from Album')
+  await page
+    .getByRole('alertdialog', { name: 'This one is in use' })
+    .getByRole('button', { name: 'OK' })
+    .click()
+  await expect(page.getByText('1 selected')).toBeVisible()
+  await press(page, 'Remove from Album')
+  await expect(page.getByText('1 item removed from album')).toBeVisible()
+  await expect(page.getByText('This album is empty')).toBeVisible()
+  await expect(page.getByText(/ selected$/)).toBeHidden()
+})
+
 test('Back keeps a large photo at home, and that one alone', async ({ page, hub }) => {
   await openGallery(page, hub)
   const chooser = page.waitForEvent('filechooser')

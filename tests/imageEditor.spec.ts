@@ -146,6 +146,27 @@ test('what a tool shows is saved, applied or not', async ({ page }) => {
   expect(await cropped.done).toMatchObject({ width: 320, height: 240 })
 })
 
+test('what lies upon the picture is saved where an open tool shows it', async ({ page }) => {
+  const tools: [string, () => Promise<void>, string][] = [
+    ['Crop', () => page.getByRole('application').press('ArrowLeft'), 'rrgg rkkg bkkw bbww'],
+    [
+      'Resize',
+      () => page.getByRole('textbox', { name: 'Width' }).fill('200'),
+      'rrgg rkkg bkkw bbww',
+    ],
+    ['Rotate', () => press(page, '+90°'), 'bbrr bkkr wkkg wwgg'],
+  ]
+  for (const [tool, use, colors] of tools) {
+    const { done } = await edit(page, 400, 300)
+    await choose(page, 'Import Image', drawing('black', 200))
+    await expect(page.getByText('2 layers')).toBeVisible()
+    await press(page, tool)
+    await use()
+    await press(page, 'Save')
+    expect(await done).toMatchObject({ colors })
+  }
+})
+
 test('a tool that was opened and left alone changes nothing', async ({ page }) => {
   const { done } = await edit(page, 400, 300)
   await press(page, 'Rotate')

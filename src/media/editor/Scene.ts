@@ -1,7 +1,16 @@
 import { Canvas, Point } from 'fabric'
 import { shallowReactive } from 'vue'
 import { painted, type Bitmap } from './bitmap'
-import { fitted, limited, radians, wholePixels, zoomedIn, zoomedOut, type Size } from './geometry'
+import {
+  fitted,
+  limited,
+  radians,
+  wholePixels,
+  zoomedIn,
+  zoomedOut,
+  type Box,
+  type Size,
+} from './geometry'
 import { createBase, createLayer, CropFrame, Picture, withHandles } from './sceneObjects'
 
 /** Steps of an arrow key: pixels on the screen, parts of the size, degrees. */
@@ -77,8 +86,11 @@ export class Scene {
     Object.assign(this.state, { width: 0, height: 0 })
   }
 
-  /** Puts another picture in the place of the first; what lies upon it stays where it is. */
-  replace(bitmap: Bitmap) {
+  /**
+   * Puts another picture in the place of the first. What lies upon it stays where it is, or, where the
+   * new picture is a `part` of the scene, where it lay in that part.
+   */
+  replace(bitmap: Bitmap, part?: Box) {
     const before = this.base
     const base = createBase(bitmap, before?.angle ?? 0)
     this.canvas.insertAt(0, base)
@@ -88,6 +100,7 @@ export class Scene {
     }
     this.base = base
     Object.assign(this.state, { width: base.width, height: base.height })
+    if (part) this.moveLayers(part, base)
     this.fit()
   }
 
@@ -136,8 +149,7 @@ export class Scene {
         context.fillRect(0, 0, size.width, size.height)
       }
       context.drawImage(base.bitmap, 0, 0, size.width, size.height)
-      for (const layer of this.canvas.getObjects()) {
-        if (!(layer instanceof Picture) || layer === base) continue
+      for (const layer of this.layers) {
         const { x, y } = layer.getCenterPoint()
         const width = layer.getScaledWidth() * scale.x
         const height = layer.getScaledHeight() * scale.y
@@ -200,6 +212,26 @@ export class Scene {
   /** When the room has changed, or what the picture needs: a tablet was turned, a bar has opened. */
   refit() {
     if (this.isFitted) this.fit()
+  }
+
+  private moveLayers(from: Box, to: Size) {
+    this.canvas.discardActiveObject()
+    const [x, y] = [to.width / from.width, to.height / from.height]
+    for (const layer of this.layers) {
+      layer.set({
+        left: (layer.left - from.left) * x,
+        top: (layer.top - from.top) * y,
+        scaleX: layer.scaleX * x,
+        scaleY: layer.scaleY * y,
+      })
+      layer.setCoords()
+    }
+  }
+
+  private get layers() {
+    return this.canvas
+      .getObjects()
+      .filter((object) => object instanceof Picture && object !== this.base) as Picture[]
   }
 
   private zoomTo(zoom: number) {

@@ -4,6 +4,11 @@ import type { ImageFormat, ImageSource } from './useImageEditor'
 export type Bitmap = HTMLImageElement | HTMLCanvasElement
 /** What a tool makes of the picture. */
 export type Change = (bitmap: Bitmap) => Bitmap
+/** What a tool shows before it is applied, and which part of the scene the picture fills then. */
+export interface Pending {
+  change: Change
+  part: Box
+}
 
 export function sizeOf(bitmap: Bitmap): Size {
   return bitmap instanceof HTMLImageElement

@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { useToast } from '@/shell/useToast'
 import { encoded, readBitmap, release, type Change } from './bitmap'
+import type { Box } from './geometry'
 import { Scene } from './Scene'
 import type { EditedImage, ImageEditorOptions, ImageSource } from './useImageEditor'
 
@@ -65,10 +66,10 @@ export function useEditing(
     )
 
   /** Puts a changed picture in the place of the picture, and answers whether that went well. */
-  function edit(change: Change): boolean {
+  function edit(change: Change, part?: Box): boolean {
     if (!scene.picture) return false
     try {
-      scene.replace(change(scene.picture))
+      scene.replace(change(scene.picture), part)
       isChanged.value = true
       return true
     } catch (error) {

@@ -121,6 +121,16 @@ test('photos leave an album together, or the album is read anew', async () => {
   })
   const out = [...ids.slice(0, 3), ids[4]]
   for (const { id, albumId } of before) expect(albumId).toBe(out.includes(id) ? null : album.id)
+
+  const calls = `DELETE /gallery/albums/${album.id}/items`
+  for (const { id } of albums.items) hub.faults.lose(`${calls}/${id}`)
+  hub.journal.clear()
+  const left = new Set(albums.items.map(({ id }) => id))
+  expect(left.size).toBeGreaterThan(12)
+  expect(await albums.takeOut(left)).toBe(false)
+  expect(hub.journal.entries.filter(({ method }) => method === 'DELETE').length).toBeLessThan(12)
+  await vi.waitFor(() => expect(question.value).toBeDefined())
+  question.value!.answer(true)
   close()
 })
 
@@ -147,7 +157,9 @@ test('a long album is read on by and by, whatever is taken out meanwhile', async
 
   hub.faults.fail('GET /gallery', 503, { error: 'Busy' })
   expect([await albums.readAll(), albums.moreError]).toEqual([false, 'Busy'])
-  expect(await albums.readAll()).toBe(true)
+  hub.journal.clear()
+  expect(await Promise.all([albums.readAll(), albums.readAll()])).toEqual([true, true])
+  expect(hub.journal.of('GET /gallery')).toHaveLength(2)
   expect([read(), albums.itemCount]).toEqual([[ids[0], ...ids.slice(4)], 1197])
   close()
 })
@@ -170,6 +182,7 @@ test('albums that a hub which was away did not show are there when it is back', 
   hub.faults.fail('GET /gallery', 503)
   await Promise.all([albums.load(), albums.show(album!)])
   expect([albums.failed, albums.itemsState]).toEqual([true, 'failed'])
+  expect(albums.itemCount).toBe(album!.itemCount)
   setHubLink('socket', true)
   await vi.waitFor(() => expect([albums.failed, albums.itemsState]).toEqual([false, 'loaded']))
   close()

@@ -1,7 +1,8 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { eachLimited, latestWins } from '@/core/async'
+import { eachLimited, latestWins, singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { onSessionEnd } from '@/core/session'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { isUnanswered } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
@@ -31,9 +32,10 @@ export function useAlbums(adopt: AdoptItems) {
   const isMine = ({ userId }: GalleryAlbum) => userId === auth.user?.id
   const own = computed(() => list.value.filter(isMine))
   const open = computed(() => list.value.find(({ id }) => id === openId.value) ?? null)
+  const isWhole = computed(() => itemsState.value === 'loaded' && !hasMore.value)
   /** How many are in the open album, also while some of them haven't been read yet. */
   const itemCount = computed(() =>
-    Math.max(items.value.length, hasMore.value ? (open.value?.itemCount ?? 0) : 0),
+    isWhole.value ? items.value.length : Math.max(items.value.length, open.value?.itemCount ?? 0),
   )
 
   const latestList = latestWins()
@@ -66,13 +68,13 @@ export function useAlbums(adopt: AdoptItems) {
   }
 
   /** Answers whether all that is in the album is there now. */
-  async function readAll(): Promise<boolean> {
+  const readAll = singleFlight(async () => {
     while (hasMore.value) {
       await pages.loadMore()
       if (moreError.value) return false
     }
     return true
-  }
+  })
 
   function show(album: GalleryAlbum) {
     pages.empty()
@@ -97,6 +99,7 @@ export function useAlbums(adopt: AdoptItems) {
   async function takeOut(ids: ReadonlySet<string>): Promise<boolean> {
     const album = open.value
     if (!album) return false
+    const isSame = sameSession()
     const inAlbum = items.value
     const isOut = (id: string) => {
       const item = inAlbum.find((other) => other.id === id)
@@ -106,10 +109,11 @@ export function useAlbums(adopt: AdoptItems) {
       () => takeEachOut(album.id, [...ids], isOut),
       'Failed to remove from album',
     )
+    if (!isSame()) return false
     if (!done) {
       // Some of them may be out all the same.
       void load()
-      if (openId.value === album.id) void pages.restart()
+      if (openId.value === album.id) await pages.restart()
       return false
     }
     if (openId.value === album.id) forget(inAlbum.filter(({ id }) => ids.has(id)))
@@ -164,14 +168,21 @@ export function useAlbums(adopt: AdoptItems) {
 }
 
 async function takeEachOut(albumId: string, ids: string[], isOut: (id: string) => void) {
+  const isSame = sameSession()
   const refusals: unknown[] = []
-  await eachLimited(ids, AT_ONCE, (id) =>
-    removeFromAlbum(albumId, id).then(
-      () => isOut(id),
-      (reason) => void refusals.push(reason),
-    ),
-  )
-  if (refusals.length > 0) throw refusals[0]
+  /** Nobody waits for hundreds of answers that don't come. */
+  let isReached = true
+  await eachLimited(ids, AT_ONCE, async (id) => {
+    if (!isReached || !isSame()) return
+    try {
+      await removeFromAlbum(albumId, id)
+      isOut(id)
+    } catch (reason) {
+      isReached &&= !isUnanswered(reason)
+      refusals.push(reason)
+    }
+  })
+  if (refusals.length > 0 && isSame()) throw refusals[0]
 }
 
 export type Albums = ReturnType<typeof useAlbums>
