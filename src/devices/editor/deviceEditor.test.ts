@@ -248,17 +248,18 @@ test('of the links of an added value only what was changed is sent', () => {
   })
   const links = linksOf(held)
   expect(links.transformer).toEqual({ scaleFactor: 0.001 })
-  expect(asChanged(links, held)).toEqual({})
+  const changed = (part: object) => asChanged({ ...links, ...part }, links, held)
+  expect(changed({})).toEqual({})
   const emptied = { groupAddress: '', dpt: 1 }
-  expect(asChanged({ ...links, control: emptied }, held)).toEqual({})
+  expect(changed({ control: emptied })).toEqual({})
   const control = { groupAddress: '1/0/0', dpt: 1 }
-  expect(asChanged({ ...links, control }, held)).toEqual({
+  expect(changed({ control })).toEqual({
     control: { propertyType: 'knx', ...control },
   })
-  expect(asChanged({ ...links, transformer: {} }, held)).toMatchObject({
+  expect(changed({ transformer: {} })).toMatchObject({
     status: { haEntityId: 'entity', transformerConfig: { entityId: 'sensor.load' } },
   })
-  expect(asChanged({ ...links, status: null }, held)).toEqual({ status: null })
+  expect(changed({ status: null })).toEqual({ status: null })
 })
 
 test('links are sent one after another, and each refusal is told', async () => {

@@ -120,16 +120,16 @@ function filled(link?: ReferenceConfig | null) {
 }
 
 /**
- * The links as they are sent to a value that may have some. One that wasn't changed is left out, and
- * so stays as it is: the hub may know more of it than the form, or the form can't show it at all, such
- * as a Modbus register's.
+ * The links as they are sent to a value that may have some, `now` as the form would show them. One that
+ * wasn't changed is left out, and so stays as it is: the hub may know more of it than the form, or the
+ * form can't show it at all, such as a Modbus register's.
  */
-export function asChanged(links: LinkForm, held: DeviceValue): ValueLinks {
+export function asChanged(links: LinkForm, now: LinkForm, held: DeviceValue): ValueLinks {
   const sent: ValueLinks = asSent(links)
-  const isTransformed = !saysSame(links.transformer, transformerOf(held))
+  const isTransformed = !saysSame(links.transformer, now.transformer)
   for (const side of ['status', 'control'] as const) {
     const link = filled(links[side])
-    const isSame = saysSame(link, filled(linkOf(held, side)))
+    const isSame = saysSame(link, filled(now[side]))
     const isOther = side === 'status' && link && isTransformed
     if (storedIn(held, side) && isSame && !isOther) delete sent[side]
   }
