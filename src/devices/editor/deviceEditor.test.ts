@@ -2,10 +2,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { apiJson } from '@/core/transport'
-import { normalizeDevice } from '@/devices/model/normalizers'
+import { normalizeDevice, normalizeDeviceValue } from '@/devices/model/normalizers'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { linksOf, asSent } from './custom/valueLinks'
+import { asChanged, asSent, linksOf } from './custom/valueLinks'
 import { addValue, linkValue, readValues, recreateValues } from './deviceRequests'
 import { useDeviceEditor } from './useDeviceEditor'
 
@@ -173,6 +173,28 @@ test('saving the device leaves the links of added values as they were stored', a
   expect(addresses('worktop').power).toEqual([undefined, undefined])
 })
 
+test.each(['landing-light', 'reading-lamp'])(
+  'saving %s leaves a link to another integration until one of its own takes its place',
+  async (id) => {
+    const value = deviceIn(id).values[0]!
+    const { controlReference } = value
+    const elsewhere = { propertyType: 'homeassistant', propertyId: 'entity-switch.hall' }
+    const [statusKnx, statusMatter] = [value.statusKnx, value.statusMatter]
+    Object.assign(value, { statusReference: elsewhere, statusKnx: null, statusMatter: null })
+    const editor = await edit(id)
+    expect(await save(editor)).toBe(true)
+    expect(value).toMatchObject({ statusReference: elsewhere, controlReference })
+
+    const [map, link] = statusKnx
+      ? (['statusKnx', statusKnx] as const)
+      : (['statusMatter', statusMatter] as const)
+    const { references } = editor.values
+    Object.assign(references, { [map]: { ...references[map], [value.valueKey]: link } })
+    expect(await save(editor)).toBe(true)
+    expect(value[map]).toMatchObject(link as object)
+  },
+)
+
 test('recreated values begin without links; those that people added keep theirs', async () => {
   const editor = await edit('christmas-tree')
   const [address] = addresses('christmas-tree').on_off!
@@ -211,6 +233,33 @@ test('a value that is linked anew follows the new entity with its own transforme
   const emptied = linksOf((await readValues('vacuum')).find((value) => value.id === id)!)
   expect(emptied).toMatchObject({ status: link(next) })
   expect(emptied.transformer).toEqual({})
+})
+
+test('of the links of an added value only what was changed is sent', () => {
+  const details = { entityId: 'sensor.load', scaleFactor: '0.001', precision: 2 }
+  const held = normalizeDeviceValue({
+    id: 'load',
+    statusReference: {
+      propertyType: 'homeassistant',
+      propertyId: 'entity',
+      transformerConfig: details,
+    },
+    controlReference: { propertyType: 'modbus', propertyId: 'register-4' },
+  })
+  const links = linksOf(held)
+  expect(links.transformer).toEqual({ scaleFactor: 0.001 })
+  const changed = (part: object) => asChanged({ ...links, ...part }, links, held)
+  expect(changed({})).toEqual({})
+  const emptied = { groupAddress: '', dpt: 1 }
+  expect(changed({ control: emptied })).toEqual({})
+  const control = { groupAddress: '1/0/0', dpt: 1 }
+  expect(changed({ control })).toEqual({
+    control: { propertyType: 'knx', ...control },
+  })
+  expect(changed({ transformer: {} })).toMatchObject({
+    status: { haEntityId: 'entity', transformerConfig: { entityId: 'sensor.load' } },
+  })
+  expect(changed({ status: null })).toEqual({ status: null })
 })
 
 test('links are sent one after another, and each refusal is told', async () => {

@@ -5,7 +5,7 @@ import { reasonOf } from '@/ui/useActions'
 import type { DeviceValue } from '../model/types'
 import type { IntegrationMapping, ValueTemplate } from './deviceClasses'
 import { transformerOf, unwhole, whole, type Whole } from './custom/valueLinks'
-import { linkValue, readValues } from './deviceRequests'
+import { linkValue, readValues, type ValueLinks } from './deviceRequests'
 import {
   noReferences,
   referencesOf,
@@ -27,6 +27,19 @@ function withTransformer({ control, status }: Links, value: DeviceValue): Links 
 }
 
 const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.propertyId)
+
+/**
+ * What is sent of a value's links. One to another integration doesn't show among them: it is left out,
+ * and so stays, unless something was chosen in its place.
+ */
+function asChanged(links: Links, now: Links, value: DeviceValue): ValueLinks {
+  const sent: ValueLinks = withTransformer(links, value)
+  for (const side of ['control', 'status'] as const) {
+    const isHidden = value[`${side}Reference`] && !isLinked(now[side])
+    if (isHidden && !isLinked(links[side])) delete sent[side]
+  }
+  return sent
+}
 
 /**
  * The values of a device as the settings on the screen make them, with their links to the bus.
@@ -93,7 +106,8 @@ export function useDeviceValues(deviceId?: string) {
         if (isCustom(value) && saysSame(merged, now)) return
         if (!id && !Object.values(links).some(isLinked)) return
         if (!id) throw new Error('The hub has no such value')
-        await linkValue(deviceId, id, withTransformer(links, value as DeviceValue))
+        const changes = asChanged(links, unwhole<Links>(now), value as DeviceValue)
+        if (Object.keys(changes).length > 0) await linkValue(deviceId, id, changes)
       }
       try {
         await edit.save(whole(linksIn(references)), async () => whole(held), send)

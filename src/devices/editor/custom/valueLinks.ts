@@ -81,9 +81,14 @@ function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
   }
 }
 
-/** How the hub turns what it reads into the value. */
-export const transformerOf = (value: DeviceValue): TransformerConfig =>
-  pick(storedIn(value, 'status')?.details ?? {}, transformerFields)
+/** How the hub turns what it reads into the value. Some hubs write its numbers as texts. */
+export function transformerOf(value: DeviceValue): TransformerConfig {
+  const transformer = pick(storedIn(value, 'status')?.details ?? {}, transformerFields)
+  for (const name of ['scaleFactor', 'valueOffset']) {
+    if (name in transformer) transformer[name] = Number(transformer[name])
+  }
+  return transformer
+}
 
 /** The links of a value as the hub has them. */
 export const linksOf = (value: DeviceValue): LinkForm => ({
@@ -108,15 +113,25 @@ export const asSent = ({ status, control, transformer }: LinkForm): Required<Val
   control: toValueReference(control),
 })
 
+/** An input that was emptied may hold a link to nothing. */
+function filled(link?: ReferenceConfig | null) {
+  const sent = toValueReference(link)
+  return sent?.groupAddress === '' || sent?.propertyId === '' ? null : link
+}
+
 /**
- * The links as they are sent to a value that may have some. One that the form can't show, such as a
- * Modbus register's, is left out, and so stays, unless another was chosen in its place.
+ * The links as they are sent to a value that may have some, `now` as the form would show them. One that
+ * wasn't changed is left out, and so stays as it is: the hub may know more of it than the form, or the
+ * form can't show it at all, such as a Modbus register's.
  */
-export function asChanged(links: LinkForm, held: DeviceValue): ValueLinks {
+export function asChanged(links: LinkForm, now: LinkForm, held: DeviceValue): ValueLinks {
   const sent: ValueLinks = asSent(links)
+  const isTransformed = !saysSame(links.transformer, now.transformer)
   for (const side of ['status', 'control'] as const) {
-    const isUntouched = saysSame(links[side], linkOf(held, side))
-    if (!sent[side] && storedIn(held, side) && isUntouched) delete sent[side]
+    const link = filled(links[side])
+    const isSame = saysSame(link, filled(now[side]))
+    const isOther = side === 'status' && link && isTransformed
+    if (storedIn(held, side) && isSame && !isOther) delete sent[side]
   }
   return sent
 }
