@@ -5,6 +5,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 type Place = Readonly<Ref<HTMLElement | null>>
 
 const BUSY = '[aria-busy="true"]'
+/** Into the others nothing comes but by presses and keys; dates would show no calendar meanwhile. */
+const TEXTS = 'textarea, input:not([type=date], [type=time])'
 
 /**
  * What is being saved can't be changed: the answer would drop whatever was typed meanwhile. That is all
@@ -40,7 +42,7 @@ export function useHeldForm(content: Place, footer: Place, isChangeable: () => b
     held = part
     held.toggleAttribute('data-held', true)
     focused = document.activeElement as HTMLElement | null
-    fields = [...held.querySelectorAll<Field>('input, textarea')].filter((field) => !field.readOnly)
+    fields = [...held.querySelectorAll<Field>(TEXTS)].filter((field) => !field.readOnly)
     for (const field of fields) field.readOnly = true
   }
 
