@@ -120,11 +120,31 @@ test('what was typed is asked for before it goes', async ({ page, hub }) => {
   await page.getByRole('option', { name: 'Weekly on Saturday' }).click()
   await dialog.getByRole('button', { name: 'Close' }).click()
   await expect(question).toContainText('Do you want to save your changes?')
+  await page.goBack()
+  await expect(question).toBeHidden()
+  await expect(dialog.getByPlaceholder('Title')).toHaveValue('Rowing')
+
+  // What is typed while it is saved would be lost.
+  const title = dialog.getByPlaceholder('Title')
+  const create = dialog.getByRole('button', { name: 'Create' })
+  hub.faults.fail('POST /calendar', 503, { error: 'The hub is busy' }, 2)
+  const answer = hub.faults.hold('POST /calendar')
+  await title.press('Enter')
+  await expect(create).toBeDisabled()
+  await page.keyboard.type(' with Ana')
+  answer()
+  await expect(dialog).toContainText('The hub is busy')
+  await expect(title).toHaveValue('Rowing')
+  await create.click()
+  await expect(create).toBeFocused()
+  await title.fill('Rowing far')
+
+  await page.keyboard.press('Escape')
   await question.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(dialog).toBeHidden()
 
   // The hub knows when it comes again.
-  await entry(dayCell(page, saturday(2)), 'Rowing').click()
+  await entry(dayCell(page, saturday(2)), 'Rowing far').click()
   await expect(dialog.getByPlaceholder('Location')).toHaveValue('Bled')
   await expect(dialog).toContainText('Saving changes all repetitions')
   await dialog.getByRole('button', { name: 'Delete event' }).click()

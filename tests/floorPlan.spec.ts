@@ -200,11 +200,15 @@ test('a new plan is there as soon as its picture was sent', async ({ page, hub }
   await expect(dialog.getByRole('alert')).toHaveText('Please select an image file')
   await pick('attic.png', 'image/png', 10)
   await expect(dialog.getByRole('alert')).toHaveText('This file could not be read as a picture')
+  const question = page.getByRole('alertdialog', {
+    name: /^Floor plan image is large \(0\.0 MB\)/,
+  })
   await pick('attic.final.svg', 'image/svg+xml', 3200)
-  await page
-    .getByRole('alertdialog', { name: /^Floor plan image is large \(0\.0 MB\)/ })
-    .getByRole('button', { name: 'Use as it is' })
-    .click()
+  await question.getByRole('button', { name: 'Close' }).click()
+  await expect(question).toBeHidden()
+  await expect(dialog.getByText('attic.final.svg')).toBeHidden()
+  await pick('attic.final.svg', 'image/svg+xml', 3200)
+  await question.getByRole('button', { name: 'Use as it is' }).click()
   await expect(dialog.getByText('attic.final.svg')).toBeVisible()
 
   const upload = dialog.getByRole('button', { name: 'Upload', exact: true })

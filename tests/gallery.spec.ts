@@ -43,6 +43,8 @@ test('a photo that is turned shows turned everywhere, without a reload', async (
   await press(page, 'Save')
   const question = page.getByRole('alertdialog', { name: 'The edited picture is not saved yet' })
   await expect(question).toContainText('The hub is busy')
+  await page.keyboard.press('Escape')
+  await expect(question.getByRole('button', { name: 'Close' })).toBeHidden()
   await question.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByText('Image updated')).toBeVisible()
   await expect(viewer(page, 'IMG_2420.jpg')).toContainText(before.toReversed().join('×'))

@@ -198,3 +198,31 @@ test('a scene is made, found, moved to a room and deleted', async ({ page, hub }
   await expect(tile(page, 'Siesta')).toBeHidden()
   expect(hub.journal.entries.some(({ path }) => path.endsWith('/execute'))).toBe(false)
 })
+
+test('a new version of the program waits until a scene and its picture are saved', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  await edit(page, 'Cooking')
+  const dialog = page.getByRole('dialog', { name: 'Edit Scene' })
+  await dialog.getByLabel('Scene Name').fill('Baking')
+  const chooser = page.waitForEvent('filechooser')
+  await dialog.getByRole('button', { name: 'Upload Image' }).click()
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="60"/>'
+  const buffer = Buffer.from(drawing)
+  await (await chooser).setFiles({ name: 'sun.svg', mimeType: 'image/svg+xml', buffer })
+
+  await page.route('**/assets/cutOut-*.js', (route) => route.fulfill({ status: 404 }))
+  await page.getByRole('button', { name: 'Remove Background' }).click()
+  await expect(page.getByText('Yavo has been updated')).toBeVisible()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(dialog.getByRole('button', { name: 'Remove' })).toBeVisible()
+
+  const loadedAnew = page.waitForEvent('load')
+  await dialog.getByRole('button', { name: 'Save Changes' }).click()
+  await loadedAnew
+  await expect(page).toHaveURL(/scenes/)
+  await expect(page.getByText('Baking')).toBeVisible()
+})

@@ -54,8 +54,22 @@ const TOO_LARGE = 'The file is too large'
 const HTML_ANSWER =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
+let sending = 0
+/** Whether the hub has yet to answer a change: whoever leaves the page may break it off. */
+export const isSending = () => sending > 0
+
 /** The authenticated call to the hub. Answers the response unread; refusals are raised. */
 export async function apiRequest(path: string, options: ApiOptions = {}): Promise<Response> {
+  if ((options.method ?? 'GET') === 'GET') return ask(path, options)
+  sending++
+  try {
+    return await ask(path, options)
+  } finally {
+    sending--
+  }
+}
+
+async function ask(path: string, options: ApiOptions): Promise<Response> {
   const url = (options.hub ? hubApi(options.hub) : getRuntimeConfig().apiUrl) + path
   const isOpen = options.hub || options.credential === 'none'
   const credential = isOpen ? null : currentCredential()

@@ -1,8 +1,10 @@
 import type { Router } from 'vue-router'
+import { isPageEditing } from '@/shell/pageEditMode'
 import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
 import { onHubConnect } from './hubEvents'
 import { readStored, writeStored } from './storage'
+import { isSending } from './transport'
 
 /*
  * Pages stay open for months while the hub is updated beneath them. Screens that were not loaded
@@ -11,7 +13,9 @@ import { readStored, writeStored } from './storage'
 
 const RELOADED_KEY = 'yavo_reloaded_at'
 const RELOAD_PAUSE = 20_000
+const LOOK_EVERY = 1000
 const FAILURE = 'This could not be loaded. Please try again.'
+const HELD = 'Yavo has been updated. Save or close this first, then the new version loads.'
 
 let outdated = false
 
@@ -21,34 +25,66 @@ export function markOutdated(): void {
 }
 
 export function loadAnewWhenOutdated(router: Router): void {
-  let destination = '/'
+  /** Where somebody is going, or couldn't go since a part was missing. */
+  let destination: string | undefined
+  let isMoving = false
   let incomplete = false
-  const loadAnew = () => openAnew(router.resolve(destination).href)
+  let waiting: number | undefined
+  const loadAnew = () =>
+    openAnew(router.resolve(destination ?? router.currentRoute.value.fullPath).href)
 
   router.beforeEach((to) => {
     destination = to.fullPath
+    isMoving = true
   })
   router.beforeResolve(async (_to, from) => {
-    if (!outdated || from.matched.length === 0 || isSounding()) return true
+    if (!outdated || from.matched.length === 0 || isSounding() || outlivesPage()) return true
     if (!(await canLoadAnew())) return true
     loadAnew()
     return false
+  })
+  router.afterEach((to) => {
+    if (to.fullPath !== destination) return
+    destination = undefined
+    isMoving = false
+  })
+  router.onError((_error, to) => {
+    if (to.fullPath === destination) isMoving = false
   })
 
   // A dialog that could not be fetched stays dead until the page is loaded anew, like a screen.
   window.addEventListener('vite:preloadError', async ({ payload }) => {
     console.error('[Updates] A part of the client could not be loaded:', payload)
-    if (await canLoadAnew()) return loadAnew()
+    if (!isMoving) destination = undefined
+    // Whoever moves on has done with what is on the page.
+    const wouldDrop = isMoving ? outlivesPage : isWriting
+    const canLoad = await canLoadAnew()
+    if (canLoad && !wouldDrop()) return loadAnew()
     incomplete = true
     markOutdated()
-    // Several parts can fail at once.
-    const isTold = useToastStore().toasts.some(({ message }) => message === FAILURE)
-    if (!isTold) useToast().error(FAILURE)
+    if (canLoad) loadLater()
+    tell(canLoad ? HELD : FAILURE)
   })
   // On a wall nobody may move on for months.
-  onHubConnect(async () => {
-    if (incomplete && !isSounding() && !isWriting() && (await canLoadAnew())) loadAnew()
-  })
+  onHubConnect(() => incomplete && loadLater())
+
+  function loadLater() {
+    window.clearInterval(waiting)
+    waiting = window.setInterval(async () => {
+      if (isSounding() || isWriting()) return
+      window.clearInterval(waiting)
+      if (await canLoadAnew()) loadAnew()
+    }, LOOK_EVERY)
+  }
+
+  for (const event of ['input', 'pointerdown', 'click'])
+    window.addEventListener(event, noteEditing, { capture: true, passive: true })
+}
+
+/** Several parts can fail at once. */
+function tell(text: string) {
+  const isTold = useToastStore().toasts.some(({ message }) => message === text)
+  if (!isTold) useToast().error(text)
 }
 
 /** Leads to an address as if the program had just been started there. */
@@ -79,6 +115,27 @@ const isSounding = () =>
     (player) => !player.paused && !player.muted,
   )
 
-/** Whatever is typed into one of these would be lost. */
+/** Their change shows in the form or dialog around them, and nowhere else before it is saved. */
+const CONTROLS =
+  'canvas, [role=switch], [role=checkbox], [role=radio], [role=combobox], [role=slider]'
+
+/** Where somebody has changed something is marked `data-editing`, as is what a page lets him arrange. */
+function noteEditing({ type, target }: Event) {
+  const element = target as Element
+  const control = type === 'input' ? element : element.closest?.(CONTROLS)
+  if (!control || control.matches('[type=search]')) return
+  const place = control.closest('form, [role=dialog]') ?? (type === 'input' ? control : null)
+  place?.setAttribute('data-editing', '')
+}
+
+/** What would be lost if the page were loaded anew. */
 const isWriting = () =>
-  document.querySelector('form, textarea, [contenteditable], [role=dialog]') !== null
+  isSending() ||
+  isPageEditing() ||
+  document.querySelector(
+    '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown)',
+  ) !== null
+
+/** The part of it that stays when somebody moves on to another page. */
+const outlivesPage = () =>
+  isSending() || document.querySelector('[role=dialog][data-editing], [role=alertdialog]') !== null

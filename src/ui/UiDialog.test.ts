@@ -1,7 +1,11 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
+import { ref } from 'vue'
 import { question } from './confirmDialog'
+import UiButton from './UiButton.vue'
 import UiDialog from './UiDialog.vue'
+import UiSwitch from './UiSwitch.vue'
+import UiTextField from './UiTextField.vue'
 
 enableAutoUnmount(afterEach)
 
@@ -53,4 +57,72 @@ test('a press beside a form asks before it drops what was typed', async () => {
   await pressBeside()
   expect(question.value).toBeUndefined()
   expect(dialog.emitted('update:open')).toEqual([[false]])
+})
+
+test('what is being saved stays as it is, and a refusal finds the focus where it was', async () => {
+  const saving = ref(false)
+  const testing = ref(false)
+  const isOn = ref(false)
+  mount(
+    {
+      components: { UiButton, UiDialog, UiSwitch, UiTextField },
+      setup: () => ({ saving, testing, isOn }),
+      template: `
+        <UiDialog open title="Edit Event">
+          <UiTextField label="Title" /><UiSwitch v-model="isOn" label="All day" />
+          <template #footer>
+            <UiButton :loading="testing">Test</UiButton>
+            <UiButton :loading="saving" :disabled="saving">Save</UiButton>
+          </template>
+        </UiDialog>`,
+    },
+    { attachTo: document.body },
+  )
+  await flushPromises()
+  const title = document.querySelector('input')!
+  const flip = () => document.querySelector<HTMLElement>('[role=switch]')!.click()
+  const save = [...document.querySelectorAll('button')].at(-1)!
+
+  testing.value = true
+  await flushPromises()
+  expect(title.readOnly).toBe(false)
+
+  save.focus()
+  saving.value = true
+  await flushPromises()
+  save.blur()
+  flip()
+  expect([title.readOnly, isOn.value]).toEqual([true, false])
+
+  saving.value = false
+  await flushPromises()
+  expect(document.activeElement).toBe(save)
+  flip()
+  expect([title.readOnly, isOn.value]).toEqual([false, true])
+})
+
+test('a form in a dialog is held by its own button, and alone', async () => {
+  const adding = ref(false)
+  const changeable = ref(false)
+  mount(
+    {
+      components: { UiButton, UiDialog },
+      setup: () => ({ adding, changeable }),
+      template: `
+        <UiDialog open title="Stores" :changeable="changeable">
+          <form><input><UiButton type="submit" :loading="adding">Add</UiButton></form><input>
+        </UiDialog>`,
+    },
+    { attachTo: document.body },
+  )
+  await flushPromises()
+  const held = async (isAdding: boolean) => {
+    adding.value = isAdding
+    await flushPromises()
+    return [...document.querySelectorAll('input')].map(({ readOnly }) => readOnly)
+  }
+  expect(await held(true)).toEqual([true, false])
+  expect(await held(false)).toEqual([false, false])
+  changeable.value = true
+  expect(await held(true)).toEqual([false, false])
 })

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { confirmDialog } from './confirmDialog'
+import { layers } from './layers'
 import UiConfirmHost from './UiConfirmHost.vue'
 
 let host: ReturnType<typeof mount>
@@ -57,6 +58,19 @@ it.each([
   await settle()
   expect(answer.mock.calls).toEqual([[expected]])
   expect(title()).toBeUndefined()
+})
+
+it('waits for one of its buttons where closing would drop something', async () => {
+  const answer = await ask({ title: 'Not saved yet', cancelLabel: 'Discard', persistent: true })
+  const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
+  document.activeElement!.dispatchEvent(escape)
+  layers.at(-1)!.close()
+  await settle()
+  expect(answer).not.toHaveBeenCalled()
+  expect(document.querySelector('[aria-label=Close]')).toBeNull()
+  button('Discard').click()
+  await settle()
+  expect(answer.mock.calls).toEqual([[false]])
 })
 
 it('lets a second question wait, and a double tap answers only the first', async () => {

@@ -8,7 +8,7 @@ export interface ConfirmOptions {
   /** A third answer: a no that says more than no. */
   furtherNo?: { label: string; onSelect(): void }
   danger?: boolean
-  /** A tap beside the question is no answer. */
+  /** Only its buttons answer it: neither a tap beside it nor Back does. */
   persistent?: boolean
   /** The person has to type exactly this before the answer can be yes. */
   requireText?: string
