@@ -21,6 +21,9 @@ test('chosen entities become devices in the rooms of their areas', async ({ page
   await page.getByPlaceholder('Search entities').fill('')
   await button(page, /^sun \(/).click()
   await all.check()
+  await page.getByRole('tab', { name: 'Logs' }).click()
+  await expect(all).toBeHidden()
+  await page.getByRole('tab', { name: 'Entities' }).click()
   await button(page, 'Import 2 devices').click()
 
   const dialog = page.getByRole('dialog', { name: 'Import 2 Entities' })
@@ -73,6 +76,11 @@ test('what is typed outlives the switch and another tab, and saving keeps what t
   })
   await button(page, 'Start').click()
   await expect(page.getByText('Running')).toBeVisible()
+  // A tab that was kept doesn't go on saying what the container did before.
+  hub.faults.fail(`GET ${I}/ha/docker/status`, 502, { error: 'Docker is away' })
+  await page.getByRole('tab', { name: 'Logs' }).click()
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  await expect(page.getByText('— Docker is away')).toBeVisible()
   await button(page, 'Save Settings').click()
   await expect(page.getByText('Settings saved')).toBeVisible()
   expect(hub.journal.of(`PUT ${I}`).at(-1)!.body).toEqual({

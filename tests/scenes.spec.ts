@@ -104,9 +104,14 @@ test('a scene of the whole home keeps what one room doesn’t show, unless told 
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(dialog).toBeVisible()
   expect(hub.home.sceneActions.get('good-night')).toBe(before)
+  hub.faults.fail('PUT /scenes/good-night', 503, { error: 'The hub is starting' })
   await save.click()
   await question.getByRole('button', { name: 'Keep them' }).click()
+  await expect(dialog).toContainText('The hub is starting')
+  // The hub has taken the values: only the details go out again, and nobody is asked twice.
+  await save.click()
   await expect(dialog).toBeHidden()
+  expect(hub.journal.of('PUT /scenes/good-night/actions')).toHaveLength(1)
   const isShutter = ({ config }: (typeof before)[number]) =>
     config.valueId === 'bedroom-shutter.position'
   expect(hub.home.sceneActions.get('good-night')).toEqual(

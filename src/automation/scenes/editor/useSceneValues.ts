@@ -27,8 +27,10 @@ export function useSceneValues(
     () => (isShown() && known.loaded ? roomId() : null),
     () => known.record.actions,
   )
-  /** What was to be saved each time that it failed: the hub may have stored it. */
+  /** What was to be saved each time: the hub may have stored it, whatever it answered. */
   const tried: SceneAction[][] = []
+  /** What the tables said when the hub took it for certain. */
+  let taken: SceneAction[] | undefined
 
   /**
    * Answers the request that saves what was changed in the tables, which may be nothing; or none, when
@@ -37,9 +39,15 @@ export function useSceneValues(
   async function prepare(): Promise<(() => Promise<void>) | undefined> {
     const begun = known.record.actions
     const chosen = actionsOf(rows(), begun)
-    if (tried.length === 0 && saysSame(chosen, actionsOf([], begun))) return async () => {}
+    const stored = tried.length === 0 ? actionsOf([], begun) : taken
+    if (stored && saysSame(chosen, stored)) return async () => {}
     const kept = await withoutUnwanted(chosen)
-    return kept && (() => save(begun, kept))
+    if (!kept) return undefined
+    return async () => {
+      taken = undefined
+      await save(begun, kept)
+      taken = chosen
+    }
   }
 
   /** The actions that the room's table doesn't list are kept, unless somebody wants them removed. */
