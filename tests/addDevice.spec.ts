@@ -73,10 +73,15 @@ test('a wired lamp added from a room begins there', async ({ page, hub }) => {
     .getByRole('combobox')
   await control.fill('1/0/1')
   await page.getByRole('option').first().click()
+  // The hub has added it and nobody heard: the second press adds no other.
+  hub.faults.lose('POST /devices')
+  await dialog.getByRole('button', { name: 'Create Device' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('Failed to save device')
+  await page.getByRole('button', { name: 'OK' }).click()
   await dialog.getByRole('button', { name: 'Create Device' }).click()
   await expect(dialog).toBeHidden()
-  const added = hub.home.devices.find(({ deviceName }) => deviceName === 'Hall Socket')
-  expect(added).toMatchObject({ roomId: 'hall', integrationId: 'knx', deviceType: 'switch' })
+  const added = hub.home.devices.filter(({ deviceName }) => deviceName === 'Hall Socket')
+  expect(added).toMatchObject([{ roomId: 'hall', integrationId: 'knx', deviceType: 'switch' }])
 })
 
 test('the wizard takes in a Matter device and closes by itself', async ({ page, hub }) => {
@@ -103,20 +108,29 @@ test('a camera or Matter device added from a room stands there; a refusal is tol
     await dialog.getByText(integration, { exact: true }).click()
     await dialog.getByRole('button', { name: 'Next' }).click()
   }
-  async function addCamera(name: string) {
+  async function addCamera(name: string, isLost = false) {
     await choose('Cameras')
     await dialog.getByLabel('Camera Name').fill(name)
     await dialog.getByLabel('Hostname/IP').fill('192.168.1.80')
     await dialog.getByLabel('Password', { exact: true }).fill('lens')
-    await dialog.getByRole('button', { name: 'Save Camera' }).click()
+    const save = dialog.getByRole('button', { name: 'Save Camera' })
+    if (isLost) {
+      hub.faults.lose('POST /integrations/cameras/cameras')
+      await save.click()
+      await expect(dialog.getByText('Failed to save camera.')).toBeVisible()
+      await dialog.getByRole('switch', { name: /Secret Camera/ }).click()
+    }
+    await save.click()
     await expect(dialog).toBeHidden()
   }
   const roomOf = (name: string) =>
     hub.home.devices.find(({ deviceName }) => deviceName === name)?.roomId
 
-  await addCamera('Hall Camera')
+  await addCamera('Hall Camera', true)
   await expect(page.getByRole('main').getByText('Hall Camera').first()).toBeVisible()
   expect(roomOf('Hall Camera')).toBe('hall')
+  const added = hub.home.cameras.filter(({ cameraName }) => cameraName === 'Hall Camera')
+  expect(added).toMatchObject([{ secret: true }])
 
   await choose('Matter')
   await dialog.getByRole('button', { name: "Yes, it's already in another controller" }).click()

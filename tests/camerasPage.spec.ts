@@ -68,6 +68,36 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await other.context().close()
 })
 
+test('nobody leaves an order by mistake that is not saved', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  const devices = page.getByRole('link', { name: 'Devices', exact: true }).first()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await card(page, 'Garden').getByRole('button', { name: 'Mark as secret' }).click()
+  await devices.click()
+  const question = page.getByRole('alertdialog')
+  await expect(question).toContainText('Discard unsaved changes?')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+
+  // Whoever is done and goes at once is let go when it is saved.
+  const release = hub.faults.hold('PUT /cameras/order')
+  await page.getByRole('button', { name: 'Done', exact: true }).click()
+  await devices.click()
+  await expect(question).toContainText('Leave before it is saved?')
+  release()
+  await expect(page).toHaveURL(/devices$/)
+  expect(hub.home.cameras.find(({ cameraId }) => cameraId === 'garden-camera')!.secret).toBe(true)
+
+  await page.goBack()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await card(page, 'Garage').getByRole('button', { name: 'Mark as secret' }).click()
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
+  await page.getByRole('button', { name: 'Logout' }).click()
+  await expect(page).toHaveURL(/login/)
+  await expect(question).toBeHidden()
+})
+
 test('pictures are renewed when asked for, and only of cameras that can be reached', async ({
   page,
   hub,

@@ -1,8 +1,9 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { saysSame } from '@/core/ownChanges'
 import { withOwnItems } from '@/core/ownItems'
-import { useToast } from '@/shell/useToast'
+import { onSessionEnd } from '@/core/session'
 import { reasonOf } from '@/ui/useActions'
+import { useAsker } from '@/ui/useAsker'
 import { useCamerasStore } from '../useCamerasStore'
 
 /** A camera in the order that is being worked on. */
@@ -55,9 +56,12 @@ export function useCameraOrder() {
       ) ?? null
   }
 
-  async function save() {
-    const sent = cameras.value
-    if (!sent || saving.value) return
+  // Signing out leaves the page: nothing is asked then.
+  onSessionEnd(leave)
+
+  const ask = useAsker()
+  async function send(sent: readonly PlacedCamera[]) {
+    const asker = ask()
     saving.value = true
     try {
       await store.refresh()
@@ -79,17 +83,37 @@ export function useCameraOrder() {
       }
     } catch (error) {
       console.error('[Cameras] Failed to save order:', error)
-      useToast().error(reasonOf(error, 'Failed to save order'))
+      asker.refused(reasonOf(error, 'Failed to save order'))
     } finally {
       saving.value = false
     }
   }
 
-  /** Whoever only looked needs no hub to be done. */
-  async function finish() {
-    if (tried.length === 0 && saysSame(cameras.value, begun)) leave()
-    else await save()
+  let lastSave = Promise.resolve()
+  function save() {
+    if (cameras.value && !saving.value) lastSave = send(cameras.value)
+    return lastSave
   }
 
-  return reactive({ cameras, saving, begin, arrange, leave, toggleSecret, save, finish })
+  const isChanged = () =>
+    cameras.value !== null && (tried.length > 0 || !saysSame(cameras.value, begun))
+
+  /** Whoever only looked needs no hub to be done. */
+  async function finish() {
+    if (isChanged()) await save()
+    else leave()
+  }
+
+  return reactive({
+    cameras,
+    saving,
+    begin,
+    arrange,
+    leave,
+    toggleSecret,
+    save,
+    finish,
+    isChanged,
+    settled: () => lastSave,
+  })
 }

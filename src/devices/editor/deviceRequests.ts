@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { ApiError, apiJson, apiSend, hubReason } from '@/core/transport'
+import { ApiError, apiJson, apiSend } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue, normalizeValues } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
@@ -54,7 +54,7 @@ export async function createDevice(data: DeviceForm): Promise<object> {
   } catch (error) {
     const isCreated = error instanceof ApiError && error.status < 300
     if (isCreated) return data
-    throw new Error(hubReason(error) ?? 'Failed to save device', { cause: error })
+    throw error
   }
 }
 

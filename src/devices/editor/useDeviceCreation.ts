@@ -1,7 +1,10 @@
 import { ref } from 'vue'
 import { latestWins } from '@/core/async'
+import { createOnce } from '@/core/createOnce'
+import { saysSame } from '@/core/ownChanges'
+import { hubReason } from '@/core/transport'
 import { noticeDialog } from '@/ui/confirmDialog'
-import { reasonOf } from '@/ui/useActions'
+import { useEntitiesStore } from '../model/useEntitiesStore'
 import type { DeviceForm } from './deviceForm'
 import { createDevice } from './deviceRequests'
 
@@ -10,10 +13,34 @@ interface Editor {
   getData(): DeviceForm
 }
 
+/** Devices may share a name: only one that has come since the first try is the same. */
+function deviceAddition() {
+  const entities = useEntitiesStore()
+  let before: Set<string> | undefined
+  return createOnce<DeviceForm, object>({
+    create(form) {
+      before ??= new Set(entities.devices.map(({ id }) => id))
+      return createDevice(form)
+    },
+    async find(tried, form) {
+      // Its links can't be given anew with the rest.
+      if (!tried.some((other) => saysSame(other, form))) return undefined
+      await entities.refresh()
+      return entities.devices.find(
+        ({ id, deviceName, integrationId }) =>
+          !before!.has(id) &&
+          deviceName === form.deviceName &&
+          integrationId === form.integrationId,
+      )
+    },
+  })
+}
+
 /** For dialogs in which a new device is filled in: what their "Create Device" does. */
 export function useDeviceCreation() {
   const saving = ref(false)
   const latest = latestWins()
+  let add = deviceAddition()
 
   /**
    * Answers what was sent and what the hub made of it, or nothing; people have then been told why.
@@ -30,10 +57,10 @@ export function useDeviceCreation() {
     const isLatest = latest()
     try {
       const data = getData()
-      const device = await createDevice(data)
+      const device = await add(data)
       return { data, device, isWaitedFor: isLatest() }
     } catch (error) {
-      void noticeDialog('The device was not created', reasonOf(error))
+      void noticeDialog('The device was not created', hubReason(error) ?? 'Failed to save device')
       return undefined
     } finally {
       if (isLatest()) saving.value = false
@@ -43,6 +70,7 @@ export function useDeviceCreation() {
   /** What is still on its way belongs to an earlier opening of the dialog. */
   function beginAnew() {
     latest.drop()
+    add = deviceAddition()
     saving.value = false
   }
 

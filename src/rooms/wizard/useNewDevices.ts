@@ -13,21 +13,26 @@ export function useNewDevices(integrationId: string, roomId?: string) {
   const before = new Set(entities.devices.map(({ id }) => id))
   const asker = useAsker()()
 
-  async function findNew(): Promise<string[]> {
+  /** Others add devices, too, and the hub makes some by itself: theirs have other names. */
+  async function findNew(names: readonly string[]): Promise<string[]> {
     await entities.refresh()
     const found = entities.devices.filter(
       (device) =>
-        device.integrationId === integrationId && !device.roomId && !before.has(device.id),
+        device.integrationId === integrationId &&
+        !device.roomId &&
+        !before.has(device.id) &&
+        (names.length === 0 || names.includes(device.deviceName)),
     )
     if (found.length === 0) throw new Error('The hub does not show it yet')
+    if (found.length > Math.max(names.length, 1)) throw new Error('It is one of several new ones')
     return found.map(({ id }) => id)
   }
 
-  /** Not every hub tells at once which device it has made. */
-  return async function putInRoom(deviceId?: string | null) {
+  /** Not every hub tells at once which device it has made, but what it is called. */
+  return async function putInRoom(names: readonly string[], deviceId?: string | null) {
     if (!roomId) return
     try {
-      for (const id of deviceId ? [deviceId] : await findNew()) {
+      for (const id of deviceId ? [deviceId] : await findNew(names)) {
         if (!asker.isSame()) return
         await apiSend('PATCH', apiPath`/devices/${id}`, { roomId })
         entities.updateDevice(id, { roomId })

@@ -51,11 +51,11 @@ export function useMatterCommissioning(integrationId: string) {
         return result.error === 'CANCELLED' ? '' : `❌ ${result.error}`
       }),
 
-    async addByHub(code: string, added: () => void) {
+    async addByHub(code: string, added: (names: string[]) => void) {
       if (!code.trim()) return
       await attempt('Connecting to device…', async () => {
         const names = await commissionByCode(integrationId, code)
-        added()
+        added(names)
         return `✅ Added: ${names.join(', ') || 'device'}`
       })
     },

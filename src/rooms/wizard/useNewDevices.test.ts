@@ -1,0 +1,34 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
+import { useNewDevices } from './useNewDevices'
+
+runHub()
+
+test('what others add meanwhile, or the hub makes by itself, stays where it is', async () => {
+  await signIn()
+  await useEntitiesStore().initialize()
+  const putInRoom = useNewDevices('matter', 'hall')
+  const add = (id: string, deviceName: string) => {
+    const device = {
+      ...hub.home.devices[0]!,
+      id,
+      deviceName,
+      integrationId: 'matter',
+      roomId: null,
+    }
+    hub.home.devices.push(device)
+  }
+  const roomOf = (id: string) => hub.home.devices.find((device) => device.id === id)!.roomId
+
+  add('theirs', 'Their Plug')
+  add('ours', 'Plug')
+  await putInRoom(['Plug'])
+  expect([roomOf('ours'), roomOf('theirs')]).toEqual(['hall', null])
+
+  // Of two alike nobody can tell which is whose.
+  for (const id of ['one', 'other']) add(id, 'Lamp')
+  await putInRoom(['Lamp'])
+  expect([roomOf('one'), roomOf('other')]).toEqual([null, null])
+})
