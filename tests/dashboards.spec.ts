@@ -66,9 +66,13 @@ test('a tile is dragged to the last column of a grid that is wider than the scre
   const { x, width } = (await last.boundingBox())!
   await page.mouse.move(x + width / 2, from.y + 120)
   await page.mouse.up()
-  await expect
-    .poll(() => hub.journal.of('PUT /dashboards/widgets/upstairs-1')[0]?.body)
-    .toMatchObject({ widgetConfig: { col: 12, row: 1 } })
+  const moves = () => hub.journal.of('PUT /dashboards/widgets/upstairs-1').map(({ body }) => body)
+  await expect.poll(moves).toMatchObject([{ widgetConfig: { col: 12, row: 1 } }])
+
+  // A smaller window has fewer columns, and yet a step down leads down alone.
+  await page.setViewportSize({ width: 800, height: 900 })
+  await page.getByRole('group', { name: /Ceiling Light$/ }).press('ArrowDown')
+  await expect.poll(moves).toMatchObject([{}, { widgetConfig: { col: 12, row: 2 } }])
 })
 
 test('a dashboard is dragged to either end of the menu, and a press still opens it', async ({
