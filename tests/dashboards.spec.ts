@@ -48,6 +48,33 @@ test('a tile dropped on the tenth of eight columns goes to the second row', asyn
   })
 })
 
+test('a tile is dragged to the last column of a grid that is wider than the screen', async ({
+  page,
+  hub,
+}) => {
+  hub.home.dashboards.find(({ id }) => id === 'upstairs')!.layoutConfig = { columns: 12, rows: 4 }
+  await signIn(page, hub)
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await page.goto('/dashboards/upstairs')
+  await edit(page)
+  const last = page.locator('main .border-dashed').nth(11)
+  const from = (await tile(page, 'Ceiling Light').boundingBox())!
+  await page.mouse.move(from.x + 30, from.y + 120)
+  await page.mouse.down()
+  await page.mouse.move(1000, from.y + 120, { steps: 5 })
+  await expect(last).toBeInViewport({ ratio: 1 })
+  const { x, width } = (await last.boundingBox())!
+  await page.mouse.move(x + width / 2, from.y + 120)
+  await page.mouse.up()
+  const moves = () => hub.journal.of('PUT /dashboards/widgets/upstairs-1').map(({ body }) => body)
+  await expect.poll(moves).toMatchObject([{ widgetConfig: { col: 12, row: 1 } }])
+
+  // A smaller window has fewer columns, and yet a step down leads down alone.
+  await page.setViewportSize({ width: 800, height: 900 })
+  await page.getByRole('group', { name: /Ceiling Light$/ }).press('ArrowDown')
+  await expect.poll(moves).toMatchObject([{}, { widgetConfig: { col: 12, row: 2 } }])
+})
+
 test('a dashboard is dragged to either end of the menu, and a press still opens it', async ({
   page,
   hub,

@@ -168,6 +168,108 @@ test('on a phone titles begin beside their buttons, and names are whole', async 
   expect(await cutOff(chat.getByRole('heading').getByText('Ana Maria Novak'))).toBe(0)
 })
 
+const longNames = [
+  'Kinderschlafzimmer im Dachgeschoss links',
+  'Donaudampfschifffahrtsgesellschaft',
+  'Warmwasserzirkulationspumpe',
+]
+
+/** Names and titles that run out of their place, though nothing shows that they are cut. */
+const overrun = (page: Page) =>
+  page.getByRole('main').evaluate((main) =>
+    [...main.querySelectorAll('h1, h2, h3, a span')]
+      .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth + 1 && clientWidth > 0)
+      .filter((part) => getComputedStyle(part).textOverflow === 'clip')
+      .map((part) => part.textContent),
+  )
+
+test('long names of home, rooms and dashboards stay in their place', async ({ page, hub }) => {
+  const { home } = hub
+  home.name = 'Mehrgenerationenhaus am Donaudampfschifffahrtsweg'
+  home.rooms.forEach((room, place) => (room.roomName = longNames[place % 3]!))
+  home.areas.forEach((area, place) => (area.areaName = longNames[place % 3]!))
+  await signIn(page, hub)
+  for (const size of [tablet, { width: 390, height: 844 }]) {
+    await page.setViewportSize(size)
+    for (const path of ['/dashboard', '/dashboard2', '/rooms', '/rooms/living-room']) {
+      await page.goto(path)
+      await expect(page.getByRole('main').getByText(longNames[0]!).first()).toBeVisible()
+      await expect.poll(() => overrun(page), `${path}, ${size.width}`).toEqual([])
+    }
+  }
+
+  home.dashboards[0]!.name = home.name
+  await page.goto('/dashboards/home')
+  const menu = page.getByRole('navigation', { name: 'Dashboards' })
+  await expect(menu.getByRole('link', { name: home.name })).toBeInViewport({ ratio: 1 })
+})
+
+/** What of a tile with a long name can't be read: by its width, and what is wrong. */
+const unreadableTiles = (page: Page) =>
+  page.locator('.tile').evaluateAll((tiles) =>
+    tiles.flatMap((tile) => {
+      const box = tile.getBoundingClientRect()
+      const part = (selector: string) => tile.querySelector(selector)?.getBoundingClientRect()
+      const name = part('.tile-name')!
+      const status = part('.tile-status')
+      const badges = [...tile.querySelectorAll('[data-badges] [role=img]')].map((badge) =>
+        badge.getBoundingClientRect(),
+      )
+      const faults = {
+        'name above the tile': name.top < box.top,
+        'name on the icon': (part('.tile-symbol')?.bottom ?? 0) > name.top + 2,
+        'state below the tile': !!status && status.top + 10 > box.bottom,
+        'badge on the name': badges.some(({ bottom }) => bottom > name.top + 2),
+      }
+      return Object.entries(faults).flatMap(([fault, isSo]) =>
+        isSo ? `${Math.round(box.width)} px: ${fault}` : [],
+      )
+    }),
+  )
+
+test('a tile shows its state and how its name begins, however long that is', async ({
+  page,
+  hub,
+}) => {
+  const { devices, dashboards } = hub.home
+  devices.forEach((device, place) =>
+    Object.assign(device, { deviceName: longNames[place % 3], shortName: null }),
+  )
+  const board = dashboards.find(({ id }) => id === 'upstairs')!
+  const withBadges = ['front-door', 'living-blinds', 'weather-station', 'coffee-machine']
+  board.widgets.forEach((widget, place) => {
+    const id = withBadges[place] ?? widget.widgetConfig!.id
+    Object.assign(widget.widgetConfig!, { id })
+  })
+  await signIn(page, hub)
+  for (const [width, columns, path] of [
+    [1024, 12, '/dashboards/upstairs'],
+    [1024, 6, '/dashboards/upstairs'],
+    [1680, 12, '/dashboards/upstairs'],
+    [1024, 6, '/devices'],
+    [320, 6, '/devices'],
+  ] as const) {
+    board.layoutConfig = { columns, rows: 4 }
+    await page.setViewportSize({ width, height: 900 })
+    await page.goto(path)
+    await expect(page.locator('[data-badges] [role=img]').first()).toBeVisible()
+    await expect.poll(() => unreadableTiles(page), `${path}, ${width}, ${columns}`).toEqual([])
+  }
+})
+
+test('in the table of a scene a long name leaves the check boxes free', async ({ page, hub }) => {
+  const lamp = hub.home.devices.find(({ deviceName }) => deviceName === 'Worktop Lights')!
+  lamp.deviceName = longNames[1]!
+  await page.setViewportSize(tablet)
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  await page.getByRole('button', { name: 'Edit scene Cooking' }).click()
+  await page.getByRole('tab', { name: 'Actions' }).click()
+  const name = page.getByRole('dialog').getByText(longNames[1]!, { exact: true })
+  await expect(name).toBeVisible()
+  expect(await cutOff(name)).toBe(0)
+})
+
 async function enlarge(page: Page, size: number) {
   const browser = await page.context().newCDPSession(page)
   await browser.send('Page.setFontSizes', { fontSizes: { standard: size } })

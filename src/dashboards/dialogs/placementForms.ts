@@ -39,14 +39,14 @@ export function placementFormOf(
 
 function gridForm(widget: DashboardWidgetRecord, { columns, rows }: Cells): PlacementForm {
   const values = { ...placeOf(widget) }
-  // A widget below the last row of cells keeps its place.
-  const lastRow = Math.max(rows, values.row)
-  const cell = (key: string, label: string, max: number, hint?: string) => ({
-    ...{ key, label, min: 1, max, hint },
-  })
+  // A widget that stands or reaches out of the cells stays so.
+  const cell = (key: keyof typeof values, label: string, last: number) => {
+    const max = Math.max(last, values[key])
+    return { key, label, min: 1, max, hint: `1–${max}` }
+  }
   const fields = [
-    cell('col', 'Column', columns, `1–${columns}`),
-    cell('row', 'Row', lastRow, `1–${lastRow}`),
+    cell('col', 'Column', columns),
+    cell('row', 'Row', rows),
     cell('colSpan', 'Width (cols)', columns),
     cell('rowSpan', 'Height (rows)', rows),
   ]

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { normalizeDashboardWidget } from '@/devices/model/normalizers'
+import { placementFormOf } from './placementForms'
+
+const grid = { columns: 6, rows: 4 }
+const formOf = (widgetConfig: object) =>
+  placementFormOf(normalizeDashboardWidget({ id: 'lamp', widgetConfig }), 'grid', grid)!
+
+test('a tile that stands or reaches out of the cells is left there', () => {
+  const place = { col: 9, row: 7, colSpan: 8, rowSpan: 5 }
+  const form = formOf(place)
+  expect(form.stored(form.values)).toEqual(place)
+})
+
+test('a number that is typed stays within the cells', () => {
+  const form = formOf({ col: 2, row: 2 })
+  expect(form.stored({ col: 0, row: 9, colSpan: 99 })).toEqual({
+    col: 1,
+    row: 4,
+    colSpan: 6,
+    rowSpan: 1,
+  })
+})
