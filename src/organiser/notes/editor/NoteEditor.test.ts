@@ -9,7 +9,7 @@ async function open(modelValue: string) {
   })
   await vi.waitFor(() => wrapper.get('.tiptap'))
   const { editor } = wrapper.get('.tiptap').element as Element & { editor: Editor }
-  return { editor, text: () => wrapper.props('modelValue') }
+  return { editor, text: () => wrapper.props('modelValue'), wrapper }
 }
 
 test('each key writes the text out once, and never the data of its pictures', async () => {
@@ -24,6 +24,15 @@ test('each key writes the text out once, and never the data of its pictures', as
   expect(text()).toBe(`<p>Red Boots</p>${photo}<blockquote>${drawing}</blockquote><p></p>`)
   expect(outputs).toHaveLength(1)
   expect(outputs[0]).not.toContain('data:')
+})
+
+test('undo never brings back a text that the hub has replaced', async () => {
+  const { editor, text, wrapper } = await open('<p>White</p>')
+  await wrapper.setProps({ modelValue: '<p>White, green</p>' })
+  editor.commands.insertContentAt(1, 'Blue, ')
+  await vi.waitFor(() => expect(text()).toBe('<p>Blue, White, green</p>'))
+  while (editor.can().undo()) editor.commands.undo()
+  expect(editor.getText()).toBe('White, green')
 })
 
 const GAP = '\u2003'
