@@ -159,7 +159,9 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     // Before it is known how that ends: the page may be gone by then, or the sign-in.
     if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
     try {
-      await send(draft, isSame)
+      // Whoever writes on a note that waits is told that it will be saved.
+      do await send(draft, isSame)
+      while (draft.isWaiting && !isSameForm(draft.form, draft.seen!))
       draft.isWaiting = false
       discard(draft)
       saves.value++
