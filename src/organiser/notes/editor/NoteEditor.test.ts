@@ -48,6 +48,11 @@ test.each([
     `<p><strong>Room</strong>${GAP}m²</p><p>Attic${GAP}24</p>`,
   ],
   [
+    'of a spreadsheet, with an empty cell',
+    '<table><tr><td>Attic</td><td><br></td><td>24</td></tr></table>',
+    `<p>Attic${GAP}${GAP}24</p>`,
+  ],
+  [
     'that lays out a mail',
     '<table><tr><td><p>Dear all,</p><p>see you</p></td><td>Anna</td><td><ul><li>Tent</li></ul></td></tr></table>',
     `<p>Dear all,</p><p>see you</p><p>Anna</p><ul><li><p>Tent</p></li></ul>`,
