@@ -247,6 +247,45 @@ test('a note that waits for the hub outlives its page, and signing out asks abou
   expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
 })
 
+test('a note that waits in two tabs is one note, with what was written in either', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await writeOnTheTrain(page, hub)
+  const text = dialog.getByRole('textbox', { name: 'Content' })
+  await text.fill('Call the plumber')
+  hub.faults.fail('POST /notes', 503, { error: 'Starting' }, Infinity)
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('No connection. Your note is kept')
+
+  const other = await page.context().newPage()
+  await other.goto('/notes')
+  const there = other.getByRole('main')
+  await there.getByRole('button', { name: 'Open' }).click()
+  await other.getByRole('textbox', { name: 'Content' }).fill('Call the plumber today')
+  await expect(text).toHaveText('Call the plumber today')
+
+  // The other tab learns first that the hub has got another name, by which things are kept.
+  hub.home.hubId = 'hub-renamed'
+  await other.reload()
+  const places = () => page.evaluate(() => Object.keys(localStorage).join())
+  await expect.poll(places).toContain('hub-renamed')
+  await text.fill('Call the plumber today, and Jonas')
+  await other.reload()
+  await there.getByRole('button', { name: 'Open' }).click()
+  await expect(other.getByRole('textbox', { name: 'Content' })).toHaveText(/Jonas/)
+
+  hub.faults.clear()
+  await other.reload()
+  await expect(page.getByRole('dialog', { name: 'Edit Note' })).toBeVisible()
+  await expect(dialog).not.toContainText('No connection')
+  await text.fill('Done')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(cardOf(page, 'Written on the train')).toHaveText(/Done/)
+  expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
+})
+
 test('what another device has written is not overwritten unseen', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')

@@ -60,6 +60,12 @@ export function keepUnsaved(key: string, record: object): boolean {
   return isKept
 }
 
+/** Answers whether it is there. In this order other tabs never take it for given up. */
+export function moveUnsaved(from: string, to: string): boolean {
+  const text = readStored(from)
+  return text !== null && writeStored(to, text) && writeStored(from, null)
+}
+
 export function dropUnsaved(key: string) {
   unkept.delete(key)
   writeStored(key, null)

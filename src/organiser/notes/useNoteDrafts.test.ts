@@ -119,9 +119,25 @@ test('a note that was deleted meanwhile is saved as a new one', async () => {
   hub.faults.fail('POST /notes', 400, { error: 'Too many notes' }, 1)
   await expect(save(draft)).rejects.toThrow('Too many notes')
   expect(draft.id).toBe(note.id)
+  hub.faults.lose('POST /notes')
+  expect(await save(draft)).toBe(false)
   expect(await save(draft)).toBe(true)
-  expect(sent().map(({ body }) => body)).toMatchObject([{ title: 'Paint', content: 'Blue' }])
-  expect(await readNotes('Blue')).toMatchObject([{ id: draft.id }])
+  expect(await readNotes('Paint')).toMatchObject([{ id: draft.id, content: 'Blue' }])
+})
+
+test('what is typed on a waiting note while it is being saved is saved as well', async () => {
+  const { save } = useNoteDrafts()
+  goAway()
+  const draft = written('Written on the train')
+  await save(draft)
+  const answer = hub.faults.hold('POST /notes')
+  draft.form.content = 'Call the plumber today'
+  const saving = save(draft)
+  await vi.waitFor(() => expect(draft.unanswered?.content).toContain('today'))
+  draft.form.content = 'Call Jonas'
+  answer()
+  expect(await saving).toBe(true)
+  expect(await readNotes('Call Jonas')).toHaveLength(1)
 })
 
 test('signing out asks first, and leaves nothing', async () => {

@@ -5,13 +5,15 @@ import { onHubConnect } from '@/core/hubEvents'
 import { isRecord } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError } from '@/core/transport'
-import { dropUnsaved, keepUnsaved, unsavedHere, unsavedPlace } from '@/core/unsaved'
+import { dropUnsaved, keepUnsaved, moveUnsaved, unsavedHere, unsavedPlace } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { createNote, readNotes, updateNote } from './notesApi'
 import type { Note, NoteForm } from './types'
 
 const RETRY_MS = 10_000
+/** By then the hub has answered, or the tab that asked it is gone. */
+const BUSY_MS = 60_000
 
 export interface NoteDraft {
   /** Null until the hub has the note. */
@@ -28,6 +30,8 @@ export interface NoteDraft {
   seen: NoteForm | null
   /** Another one that came to the hub since: its author has to choose. */
   newer: NoteForm | null
+  /** Until then another tab may be saving it. */
+  busyUntil: number
   /** Where this device keeps it, from the first attempt to save it until the hub has it. */
   place: string | null
   /** It outlasts this page. */
@@ -61,10 +65,19 @@ const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
     unanswered: null,
     seen: null,
     newer: null,
+    busyUntil: 0,
     place: null,
     isKept: false,
     ...draft,
   })
+
+/** What this device keeps of it, and by which the tabs of its author know of each other's work. */
+const keptOf = ({ id, form, isWaiting, refusal, unanswered, seen, busyUntil }: NoteDraft) => {
+  return { id, form, isWaiting, refusal, unanswered, seen, busyUntil }
+}
+
+/** A note that is kept bears it wherever it is. */
+const nameIn = (place: string | null) => place?.slice(place.lastIndexOf('/') + 1)
 
 /**
  * Notes that are being written. What was to be saved and couldn't be stays here, also when its
@@ -122,20 +135,21 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     (drafts) => {
       for (const draft of drafts) {
         draft.place ??= newPlace()
-        draft.isKept = draft.place !== null && keepUnsaved(draft.place, draft)
+        draft.isKept = draft.place !== null && keepUnsaved(draft.place, keptOf(draft))
       }
     },
     { deep: true },
   )
+
+  const keptAt = (key: string) => unsaved.value.find(({ place }) => nameIn(place) === nameIn(key))
 
   /**
    * Its author is back: after a reload, a new sign-in, or a visit to another home. Or it has become
    * known which home this is.
    */
   function restore() {
-    const isHere = (key: string) => unsaved.value.some((draft) => draft.place === key)
     for (const [key, text] of unsavedHere()) {
-      const draft = isHere(key) ? null : draftIn(key, text)
+      const draft = keptAt(key) ? null : draftIn(key, text)
       if (draft) unsaved.value.push(draft)
     }
     unsaved.value.forEach(moveHome)
@@ -147,20 +161,40 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     const { place, isKept } = draft
     const home = unsavedPlace()
     if (!home || !place || !isKept || place.startsWith(home)) return
-    dropUnsaved(place)
-    draft.place = home + place.slice(place.lastIndexOf('/') + 1)
+    const key = home + nameIn(place)
+    if (moveUnsaved(place, key)) draft.place = key
+  }
+
+  /** Another tab writes on it, saves it or has moved it. What was typed here meanwhile stays. */
+  function follow(draft: NoteDraft, place: string, before: string | null, now: string) {
+    const kept = recordIn(now)
+    if (!kept) return
+    const { form, ...state } = keptOf(kept)
+    takeAnswer(draft.form, recordIn(before)?.form ?? form, form)
+    Object.assign(draft, draft.isSaving ? null : state, { place })
+    // Two that try at the same moment would make two notes of it.
+    if (draft.isWaiting) retryIn(2 * RETRY_MS)
   }
 
   /** Answers whether the hub has it now. A refusal is raised; without a connection it waits. */
   async function save(draft: NoteDraft): Promise<boolean> {
     if (draft.isSaving) return false
+    if (Date.now() < draft.busyUntil) {
+      retryIn(RETRY_MS)
+      return false
+    }
     const isSame = sameSession()
     draft.isSaving = true
+    draft.busyUntil = Date.now() + BUSY_MS
     // Before it is known how that ends: the page may be gone by then, or the sign-in.
     if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
     try {
-      await send(draft, isSame)
-      draft.isWaiting = false
+      // Whoever writes on a note that waits is told that it will be saved.
+      do await send(draft, isSame)
+      while (draft.isWaiting && !isSameForm(draft.form, draft.seen!))
+      Object.assign(draft, { isWaiting: false, busyUntil: 0 })
+      // Other tabs may have it open: they go on from what the hub has.
+      if (draft.place) keepUnsaved(draft.place, keptOf(draft))
       discard(draft)
       saves.value++
       return true
@@ -170,10 +204,11 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
       draft.isWaiting = !draft.newer && isOutOfReach(error)
       draft.refusal = draft.isWaiting ? null : (error as Error).message || 'Failed to save note'
       if (!draft.isWaiting) throw error
-      later.start()
+      retryIn(RETRY_MS)
       return false
     } finally {
       draft.isSaving = false
+      draft.busyUntil = 0
     }
   }
 
@@ -208,8 +243,9 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
 
   async function retry() {
     const isSame = sameSession()
-    for (const draft of unsaved.value.filter(({ isWaiting }) => isWaiting)) {
+    for (const draft of [...unsaved.value]) {
       if (!isSame()) return
+      if (!draft.isWaiting) continue
       const { title } = draft.form
       try {
         if (await save(draft)) toast.success(`“${title}” has been saved`)
@@ -220,16 +256,28 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
   }
 
   // The connection may be back before live events are, or never have been quite gone.
-  const later = useTimeoutFn(retry, RETRY_MS, { immediate: false })
+  let pause = RETRY_MS
+  const later = useTimeoutFn(retry, () => pause, { immediate: false })
+  function retryIn(ms: number) {
+    pause = ms
+    later.start()
+  }
   onHubConnect(() => void retry())
   onSessionEnd(() => {
     later.stop()
     unsaved.value = []
   })
   watch(() => [useAuthStore().user, useAuthStore().hubId], restore, { immediate: true })
-  // Another tab has saved it, or its author has signed out there.
-  globalThis.addEventListener?.('storage', ({ key, newValue }) => {
-    if (key && newValue === null) unsaved.value = unsaved.value.filter(({ place }) => place !== key)
+  globalThis.addEventListener?.('storage', ({ key, oldValue, newValue }) => {
+    const draft = key && keptAt(key)
+    if (!draft) return
+    if (newValue !== null) follow(draft, key, oldValue, newValue)
+    else if (draft.place === key) {
+      // Another tab has saved it or given it up, or its author has signed out there.
+      draft.isWaiting = false
+      discard(draft)
+      saves.value++
+    }
   })
 
   return { unsaved, saves, draftOf, renew, postpone, choose, discard, save }
@@ -240,21 +288,21 @@ function newPlace(): string | null {
   return place && `${place}note-${Date.now()}-${Math.random().toString(36).slice(2)}`
 }
 
-function draftIn(place: string, text: string | null): NoteDraft | null {
+function recordIn(text: string | null): NoteDraft | null {
   try {
     const kept = JSON.parse(text ?? '') as NoteDraft | null
-    if (!isRecord(kept?.form)) return null
-    return newDraft({
-      ...kept,
-      place,
-      isKept: true,
-      isSaving: false,
-      isWaiting: !kept.refusal,
-      newer: null,
-    })
+    return isRecord(kept?.form) ? kept : null
   } catch {
     return null
   }
+}
+
+function draftIn(place: string, text: string | null): NoteDraft | null {
+  const kept = recordIn(text)
+  return (
+    kept &&
+    newDraft({ ...keptOf(kept), place, isKept: true, isWaiting: !kept.refusal, busyUntil: 0 })
+  )
 }
 
 /** No answer, or one that isn't the hub's: a proxy's, or the sign-in page of a train's network. */

@@ -9,7 +9,7 @@ async function open(modelValue: string) {
   })
   await vi.waitFor(() => wrapper.get('.tiptap'))
   const { editor } = wrapper.get('.tiptap').element as Element & { editor: Editor }
-  return { editor, text: () => wrapper.props('modelValue') }
+  return { editor, text: () => wrapper.props('modelValue'), wrapper }
 }
 
 test('each key writes the text out once, and never the data of its pictures', async () => {
@@ -26,6 +26,15 @@ test('each key writes the text out once, and never the data of its pictures', as
   expect(outputs[0]).not.toContain('data:')
 })
 
+test('undo never brings back a text that the hub has replaced', async () => {
+  const { editor, text, wrapper } = await open('<p>White</p>')
+  await wrapper.setProps({ modelValue: '<p>White, green</p>' })
+  editor.commands.insertContentAt(1, 'Blue, ')
+  await vi.waitFor(() => expect(text()).toBe('<p>Blue, White, green</p>'))
+  while (editor.can().undo()) editor.commands.undo()
+  expect(editor.getText()).toBe('White, green')
+})
+
 const GAP = '\u2003'
 test.each([
   [
@@ -37,6 +46,11 @@ test.each([
     'of a letter, with a heading in bold',
     '<table><thead><tr><th style="font-weight: bold"><p>Room</p></th><th><div><p>m²</p></div></th></tr></thead><tbody><tr><td><p>Attic</p></td><td><p>24</p></td></tr></tbody></table>',
     `<p><strong>Room</strong>${GAP}m²</p><p>Attic${GAP}24</p>`,
+  ],
+  [
+    'of a spreadsheet, with an empty cell',
+    '<table><tr><td>Attic</td><td><br></td><td>24</td></tr></table>',
+    `<p>Attic${GAP}${GAP}24</p>`,
   ],
   [
     'that lays out a mail',

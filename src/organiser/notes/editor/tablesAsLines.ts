@@ -15,6 +15,8 @@ export function tablesAsLines(html: string): string {
     const text = textOf(cell)
     const isLine = blocks.every((block) => block.matches('p, div') && textOf(block) === text)
     if (isLine) {
+      // Spreadsheets fill empty cells with a break, which would end the row's line.
+      if (!text) cell.replaceChildren()
       for (const line of blocks) rename(line, 'span')
       if (cell.previousElementSibling?.matches('span')) cell.prepend(GAP)
     }
