@@ -33,7 +33,10 @@ test('a camera is tested and added; what the hub says against it keeps the form'
   await dialog.getByRole('switch', { name: 'Motion Detection' }).click()
   await dialog.getByRole('switch', { name: 'Motion Recording' }).click()
   await dialog.getByRole('switch', { name: 'Motion Detection' }).click()
+  const answer = hub.faults.hold('POST /integrations/cameras/cameras')
   await save.click()
+  await expect(dialog.getByLabel('Camera Name')).not.toBeEditable()
+  answer()
   await expect(dialog).toBeHidden()
   expect(hub.journal.of('POST /integrations/cameras/cameras').at(-1)!.body).toEqual({
     name: 'Back Door',

@@ -179,7 +179,10 @@ test('who links an added value one way leaves the other as a colleague has it', 
     return answer.status
   }, power.id)
   expect(status).toBe(200)
+  const answer = hub.faults.hold(`PATCH /devices/worktop/values/${power.id}/references`)
   await dialog.getByRole('button', { name: 'Save Links' }).click()
+  await expect(source).not.toBeEditable()
+  answer()
   await expect(source).toBeHidden()
   expect(values.at(-1)).toMatchObject({
     controlKnx: { groupAddress: '1/0/0' },

@@ -223,7 +223,7 @@ test('a new version of the program waits until a scene and its picture are saved
   await page.getByRole('button', { name: 'Remove Background' }).click()
   await expect(page.getByText('Yavo has been updated')).toBeVisible()
   await page.getByRole('button', { name: 'Save', exact: true }).click()
-  await expect(dialog.getByRole('button', { name: 'Remove' })).toBeVisible()
+  await expect(dialog.getByRole('button', { name: 'Remove', exact: true })).toBeEnabled()
 
   const loadedAnew = page.waitForEvent('load')
   await dialog.getByRole('button', { name: 'Save Changes' }).click()

@@ -58,14 +58,23 @@ let sending = 0
 /** Whether the hub has yet to answer a change: whoever leaves the page may break it off. */
 export const isSending = () => sending > 0
 
+let tellOutcome = (_isTaken: boolean) => {}
+/** Hears of each change that the hub has taken, and of whatever it has refused. */
+export const onOutcome = (hear: typeof tellOutcome) => void (tellOutcome = hear)
+
 /** The authenticated call to the hub. Answers the response unread; refusals are raised. */
 export async function apiRequest(path: string, options: ApiOptions = {}): Promise<Response> {
-  if ((options.method ?? 'GET') === 'GET') return ask(path, options)
-  sending++
+  const isChange = (options.method ?? 'GET') !== 'GET'
+  if (isChange) sending++
   try {
-    return await ask(path, options)
+    const response = await ask(path, options)
+    if (isChange) tellOutcome(true)
+    return response
+  } catch (error) {
+    tellOutcome(false)
+    throw error
   } finally {
-    sending--
+    if (isChange) sending--
   }
 }
 

@@ -2,16 +2,22 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { useToastStore } from '@/shell/useToastStore'
+import { apiRequest } from './transport'
 import { loadAnewWhenOutdated } from './updates'
 
 /** Reloading itself is the browser's: before it, the address is written into the history. */
 const pushState = vi.spyOn(window.history, 'pushState')
 const isLoadedAnew = () => pushState.mock.calls.length > 0
+let refuses = false
+let answered: Promise<void> | undefined
 
 beforeAll(async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.stubGlobal('fetch', async () => new Response())
+  vi.stubGlobal('fetch', async () => {
+    await answered
+    return new Response(null, { status: refuses ? 500 : 200 })
+  })
   const page = { template: '<main />' }
   const router = createRouter({
     history: createMemoryHistory(),
@@ -37,11 +43,26 @@ const type = () => {
   field.value = 'Lake House'
   field.dispatchEvent(new Event('input', { bubbles: true }))
 }
+const send = (path: string) => apiRequest(path, { method: 'PUT', hub: '192.168.1.2:80' })
+const save = async () => {
+  type()
+  document.querySelector('form')!.dispatchEvent(new Event('submit', { bubbles: true }))
+  await send('/home').catch(() => {})
+}
+const saveInVain = async () => {
+  refuses = true
+  await save()
+  refuses = false
+  await send('/lamp')
+}
 const press = () => document.querySelector<HTMLElement>('[role=switch]')!.click()
 
 test.each([
   ['a form that nobody has changed', '<form><input></form>', () => {}, false],
   ['a search', '<input type="search">', type, false],
+  ['a slider on the page', '<input type="range">', type, false],
+  ['a form that stays after it was saved', '<form><input></form>', save, false],
+  ['a form that the hub has refused', '<form><input></form>', saveInVain, true],
   ['a device that is switched', '<button role="switch"></button>', press, false],
   ['a form in which somebody has typed', '<form><input></form>', type, true],
   ['a form with another choice', '<form><button role="switch"></button></form>', press, true],
@@ -49,12 +70,28 @@ test.each([
   ['what somebody arranges', '<div data-editing></div>', () => {}, true],
 ])('a missing part and %s', async (_, markup, change, isHeld) => {
   document.body.innerHTML = markup
-  change()
+  await change()
   await missPart()
   expect(isLoadedAnew()).toBe(!isHeld)
   if (!isHeld) return
 
   expect(useToastStore().toasts).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(isLoadedAnew()).toBe(false)
+  document.body.innerHTML = ''
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(isLoadedAnew()).toBe(true)
+})
+
+test('what is begun while the hub takes its time to answer is not dropped', async () => {
+  document.body.innerHTML = '<div role="dialog"></div>'
+  await missPart()
+  document.body.innerHTML = '<form><input></form>'
+  let answer = () => {}
+  answered = new Promise((resolve) => (answer = resolve))
+  await vi.advanceTimersByTimeAsync(1000)
+  type()
+  answer()
   await vi.advanceTimersByTimeAsync(5000)
   expect(isLoadedAnew()).toBe(false)
   document.body.innerHTML = ''

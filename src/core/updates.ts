@@ -4,7 +4,7 @@ import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
 import { onHubConnect } from './hubEvents'
 import { readStored, writeStored } from './storage'
-import { isSending } from './transport'
+import { isSending, onOutcome } from './transport'
 
 /*
  * Pages stay open for months while the hub is updated beneath them. Screens that were not loaded
@@ -73,12 +73,17 @@ export function loadAnewWhenOutdated(router: Router): void {
     waiting = window.setInterval(async () => {
       if (isSounding() || isWriting()) return
       window.clearInterval(waiting)
-      if (await canLoadAnew()) loadAnew()
+      if (!(await canLoadAnew())) return
+      // A slow hub leaves time to begin something.
+      if (isWriting()) loadLater()
+      else loadAnew()
     }, LOOK_EVERY)
   }
 
   for (const event of ['input', 'pointerdown', 'click'])
     window.addEventListener(event, noteEditing, { capture: true, passive: true })
+  window.addEventListener('submit', noteSent, { capture: true })
+  onOutcome(noteOutcome)
 }
 
 /** Several parts can fail at once. */
@@ -124,8 +129,22 @@ function noteEditing({ type, target }: Event) {
   const element = target as Element
   const control = type === 'input' ? element : element.closest?.(CONTROLS)
   if (!control || control.matches('[type=search]')) return
-  const place = control.closest('form, [role=dialog]') ?? (type === 'input' ? control : null)
+  // By itself only a text waits for something: a slider on a page acts at once.
+  const isText = type === 'input' && control.matches(':read-write')
+  const place = control.closest('form, [role=dialog]') ?? (isText ? control : null)
   place?.setAttribute('data-editing', '')
+}
+
+/** A form that stays on its page holds nothing new once the hub has taken it. */
+function noteSent({ target }: Event) {
+  const form = target as Element
+  if (form.matches('[data-editing]')) form.setAttribute('data-editing', 'sent')
+}
+function noteOutcome(isTaken: boolean) {
+  for (const form of document.querySelectorAll('[data-editing=sent]')) {
+    if (isTaken) form.removeAttribute('data-editing')
+    else form.setAttribute('data-editing', '')
+  }
 }
 
 /** What would be lost if the page were loaded anew. */

@@ -2,6 +2,7 @@ import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import { question } from './confirmDialog'
+import { layers } from './layers'
 import UiButton from './UiButton.vue'
 import UiDialog from './UiDialog.vue'
 import UiSwitch from './UiSwitch.vue'
@@ -25,6 +26,24 @@ test('a dialog stays until what it asked for is answered', async () => {
   await dialog.setProps({ busy: false })
   escape()
   expect(dialog.emitted('update:open')).toEqual([[false]])
+})
+
+test('Back asks nothing about what is being saved', async () => {
+  const dialog = mount(UiDialog, {
+    props: { open: true, title: 'Edit Room', form: true },
+    slots: { default: '<input>', footer: '<button id="save">Update</button>' },
+    attachTo: document.body,
+  })
+  await flushPromises()
+  const field = document.querySelector('input')!
+  field.value = 'Atelier'
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  document.querySelector('#save')!.setAttribute('aria-busy', 'true')
+  await flushPromises()
+  layers.at(-1)!.close()
+  await flushPromises()
+  expect(question.value).toBeUndefined()
+  expect(dialog.emitted('update:open')).toBeUndefined()
 })
 
 test('a press beside a form asks before it drops what was typed', async () => {

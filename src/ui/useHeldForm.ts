@@ -58,10 +58,12 @@ export function useHeldForm(content: Place, footer: Place, isChangeable: () => b
   }
 
   /** Takes presses and keys, but not those that lead elsewhere. */
-  return function take(event: Event) {
+  function take(event: Event) {
     const leadsOn = event instanceof KeyboardEvent && ['Tab', 'Escape'].includes(event.key)
     if (leadsOn || !held?.contains(event.target as Node)) return
     event.preventDefault()
     event.stopPropagation()
   }
+
+  return { take, isHeld: () => held !== null }
 }
