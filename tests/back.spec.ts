@@ -416,3 +416,27 @@ test('beside its list an opened contact is in nobody’s way', async ({ page, hu
   await page.goBack()
   await expect(page).toHaveURL(/\/notes$/)
 })
+
+test('on a tablet that is turned, Back closes the dialog before the contact beneath it', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.goto('/intercom')
+  // Not by its role, which it lacks beneath a dialog.
+  const row = page.locator('main li', { hasText: 'Bedside Panel' })
+  await row.getByRole('button').click()
+  await page.getByRole('button', { name: 'Announce All' }).click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toBeVisible()
+  await page.setViewportSize({ width: 768, height: 1024 })
+  await expect(row).toBeHidden()
+  await page.goBack()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Bedside Panel' })).toBeVisible()
+  await page.goBack()
+  await expect(row).toBeVisible()
+  await expect(page).toHaveURL(/\/intercom$/)
+})

@@ -120,6 +120,31 @@ test('a pairing that was left takes neither the device nor who is signed in', as
   await expect(page.getByPlaceholder('Search devices')).toBeVisible()
 })
 
+test('a device that the hub has just paired is not led back while it notes that', async ({
+  page,
+  hub,
+}) => {
+  await page.addInitScript(() => {
+    const noted = new Promise<void>((resolve) => Object.assign(window, { endNoting: resolve }))
+    const set = () => {
+      document.title = 'Noting'
+      return noted
+    }
+    const Preferences = { get: async () => ({ value: null }), set, remove: async () => {} }
+    Object.assign(window, { Capacitor: { isNativePlatform: () => true, Plugins: { Preferences } } })
+  })
+  await page.goto('/#/pair')
+  await page.getByLabel('Hub IP address').fill('localhost')
+  await page.getByLabel('Port').fill(String(hub.port))
+  await press(page, 'Connect')
+  await page.keyboard.type(freePin(hub))
+  await press(page, 'Pair Device')
+  await expect(page).toHaveTitle('Noting')
+  await press(page, 'Back')
+  await page.evaluate('endNoting()')
+  await expect(page.getByText('Set Exit PIN')).toBeVisible()
+})
+
 test('a sign-in that has run out is no obstacle to pairing or registering', async ({ page }) => {
   for (const path of ['/pair', '/play-pair', '/register']) {
     await page.goto('/config.json')

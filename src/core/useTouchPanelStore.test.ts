@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { leaveEntry } from '@/core/entry'
 import { chosenHub, loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -176,6 +177,20 @@ test('a refused pairing changes nothing and says why', async () => {
   hub.faults.fail('POST /auth/pair-device', 400, { error: 'This PIN has run out' })
   await expect(panel.pairWithPin('000000')).rejects.toThrow('This PIN has run out')
   expect(panel.isPaired || panel.isPanelMode).toBe(false)
+})
+
+test('a PIN whose pairing was left before the answer came still pairs this device', async () => {
+  const pin = '135790'
+  hub.home.panelPins.set(pin, { panelId: 'terrace-panel', expiresAt: Date.now() + 60_000 })
+  const answer = hub.faults.hold('POST /auth/pair-device')
+  const left = panel.pairWithPin(pin)
+  leaveEntry()
+  answer()
+  await expect(left).rejects.toThrow()
+  expect(panel.isPaired).toBe(false)
+  await panel.pairWithPin(pin)
+  expect(panel.panelId).toBe('terrace-panel')
+  await expect(panel.pairWithPin(pin)).rejects.toThrow('Invalid or expired PIN')
 })
 
 test('the PIN opens a panel that has none, or when it is exactly right', async () => {

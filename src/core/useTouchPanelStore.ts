@@ -54,6 +54,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const isForgotten = ref(false)
   /** From the panel's hub to the one of the people who use this browser. */
   let leavePanelHub: (() => void) | undefined
+  /** A PIN pairs once: whoever has left its pairing and enters it again goes on with that answer. */
+  let asked: { key: string; answer: Promise<Pairing> } | undefined
 
   const isPaired = computed(() => Boolean(deviceToken.value))
   const isPlayMode = computed(() => isPaired.value && deviceMode.value === 'play')
@@ -70,6 +72,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   ) {
     const hub = at && !isOwnHub(at) ? hubHost(at.ip, at.port) : undefined
     const paired = await unlessLeft(requestPairing(proof, hub))
+    asked = undefined
     if (!paired?.deviceToken || !paired.panelId) {
       throw new Error('The hub did not answer with a pairing')
     }
@@ -90,6 +93,22 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
       setDeviceMode(mode),
     ])
     await enablePanelMode({ roomId: paired.panel?.roomId ?? undefined })
+  }
+
+  async function requestPairing(proof: object, hub: string | undefined) {
+    if (!(await maySignOut('hub', 'cloud'))) throw new Error(STILL_SIGNED_IN)
+    const body = JSON.stringify(proof)
+    const key = `${hub ?? chosenHub()} ${body}`
+    if (asked?.key !== key) {
+      const call = { method: 'POST', body, credential: 'none', hub } as const
+      asked = { key, answer: apiJson('/auth/pair-device', call) }
+    }
+    try {
+      return await asked.answer
+    } catch (refusal) {
+      asked = undefined
+      throw refusal
+    }
   }
 
   /**
@@ -259,16 +278,6 @@ handedIn.panel = () => {
 }
 
 const isInShell = () => isNativeApp() || isDesktopShell()
-
-async function requestPairing(proof: object, hub: string | undefined) {
-  if (!(await maySignOut('hub', 'cloud'))) throw new Error(STILL_SIGNED_IN)
-  return apiJson<Pairing>('/auth/pair-device', {
-    method: 'POST',
-    body: JSON.stringify(proof),
-    credential: 'none',
-    hub,
-  })
-}
 
 /** The page already leads to its own hub, over whichever protocol it came by. */
 function isOwnHub({ ip, port }: HubPlace): boolean {

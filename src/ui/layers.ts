@@ -9,15 +9,20 @@ export const layers = shallowReactive<Layer[]>([])
 
 /**
  * As long as `isOpen`, the browser's Back does `close`: what the layer's own close button does. It
- * may refuse, or ask first.
+ * may refuse, or ask first. What belongs to the page lies beneath all else, however late it comes.
  */
-export function useLayer(isOpen: WatchSource<unknown>, close: () => void): void {
+export function useLayer(
+  isOpen: WatchSource<unknown>,
+  close: () => void,
+  ofPage: boolean = false,
+): void {
   const layer = { close }
+  const add = () => (ofPage ? layers.unshift(layer) : layers.push(layer))
   const remove = () => {
     const at = layers.indexOf(layer)
     if (at !== -1) layers.splice(at, 1)
   }
-  watch(isOpen, (open) => (open ? layers.includes(layer) || layers.push(layer) : remove()), {
+  watch(isOpen, (open) => (open ? layers.includes(layer) || add() : remove()), {
     immediate: true,
     flush: 'sync',
   })
