@@ -201,15 +201,15 @@ test('a note that is saved while the connection goes is kept, and saved once', a
     '**/api/notes',
     async (route) => {
       await route.fetch()
+      hub.faults.refuseSockets = true
+      hub.dropSockets()
+      await page.context().setOffline(true)
       await route.abort()
     },
     { times: 1 },
   )
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toContainText('No connection. Your note is kept')
-  hub.faults.refuseSockets = true
-  hub.dropSockets()
-  await page.context().setOffline(true)
 
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   const main = page.getByRole('main')
