@@ -62,9 +62,15 @@ test('a tile is dragged to the last column of a grid that is wider than the scre
   await page.mouse.move(from.x + 30, from.y + 120)
   await page.mouse.down()
   await page.mouse.move(1000, from.y + 120, { steps: 5 })
+  // It scrolls there and no further, so that one can let go at the edge.
+  const rests = () =>
+    last.evaluate(async (cell) => {
+      const { x } = cell.getBoundingClientRect()
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+      return cell.getBoundingClientRect().x === x
+    })
+  await expect.poll(rests).toBe(true)
   await expect(last).toBeInViewport({ ratio: 1 })
-  const { x, width } = (await last.boundingBox())!
-  await page.mouse.move(x + width / 2, from.y + 120)
   await page.mouse.up()
   const moves = () => hub.journal.of('PUT /dashboards/widgets/upstairs-1').map(({ body }) => body)
   await expect.poll(moves).toMatchObject([{ widgetConfig: { col: 12, row: 1 } }])

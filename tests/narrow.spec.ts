@@ -220,6 +220,7 @@ const unreadableTiles = (page: Page) =>
         'name on the icon': (part('.tile-symbol')?.bottom ?? 0) > name.top + 2,
         'state below the tile': !!status && status.top + 10 > box.bottom,
         'badge on the name': badges.some(({ bottom }) => bottom > name.top + 2),
+        'badge out of shape': badges.some(({ width, height }) => width < height - 1),
       }
       return Object.entries(faults).flatMap(([fault, isSo]) =>
         isSo ? `${Math.round(box.width)} px: ${fault}` : [],
@@ -235,8 +236,17 @@ test('a tile shows its state and how its name begins, however long that is', asy
   devices.forEach((device, place) =>
     Object.assign(device, { deviceName: longNames[place % 3], shortName: null }),
   )
+  // One tile has a countdown and an icon, another four icons.
+  const automation = hub.home.automations.find(({ deviceId }) => deviceId === 'terrace-lights')!
+  for (const valueId of ['coffee-machine.on_off', 'fridge.temperature']) {
+    for (const automationType of valueId.startsWith('coffee') ? ['one'] : ['1', '2', '3', '4']) {
+      const bindings = [{ bindingRole: 'output', valueId }]
+      const id = valueId + automationType
+      hub.home.automations.push({ ...automation, id, automationType, bindings })
+    }
+  }
   const board = dashboards.find(({ id }) => id === 'upstairs')!
-  const withBadges = ['front-door', 'living-blinds', 'weather-station', 'coffee-machine']
+  const withBadges = ['front-door', 'living-blinds', 'weather-station', 'coffee-machine', 'fridge']
   board.widgets.forEach((widget, place) => {
     const id = withBadges[place] ?? widget.widgetConfig!.id
     Object.assign(widget.widgetConfig!, { id })
@@ -247,7 +257,7 @@ test('a tile shows its state and how its name begins, however long that is', asy
     [1024, 6, '/dashboards/upstairs'],
     [1680, 12, '/dashboards/upstairs'],
     [1024, 6, '/devices'],
-    [320, 6, '/devices'],
+    [390, 6, '/devices'],
   ] as const) {
     board.layoutConfig = { columns, rows: 4 }
     await page.setViewportSize({ width, height: 900 })

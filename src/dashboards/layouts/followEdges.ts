@@ -20,6 +20,11 @@ export function followEdges(
 ) {
   const boxes = scrollersOf(element)
   const begun = positionOf(boxes)
+  // What is dragged beyond the content would lengthen it, without end.
+  const ends = boxes.map((box) => ({
+    x: box.scrollWidth - box.clientWidth,
+    y: box.scrollHeight - box.clientHeight,
+  }))
   let frame = requestAnimationFrame(step)
 
   function scrolled(): Point {
@@ -31,10 +36,14 @@ export function followEdges(
     frame = requestAnimationFrame(step)
     const { x, y } = pointer()
     const before = scrolled()
-    for (const box of boxes) {
+    boxes.forEach((box, place) => {
       const { left, right, top, bottom } = box.getBoundingClientRect()
-      box.scrollBy(pull(x, left, right), sideways ? 0 : pull(y, top, bottom))
-    }
+      const end = ends[place]!
+      box.scrollBy(
+        Math.min(pull(x, left, right), end.x - box.scrollLeft),
+        sideways ? 0 : Math.min(pull(y, top, bottom), end.y - box.scrollTop),
+      )
+    })
     const after = scrolled()
     if (after.x !== before.x || after.y !== before.y) onScroll()
   }
