@@ -2,57 +2,18 @@ import type { Browser, Page } from '@playwright/test'
 import { io } from 'socket.io-client'
 import type { RunningHub } from '../hub/server'
 import { issueToken } from '../hub/sessions'
+import { countConnections, openMicrophones, soundOf } from './connections'
 import { expect, signIn, test } from './hub'
-
-declare global {
-  interface Window {
-    /** What the page has opened. */
-    witness: { streams: MediaStream[]; peers: RTCPeerConnection[] }
-  }
-}
+import { callJonas } from './householdCall'
 
 /** Opens a page that remembers which microphones and connections it has opened. */
 async function openPage(browser: Browser, hub: RunningHub, email: string, path: string) {
   const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
-  await page.addInitScript(() => {
-    const witness: Window['witness'] = { streams: [], peers: [] }
-    window.witness = witness
-    const devices = navigator.mediaDevices
-    const open = devices.getUserMedia.bind(devices)
-    devices.getUserMedia = async (wanted) => {
-      const stream = await open(wanted)
-      witness.streams.push(stream)
-      return stream
-    }
-    window.RTCPeerConnection = class extends RTCPeerConnection {
-      constructor(options?: RTCConfiguration) {
-        super(options)
-        witness.peers.push(this)
-      }
-    }
-  })
+  await countConnections(page)
   await signIn(page, hub, email)
   await page.goto(path)
   return page
 }
-
-/** How much sound has come in over the last connection. */
-const heard = (page: Page) =>
-  page.evaluate(async () => {
-    const stats = await window.witness.peers.at(-1)!.getStats()
-    const sounds = [...stats.values()].filter(
-      ({ type, kind }) => type === 'inbound-rtp' && kind === 'audio',
-    )
-    return sounds[0]?.totalAudioEnergy ?? 0
-  })
-
-const openMicrophones = (page: Page) =>
-  page.evaluate(
-    () =>
-      window.witness.streams
-        .flatMap((stream) => stream.getTracks())
-        .filter(({ readyState }) => readyState === 'live').length,
-  )
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
@@ -73,7 +34,7 @@ test('two people hear each other; whoever misses the end of the call lets go all
   await button(ana, 'Answer').click()
   for (const page of [anna, ana]) {
     await expect(page.getByRole('timer')).toHaveText(/^\d+:\d\d$/)
-    await expect.poll(() => heard(page)).toBeGreaterThan(0)
+    await expect.poll(async () => (await soundOf(page)).heard).toBeGreaterThan(0)
     // Without its screen nobody could end the call.
     await page.goBack()
   }
@@ -136,13 +97,7 @@ test('the doorbell is heard while one calls somebody, and after that call, too',
   const isRung = new Promise<{ id: string }>((rung) => jonas.on('people:call:incoming', rung))
   await expect.poll(() => jonas.connected).toBe(true)
 
-  await signIn(page, hub)
-  await page.goto('/people')
-  await page
-    .getByRole('main')
-    .getByRole('button', { name: /Jonas Weber/ })
-    .click()
-  await button(page, 'Audio call').click()
+  await callJonas(page, hub)
   const { id: callId } = await isRung
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await hearsBell()

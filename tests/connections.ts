@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 /** What a page has opened, and must close again. */
 interface Opened {
   peers: RTCPeerConnection[]
+  /** And cameras. */
   microphones: MediaStreamTrack[]
 }
 
@@ -21,7 +22,7 @@ export async function countConnections(page: Page) {
     const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices)
     mediaDevices.getUserMedia = async (constraints) => {
       const stream = await getUserMedia(constraints)
-      opened.microphones.push(...stream.getAudioTracks())
+      opened.microphones.push(...stream.getTracks())
       return stream
     }
     Object.assign(window, { opened })

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { countConnections, openConnections, openMicrophones, soundOf } from './connections'
 import { expect, signIn, test } from './hub'
+import { callJonas } from './householdCall'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
@@ -73,13 +74,7 @@ test('everybody is rung, one answers and opens, and the others go quiet', async 
 
 test('a call is held while one talks at the door, and comes back', async ({ page, hub }) => {
   await countConnections(page)
-  await signIn(page, hub)
-  await page.goto('/people')
-  await page
-    .getByRole('main')
-    .getByRole('button', { name: /Jonas Weber/ })
-    .click()
-  await press(page, 'Audio call')
+  await callJonas(page, hub)
   const call = page.getByRole('dialog', { name: 'Jonas Weber' })
   await expect(call.getByRole('timer')).toBeVisible()
   /** What goes out to Jonas, and what comes in from him. */

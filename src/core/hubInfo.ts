@@ -1,7 +1,20 @@
+import type { AnnouncedHub } from './shells'
+
 const PATIENCE_MS = 3_000
 
 /** What a hub tells everybody of itself; null where none answers. */
-export const hubInfoAt = (apiUrl: string): Promise<{ hubId?: unknown } | null> =>
-  fetch(`${apiUrl}/info`, { signal: AbortSignal.timeout(PATIENCE_MS) })
-    .then((response) => (response.ok ? response.json() : null))
-    .catch(() => null)
+export async function hubInfoAt(
+  apiUrl: string,
+  patienceMs = PATIENCE_MS,
+): Promise<Partial<AnnouncedHub> | null> {
+  const abort = new AbortController()
+  const timer = setTimeout(() => abort.abort(), patienceMs)
+  try {
+    const response = await fetch(`${apiUrl}/info`, { signal: abort.signal })
+    return response.ok ? await response.json() : null
+  } catch {
+    return null
+  } finally {
+    clearTimeout(timer)
+  }
+}

@@ -1,5 +1,5 @@
 import { within } from '@/core/async'
-import { confirmDialog } from '@/ui/confirmDialog'
+import { confirmDialog, discardDialog } from '@/ui/confirmDialog'
 
 interface Arranged {
   /** Something is shown that the hub hasn't confirmed. */
@@ -29,9 +29,5 @@ export async function mayLeave({ isChanged, settled }: Arranged): Promise<boolea
     })
     return goes || !isChanged()
   }
-  return confirmDialog({
-    title: 'Discard unsaved changes?',
-    confirmLabel: 'Discard',
-    danger: true,
-  })
+  return discardDialog()
 }

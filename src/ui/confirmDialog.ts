@@ -36,6 +36,15 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   return answer
 }
 
+/** Asks whoever would lose what he has typed or changed. */
+export const discardDialog = (more?: Pick<ConfirmOptions, 'message' | 'moot'>): Promise<boolean> =>
+  confirmDialog({
+    title: 'Discard unsaved changes?',
+    confirmLabel: 'Discard',
+    danger: true,
+    ...more,
+  })
+
 /** Tells what nobody may miss: it stays until it has been read. */
 export async function noticeDialog(title: string, message?: string): Promise<void> {
   await confirmDialog({ title, message, notice: true })

@@ -1,5 +1,6 @@
 import { eachLimited } from '../async'
-import { DEFAULT_HUB_PORT, hubHost, isDesktopShell, isNativeApp } from '../runtimeConfig'
+import { hubInfoAt } from '../hubInfo'
+import { DEFAULT_HUB_PORT, hubApi, hubHost, isDesktopShell, isNativeApp } from '../runtimeConfig'
 import { desktopBridge, serviceBrowser, type AnnouncedHub, type AnnouncedService } from '../shells'
 
 /** A hub that was found on the local network. */
@@ -14,7 +15,6 @@ export interface DiscoveredHub extends AnnouncedHub {
 const SERVICE = { type: '_zediraro._tcp.', domain: 'local.' }
 const SEARCH_LIMIT_MS = 5000
 const SWEEP_PROBE_MS = 800
-const TYPED_PROBE_MS = 3000
 const USUAL_NETS = ['192.168.1', '192.168.0', '10.0.0', '10.0.2']
 const HOSTS_PER_NET = 254
 /** A browser keeps about 256 connections: probes beyond them would run out of time unsent. */
@@ -28,7 +28,7 @@ export async function discoverHubs(): Promise<DiscoveredHub[]> {
 
 /** The hub at an address, or null when none answers there. Never fails. */
 export const probeHub = (ip: string, port = DEFAULT_HUB_PORT): Promise<DiscoveredHub | null> =>
-  probe(ip, port, TYPED_PROBE_MS)
+  probe(ip, port)
 
 /** Hubs announce themselves; those that don't, or aren't heard, are found by asking around. */
 async function searchFromPhone(): Promise<DiscoveredHub[]> {
@@ -87,18 +87,13 @@ async function sweep(): Promise<DiscoveredHub[]> {
   return addresses.flatMap((ip) => answers.get(ip) ?? [])
 }
 
-async function probe(ip: string, port: number, limitMs: number): Promise<DiscoveredHub | null> {
-  const abort = new AbortController()
-  const timer = window.setTimeout(() => abort.abort(), limitMs)
+async function probe(ip: string, port: number, limitMs?: number): Promise<DiscoveredHub | null> {
   try {
-    const response = await fetch(`http://${hubHost(ip, port)}/api/info`, { signal: abort.signal })
-    if (!response.ok) return null
-    const info = (await response.json()) as Partial<AnnouncedHub>
-    return { ...foundHub({ ...info, ip, port: info.port ?? port }), id: `${ip}:${port}` }
+    const info = await hubInfoAt(hubApi(hubHost(ip, port)), limitMs)
+    return info && { ...foundHub({ ...info, ip, port: info.port ?? port }), id: `${ip}:${port}` }
   } catch {
+    // What was typed is no address.
     return null
-  } finally {
-    window.clearTimeout(timer)
   }
 }
 

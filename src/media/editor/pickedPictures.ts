@@ -1,4 +1,5 @@
 import { isCloudMode } from '@/core/runtimeConfig'
+import { confirmDialog } from '@/ui/confirmDialog'
 import { readBitmap, sizeOf } from './bitmap'
 import type { EditedImage } from './useImageEditor'
 
@@ -14,6 +15,26 @@ export async function isLarge(picture: File): Promise<boolean> {
   } catch {
     return false
   }
+}
+
+/**
+ * Asks whether a large picture is to be made smaller. Answers what `edit` makes of it, the picture as it
+ * is, or nothing when it is withdrawn, which closing the question means.
+ */
+export async function lessened(
+  picture: File,
+  texts: { title: (size: string) => string; asItIs: string; withdraw?: string },
+  edit: () => Promise<File>,
+): Promise<File | undefined> {
+  let isKept = false
+  const wantsEditor = await confirmDialog({
+    title: texts.title(`${(picture.size / 1024 ** 2).toFixed(1)} MB`),
+    confirmLabel: 'Open editor',
+    cancelLabel: texts.withdraw,
+    furtherNo: { label: texts.asItIs, onSelect: () => (isKept = true) },
+  })
+  if (wantsEditor) return edit()
+  return isKept ? picture : undefined
 }
 
 /** Why a picked file can't be cut to size, nor shown in the place of a picture that works. */

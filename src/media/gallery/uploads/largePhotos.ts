@@ -1,5 +1,5 @@
 import { sameSession } from '@/core/session'
-import { editedFile, isLarge, withoutExtension } from '@/media/editor/pickedPictures'
+import { editedFile, isLarge, lessened, withoutExtension } from '@/media/editor/pickedPictures'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 
@@ -31,16 +31,18 @@ const goAsTheyAre = (count: number) =>
     cancelLabel: 'Ask for each',
   })
 
-async function asWished(file: File): Promise<File | null> {
-  const size = (file.size / 1024 ** 2).toFixed(1)
-  let isWanted = false
-  const wantsEditor = await confirmDialog({
-    title: `"${file.name}" is large (${size} MB). Open editor to resize before upload?`,
-    confirmLabel: 'Open editor',
-    cancelLabel: "Don't upload",
-    furtherNo: { label: 'Upload as it is', onSelect: () => (isWanted = true) },
-  })
-  if (!wantsEditor) return isWanted ? file : null
+const asWished = (file: File) =>
+  lessened(
+    file,
+    {
+      title: (size) => `"${file.name}" is large (${size}). Open editor to resize before upload?`,
+      asItIs: 'Upload as it is',
+      withdraw: "Don't upload",
+    },
+    () => resized(file),
+  )
+
+async function resized(file: File): Promise<File> {
   const edited = await useImageEditor().open(file, { title: `Resize — ${file.name}` })
   return edited ? editedFile(edited, `${withoutExtension(file.name)}_edited`) : file
 }
