@@ -54,17 +54,19 @@ test('a panel whose page is gone shows its first one, and without any what to do
     hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: saved })
   }
   const light = page.getByRole('button', { name: /^Hall Light/ })
+  /** For a moment there may be two: the page before fades out. */
+  const showsLight = () => expect(() => expect(light).toBeVisible()).toPass()
   await hang(page)
-  await expect(light).toBeVisible()
+  await showsLight()
   await bar(page).click()
   await expect(page).toHaveURL(/hall-panel-2$/)
   save(pages.map((item) => ({ ...item, enabled: item.id !== 'hall-panel-2' })))
   await expect(page).toHaveURL(/hall-panel-1$/)
-  await expect(light).toBeVisible()
+  await showsLight()
 
   save(pages.map((item) => ({ ...item, id: `new-${item.id}` })))
   await expect(page).toHaveURL(/new-hall-panel-1$/)
-  await expect(light).toBeVisible()
+  await showsLight()
 
   save([])
   const guidance = page.getByText('This panel has no pages yet')
@@ -73,7 +75,7 @@ test('a panel whose page is gone shows its first one, and without any what to do
   await expect(guidance).toBeVisible()
   save(pages)
   await expect(page).toHaveURL(/\/hall-panel-1$/)
-  await expect(light).toBeVisible()
+  await showsLight()
 })
 
 test('a finger that moves on turns the page or sets a bar, and commands nothing else', async ({
