@@ -10,11 +10,12 @@ import { useAuthStore } from './useAuthStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
 let endSilence: (() => void) | undefined
+let isInTunnel = false
 vi.mock('./cloud/openCloudHub', () => ({
   unreached: {},
   openCloudHub: async (id: string) => {
     if (id === 'silent') await new Promise<void>((resolve) => (endSilence = resolve))
-    if (id === 'gone' || id === 'silent') throw new Error()
+    if (id === 'gone' || id === 'silent' || isInTunnel) throw new Error()
   },
 }))
 
@@ -198,6 +199,16 @@ test('whoever goes elsewhere while a home is awaited is not called back', async 
   endSilence!()
   await waiting
   expect(router.currentRoute.value.path).toBe('/connect')
+})
+
+test('a home is not left because its relay is lost, but another one is not entered then', async () => {
+  const router = await visit('/h/abc/devices', { mode: 'cloud', relay: 'abc' })
+  isInTunnel = true
+  await router.push('/rooms')
+  expect(router.currentRoute.value.path).toBe('/h/abc/rooms/overview')
+  await router.push('/h/other/rooms')
+  expect(router.currentRoute.value.path).toBe('/cloud')
+  isInTunnel = false
 })
 
 test('whoever is signed out is led to the door', async () => {

@@ -53,13 +53,13 @@ export function installGuard(router: Router): void {
   const answered = (path: string) => hasScreen(router, path)
   const latest = latestWins()
 
-  router.beforeEach(async (to) => {
+  router.beforeEach(async (to, from) => {
     const isLatest = latest()
     const tell = (slow: boolean) => isLatest() && (isSlow.value = slow)
     tell(false)
     const timer = setTimeout(tell, SLOW_MS, true)
     try {
-      const place = await placeFor(to)
+      const place = await placeFor(to, from)
       // Whoever has gone elsewhere meanwhile is not called back: the router drops what it may go on with.
       return place === null || !isLatest() || leadOn(router, to, place)
     } finally {
@@ -68,7 +68,7 @@ export function installGuard(router: Router): void {
     }
   })
 
-  async function placeFor(to: Target): Promise<Verdict> {
+  async function placeFor(to: Target, from: Target): Promise<Verdict> {
     // A panel is one from its first screen on, whoever else is signed in.
     await useTouchPanelStore()
       .restoreState()
@@ -80,7 +80,7 @@ export function installGuard(router: Router): void {
     }
     return (
       pairedDeviceStep(to) ??
-      (await relayStep(to)) ??
+      (await relayStep(to, from)) ??
       signInStep(to) ??
       entranceStep(to) ??
       lastViewedStep(to, answered) ??
@@ -135,9 +135,13 @@ function pairedDeviceStep(to: Target): Verdict {
   return null
 }
 
-/** A page of a cloud hub needs its relay: after a reload, or when that has dropped, it opens anew. */
-async function relayStep({ params }: Target): Promise<Verdict> {
+/**
+ * A page of a cloud hub needs its relay, which opens anew after a reload. Whoever is in that home
+ * already isn't thrown out by a tunnel: there a lost relay returns by itself.
+ */
+async function relayStep({ params }: Target, from: Target): Promise<Verdict> {
   if (typeof params.hubId !== 'string' || !useAuthStore().isCloudAuthenticated) return null
+  if (from.params.hubId === params.hubId && useWebrtcStore().hubId === params.hubId) return null
   try {
     await openCloudHub(params.hubId)
     return null
