@@ -31,6 +31,8 @@ export interface RunningCloud {
   journal: Journal
   /** Closes every open relay, as a hub does that restarts. */
   dropRelays: () => Promise<void>
+  /** Cuts the lines over which relays are arranged, as a new network does; the relays themselves stand. */
+  dropSignalling: () => void
   stop: () => Promise<void>
 }
 
@@ -134,6 +136,7 @@ export async function startCloud(
     }),
     journal,
     dropRelays: relays.drop,
+    dropSignalling: () => io.sockets.sockets.forEach(({ conn }) => conn.close()),
     async stop() {
       await relays.drop()
       await io.close()

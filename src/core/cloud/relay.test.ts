@@ -171,6 +171,23 @@ test('a lost relay is opened at once for whoever taps', async () => {
   expect(await apiJson('/areas')).not.toHaveLength(0)
 })
 
+test('a hub that misses the offer of whoever changed networks is asked again', async () => {
+  await openCloudHub(hub.home.hubId)
+  await vi.waitFor(() => expect(hubOnline.value).toBe(true))
+  const offer = vi.spyOn(RTCPeerConnection.prototype, 'createOffer')
+  offer.mockReturnValueOnce(new Promise(() => {}))
+  cloud.dropSignalling()
+  await vi.waitFor(() => expect(offer).toHaveBeenCalled())
+
+  // Of all that is waited for here, only this lasts so long.
+  const { setTimeout } = globalThis
+  const hurry = vi.spyOn(globalThis, 'setTimeout')
+  hurry.mockImplementation(((run: () => void, ms: number) =>
+    setTimeout(run, ms === 15_000 ? 3000 : ms)) as typeof setTimeout)
+  await vi.waitFor(() => expect(hubOnline.value).toBe(true))
+  hurry.mockRestore()
+})
+
 test('a relay that cannot open anew because the account has run out asks for a new sign-in', async () => {
   await openCloudHub(hub.home.hubId)
   useAuthStore().cloudAccessToken = 'run-out'

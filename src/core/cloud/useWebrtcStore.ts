@@ -101,6 +101,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
 
   async function openPeer(socket: Socket, id: string, iceServers: RTCIceServer[]) {
     connecting.value = true
+    // A hub that has yet to return itself misses the offer, and nothing tells.
+    if (peer) reopenLater()
     closePeer()
     const current = createRelayPeer(iceServers, {
       onCandidate: (candidate) => socket.emit('webrtc:ice-candidate', { hubId: id, candidate }),
