@@ -53,3 +53,29 @@ test('a second tap on a bin spares the next row', async ({ page, hub }) => {
   await bins.first().click()
   await expect(bins).toHaveCount(before - 2)
 })
+
+test('a second tap on “Lock” leaves the door locked', async ({ page, hub }) => {
+  const isUnlocked = () =>
+    hub.home.devices.find(({ id }) => id === 'front-door')!.values[0]!.currentValue
+  hub.home.setValue('front-door', 'unlock', true)
+  await signIn(page, hub)
+  await page.goto('/devices?deviceId=front-door')
+  const button = (name: string) =>
+    page.getByRole('dialog').getByRole('button', { name, exact: true }).last()
+  /** What a finger meets there in the moment in which the button comes to say the opposite. */
+  const seen = await button('Lock').evaluateHandle((lock) => {
+    const { x, y, width, height } = lock.getBoundingClientRect()
+    const isLock = () => lock.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    const isLockMet = new Promise<boolean>((resolve) =>
+      new MutationObserver(() => {
+        if (lock.textContent.includes('Unlock')) requestAnimationFrame(() => resolve(isLock()))
+      }).observe(lock, { subtree: true, childList: true, characterData: true }),
+    )
+    return { isLockMet }
+  })
+  await button('Lock').click()
+  expect(await seen.evaluate(({ isLockMet }) => isLockMet)).toBe(false)
+  expect(isUnlocked()).toBe(false)
+  await button('Unlock').click()
+  await expect.poll(isUnlocked).toBe(true)
+})
