@@ -1,11 +1,21 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, test } from './hub'
 
 async function fillIn(page: Page, email: string, password: string) {
   await page.getByPlaceholder('Email or username').fill(email)
   await page.getByPlaceholder('Enter your password').fill(password)
   await page.getByRole('button', { name: 'Sign In' }).click()
 }
+
+/** A phone that has been at this hub, and at another one before. */
+const inPhoneShell = (page: Page, hubPort: number) =>
+  page.addInitScript((port) => {
+    Object.assign(window, { Capacitor: { isNativePlatform: () => true } })
+    localStorage.setItem('yavo_active_hub_ip', 'localhost')
+    localStorage.setItem('yavo_active_hub_port', String(port))
+    const other = { id: 'other', name: 'Lake Cabin', ip: '10.0.0.9', port: 16161 }
+    localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
+  }, hubPort)
 
 test('a person signs in, and stays signed in', async ({ page, hub }) => {
   await page.goto('/devices')
@@ -51,13 +61,7 @@ test.describe('a phone that is opened away from home', () => {
   test.beforeEach(async ({ page, hub }) => {
     await page.clock.install()
     await signIn(page, hub)
-    await page.addInitScript((port) => {
-      Object.assign(window, { Capacitor: { isNativePlatform: () => true } })
-      localStorage.setItem('yavo_active_hub_ip', 'localhost')
-      localStorage.setItem('yavo_active_hub_port', String(port))
-      const other = { id: 'other', name: 'Lake Cabin', ip: '10.0.0.9', port: 16161 }
-      localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
-    }, hub.port)
+    await inPhoneShell(page, hub.port)
     asked = []
     // Somebody else has the hub's address here.
     await page.route(`${hub.url}/api/**`, (route) => {
@@ -98,6 +102,23 @@ test.describe('a phone that is opened away from home', () => {
     await page.goto('/')
     await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
   })
+})
+
+test('a phone that leaves the house with the app open shows the other ways to it', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await inPhoneShell(page, hub.port)
+  await page.goto('/#/devices')
+  await isListenedTo(hub)
+  hub.faults.refuseSockets = true
+  hub.dropSockets()
+  await page.getByRole('status').getByRole('link', { name: 'Cloud' }).click()
+  await expect(page.getByRole('button', { name: 'Sign in to Cloud' })).toBeVisible()
+  // It is no sign-out.
+  await page.goBack()
+  await expect(page.getByPlaceholder('Search devices')).toBeVisible()
 })
 
 test('a page that waits for a slow hub says so', async ({ page, hub }) => {
