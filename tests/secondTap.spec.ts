@@ -38,6 +38,47 @@ test('a second tap neither answers nor closes what the first one opened', async 
   }
 })
 
+test('a second tap on what the first one closed or left means nothing that lies there now', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/security')
+  const away = page.getByRole('article', { name: 'House' }).getByRole('button', { name: 'Away' })
+  const dialog = page.getByRole('dialog')
+  await away.evaluate((button) => {
+    Object.assign(button.style, { position: 'fixed', inset: '0', zIndex: '1' })
+  })
+  await away.click()
+  const close = dialog.getByRole('button', { name: 'Close', exact: true })
+  await close.click({ trial: true })
+  await page.mouse.dblclick(...(await middleOf(close)))
+  await expect(dialog).toBeHidden()
+  await away.click()
+  await expect(dialog).toBeVisible()
+
+  await page.goto('/rooms/overview')
+  const room = page.getByRole('link', { name: 'Living Room' }).first()
+  const [x, y] = await middleOf(room)
+  /** What a finger meets there on the next page. */
+  const seen = await page.evaluateHandle(
+    ([x, y]) => {
+      const { pathname } = location
+      const isPageMet = new Promise<boolean>((resolve) => {
+        const look = () => {
+          if (location.pathname === pathname) return void requestAnimationFrame(look)
+          resolve(document.querySelector('main')!.contains(document.elementFromPoint(x!, y!)))
+        }
+        look()
+      })
+      return { isPageMet }
+    },
+    [x, y],
+  )
+  await page.mouse.click(x, y)
+  expect(await seen.evaluate(({ isPageMet }) => isPageMet)).toBe(false)
+})
+
 test('a second tap on a bin spares the next row', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/energy')

@@ -5,6 +5,7 @@ import {
   START_LOCATION,
   type RouteRecordRaw,
 } from 'vue-router'
+import { takeSecondTap } from '@/ui/secondTap'
 import { closeLayersByBack } from './backCloses'
 import { installGuard } from './guard'
 import { isDesktopShell, isNativeApp } from './runtimeConfig'
@@ -31,3 +32,7 @@ installScopedLinks(appRouter)
 installGuard(appRouter)
 closeLayersByBack(appRouter)
 loadAnewWhenOutdated(appRouter)
+// From one room or photo to the next people may tap as fast as they like.
+appRouter.afterEach((to, from) => {
+  if (to.matched.at(-1) !== from.matched.at(-1)) takeSecondTap()
+})

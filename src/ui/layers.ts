@@ -1,4 +1,5 @@
 import { onScopeDispose, shallowReactive, watch, type WatchSource } from 'vue'
+import { takeSecondTap } from './secondTap'
 
 interface Layer {
   close(): void
@@ -20,7 +21,9 @@ export function useLayer(
   const add = () => (ofPage ? layers.unshift(layer) : layers.push(layer))
   const remove = () => {
     const at = layers.indexOf(layer)
-    if (at !== -1) layers.splice(at, 1)
+    if (at === -1) return
+    layers.splice(at, 1)
+    takeSecondTap()
   }
   watch(isOpen, (open) => (open ? layers.includes(layer) || add() : remove()), {
     immediate: true,
