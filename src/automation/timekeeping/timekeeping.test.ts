@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { createPinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -25,7 +26,10 @@ beforeAll(() => {
   timers = useTimersStore()
   reminders = useRemindersStore()
 })
-beforeEach(() => signIn())
+beforeEach(() => {
+  vi.mocked(startAlarmSoundLoop).mockClear()
+  return signIn()
+})
 afterEach(() => {
   alarms.dismissAlarm()
   vi.useRealTimers()
@@ -53,6 +57,32 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
   useAuthStore().logout()
   expect(alarms.ringingAlarm).toEqual(ring)
   expect(alarms.alarms).toEqual([])
+})
+
+test('a page that is loaded anew rings on, until somebody answers or it is long over', () => {
+  const tab = new Map<string, string>()
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => tab.get(key) ?? null,
+    setItem: (key: string, value: string) => tab.set(key, value),
+    removeItem: (key: string) => tab.delete(key),
+  })
+  const pinia = getActivePinia()
+  const reloaded = () => {
+    const store = useAlarmsStore(createPinia())
+    store.$dispose()
+    setActivePinia(pinia)
+    return store
+  }
+  alarms.ring(ring)
+  expect(reloaded().ringingAlarm).toEqual(ring)
+  expect(startAlarmSoundLoop).toHaveBeenCalledTimes(2)
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 })
+  expect(reloaded().ringingAlarm).toBeNull()
+  vi.useRealTimers()
+  reloaded().dismissAlarm()
+  expect(reloaded().ringingAlarm).toBeNull()
+  vi.stubGlobal('sessionStorage', undefined)
 })
 
 test('an alarm that rings once is off afterwards, and a reminder that repeats waits for its next time', async () => {

@@ -3,14 +3,27 @@ import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { within } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
+import { isRecord } from '@/core/hubList'
+import { readStoredJson, writeStored } from '@/core/storage'
 import { apiSend } from '@/core/transport'
 import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
 import { hubRecords } from './hubRecords'
 import type { Alarm, AlarmRing } from './types'
 
 const SNOOZE_ANSWER_MS = 5_000
+const RINGING_KEY = 'yavo_ringing_alarm'
+/** One that began to ring longer ago wakes nobody any more: a tab may be restored in the evening. */
+const RINGS_ON_MS = 3_600_000
+const tab = () => sessionStorage
 
 type Fields = Omit<Alarm, 'id' | 'enabled'>
+
+interface Ringing {
+  alarm: AlarmRing
+  since: number
+}
+const isRinging = (value: unknown): value is Ringing | null =>
+  isRecord(value) && isRecord(value.alarm) && typeof value.since === 'number'
 
 /** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
 export const useAlarmsStore = defineStore('alarms', () => {
@@ -47,8 +60,9 @@ export const useAlarmsStore = defineStore('alarms', () => {
   }
   const deleteAlarm = (id: string) => alarms.delete(id, apiPath`/alarms/${id}`)
 
-  function ring(alarm: AlarmRing) {
+  function ring(alarm: AlarmRing, since = Date.now()) {
     ringingAlarm.value = alarm
+    writeStored(RINGING_KEY, JSON.stringify({ alarm, since }), tab)
     startAlarmSoundLoop(alarm.sound).catch((reason) =>
       console.error('[AlarmsStore] Failed to sound the alarm:', reason),
     )
@@ -58,6 +72,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
   function dismissAlarm() {
     stopAlarmSound()
     ringingAlarm.value = null
+    writeStored(RINGING_KEY, null, tab)
   }
 
   /** Silent at once. A refusal, or no answer, is raised: nobody would be woken again. */
@@ -73,6 +88,10 @@ export const useAlarmsStore = defineStore('alarms', () => {
     // One that rings once is switched off by it, and no event tells.
     void alarms.reread()
   })
+
+  // A page that is loaded anew rings on: the hub rings once, and only a person ends it.
+  const before = readStoredJson(RINGING_KEY, isRinging, null, tab)
+  if (before && Date.now() - before.since < RINGS_ON_MS) ring(before.alarm, before.since)
 
   return {
     alarms: alarms.list,
