@@ -15,6 +15,8 @@ const RINGING_KEY = 'yavo_ringing_alarm'
 /** One that began to ring longer ago wakes nobody any more: a tab may be restored in the evening. */
 const RINGS_ON_MS = 3_600_000
 const tab = () => sessionStorage
+/** Names the alarm that was last answered in this browser, and when. */
+const ANSWERED_KEY = 'yavo_alarm_answered'
 
 type Fields = Omit<Alarm, 'id' | 'enabled'>
 
@@ -68,11 +70,17 @@ export const useAlarmsStore = defineStore('alarms', () => {
     )
   }
 
-  /** Only this client falls silent: the hub isn't told. */
-  function dismissAlarm() {
+  function fallSilent() {
     stopAlarmSound()
     ringingAlarm.value = null
     writeStored(RINGING_KEY, null, tab)
+  }
+
+  /** Only this browser falls silent, with all its tabs: the hub isn't told. */
+  function dismissAlarm() {
+    const alarm = ringingAlarm.value
+    fallSilent()
+    if (alarm) writeStored(ANSWERED_KEY, `${alarm.alarmId} ${Date.now()}`)
   }
 
   /** Silent at once. A refusal, or no answer, is raised: nobody would be woken again. */
@@ -87,6 +95,11 @@ export const useAlarmsStore = defineStore('alarms', () => {
     ring(alarm)
     // One that rings once is switched off by it, and no event tells.
     void alarms.reread()
+  })
+
+  globalThis.addEventListener?.('storage', ({ key, newValue }) => {
+    const alarm = ringingAlarm.value
+    if (alarm && key === ANSWERED_KEY && newValue?.startsWith(`${alarm.alarmId} `)) fallSilent()
   })
 
   // A page that is loaded anew rings on: the hub rings once, and only a person ends it.
