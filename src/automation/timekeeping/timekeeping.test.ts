@@ -132,6 +132,24 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   expect(alarms.alarms).toHaveLength(3)
 })
 
+test('an alarm that the hub made unheard isn’t made a second time, nor taken for an old one', async () => {
+  await alarms.fetchAlarms()
+  const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
+  const same = () => alarms.alarms.filter(({ label }) => label === old.label)
+  hub.faults.fail('POST /alarms', 503)
+  await expect(alarms.createAlarm(old)).rejects.toThrow()
+  const made = await alarms.createAlarm(old)
+  expect(same()).toHaveLength(2)
+
+  const early = { ...old, label: 'Early' }
+  hub.faults.lose('POST /alarms')
+  await expect(alarms.createAlarm(early)).rejects.toThrow()
+  const { id } = await alarms.createAlarm(early)
+  await alarms.fetchAlarms()
+  expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
+  for (const alarm of [made.id, id]) await alarms.deleteAlarm(alarm)
+})
+
 test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {
   await alarms.fetchAlarms()
   const { id, enabled } = alarms.alarms[0]!
