@@ -99,6 +99,7 @@ test('an alarm rings on in a tab that is loaded anew, until it is answered in an
   const alarm = (tab: Page) => tab.getByRole('alertdialog', { name: 'Get up' })
   await expect(alarm(hidden)).toBeVisible()
   await expect(alarm(page)).toBeVisible()
+  await expect(page.locator('html')).toHaveCSS('overscroll-behavior-y', 'none')
   await page.reload()
   await alarm(page).getByRole('button', { name: 'Dismiss' }).click()
   await expect(alarm(page)).toBeHidden()
