@@ -1,8 +1,7 @@
-import { useIntervalFn } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { onReturn } from '@/core/onReturn'
+import { staysRecent } from '@/core/staysRecent'
 import { apiJson } from '@/core/transport'
 import { weatherReport, type WeatherReport } from './weather'
 
@@ -16,14 +15,12 @@ export function useWeather(what = 'weather') {
   const report = shallowRef<WeatherReport | null>(null)
   const loading = ref(false)
   const error = ref<string | null>(null)
-  let readAt = 0
 
   async function load(task = 'load') {
     loading.value = true
     error.value = null
     try {
       report.value = await read()
-      readAt = Date.now()
     } catch (reason) {
       console.error(`Error ${task}ing ${what}:`, reason)
       error.value = (reason as Error).message || `Failed to ${task} ${what}`
@@ -35,13 +32,10 @@ export function useWeather(what = 'weather') {
 
   void load()
   // On a wall a panel stays open for months, and "current" has to stay true.
-  useIntervalFn(refresh, QUARTER_HOUR)
-  // While a phone or notebook sleeps, so does that timer.
-  const catchUp = () => {
-    if (error.value || Date.now() - readAt >= QUARTER_HOUR) void refresh()
-  }
-  onHubConnect(catchUp)
-  onReturn(catchUp)
+  staysRecent(refresh, QUARTER_HOUR)
+  onHubConnect(() => {
+    if (error.value) void refresh()
+  })
 
   return { report, loading, error, refresh }
 }

@@ -73,27 +73,15 @@ test('whoever opens a phone in the morning doesn’t see the weather of last nig
   const weather = card({})
   await flushPromises()
   vi.mocked(apiJson).mockClear()
-  const comesBack = async () => {
-    document.dispatchEvent(new Event('visibilitychange'))
-    await flushPromises()
-  }
-  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
-  await comesBack()
+  // A short drop is no reason to ask.
+  setHubLink('socket', true)
+  expect(apiJson).not.toHaveBeenCalled()
   // While it sleeps its timers stand still.
   vi.setSystemTime(new Date('2026-03-01T06:30'))
   vi.mocked(apiJson).mockResolvedValue(report(-3))
-  visibility.mockRestore()
-  await comesBack()
-  expect(weather.text()).toContain('-3°')
-  const asked = vi.mocked(apiJson).mock.calls.length
-  await comesBack()
-  // A notebook that is opened again was visible all the time, and only notices that it was cut off.
-  vi.setSystemTime(new Date('2026-03-01T17:00'))
-  vi.mocked(apiJson).mockResolvedValue(report(5))
   setHubLink('socket', true)
   await flushPromises()
-  expect(weather.text()).toContain('5°')
-  expect(vi.mocked(apiJson).mock.calls.length).toBe(2 * asked)
+  expect(weather.text()).toContain('-3°')
   weather.unmount()
 })
 
