@@ -82,6 +82,30 @@ test('an alarm that two people switch off stays off', async ({ page, hub, browse
   await other.context().close()
 })
 
+test('an alarm rings on in a tab that is loaded anew, until it is answered in any tab', async ({
+  page,
+  context,
+  hub,
+}) => {
+  await signIn(page, hub)
+  const hidden = await context.newPage()
+  for (const tab of [page, hidden]) {
+    await tab.goto('/alarms')
+    await expect(card(tab, '06:45')).toBeVisible()
+  }
+  await expect.poll(() => hub.hub.io.sockets.sockets.size).toBe(2)
+  const ring = { alarmId: 'school-days', label: 'Get up', sound: 'bell', snoozeDuration: 5 }
+  hub.hub.emit('alarm:ring', ring)
+  const alarm = (tab: Page) => tab.getByRole('alertdialog', { name: 'Get up' })
+  await expect(alarm(hidden)).toBeVisible()
+  await expect(alarm(page)).toBeVisible()
+  await expect(page.locator('html')).toHaveCSS('overscroll-behavior-y', 'none')
+  await page.reload()
+  await alarm(page).getByRole('button', { name: 'Dismiss' }).click()
+  await expect(alarm(page)).toBeHidden()
+  await expect(alarm(hidden)).toBeHidden()
+})
+
 test('a reminder whose time has passed is there until it is done', async ({ page, hub }) => {
   // A line that opens would have the list read a second time.
   await page.routeWebSocket(/socket\.io/, (line) => line.close())

@@ -36,6 +36,10 @@ function holds(held: unknown, shown: unknown): boolean {
   )
 }
 
+/** The same for all that a form shows. */
+export const holdsForm = (held: object, form: object) =>
+  Object.entries(form).every(([key, value]) => holds((held as Fields)[key], value))
+
 /** A copy that shares nothing, also of what is reactive. */
 export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 

@@ -31,9 +31,10 @@ export function readStoredJson<T>(
   key: string,
   isValid: (value: unknown) => value is T,
   fallback: T,
+  storage = () => localStorage,
 ): T {
   try {
-    const value: unknown = JSON.parse(readStored(key) ?? 'null')
+    const value: unknown = JSON.parse(readStored(key, storage) ?? 'null')
     return isValid(value) ? value : fallback
   } catch {
     return fallback

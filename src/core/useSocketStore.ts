@@ -4,6 +4,7 @@ import { ref, shallowRef } from 'vue'
 import { inSteps } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
 import { hubInfoAt } from './hubInfo'
+import { onReturn } from './onReturn'
 import { chosenHub, getRuntimeConfig, hubApi, isNativeApp } from './runtimeConfig'
 import { readStored, writeStored } from './storage'
 
@@ -143,6 +144,10 @@ export const useSocketStore = defineStore('socket', () => {
     socket.value.emit(event, ...args)
     return true
   }
+
+  // A line that ended while the device slept isn't known as lost before the protocol client's own timer,
+  // which slept, too: until then the home would look as it did last night.
+  onReturn(() => void socket.value?.io.engine?._hasPingExpired())
 
   onHubEvent('error', (error) => console.error('[SocketStore] ✗ Socket error:', error))
 

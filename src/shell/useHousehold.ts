@@ -37,6 +37,10 @@ export function useHousehold() {
     /** The title of a reminder that has just fallen due. */
     dueReminder: computed(() => reminders.recentlyDue?.title ?? null),
 
+    /** No event tells of alarms that others switch, nor of timers and reminders that they make. */
+    reread() {
+      for (const store of [alarms, timers, reminders]) void store.reread()
+    },
     /** Asked each time the user drawer opens; reads only what isn't there yet. */
     load() {
       if (!hasHome.value) return

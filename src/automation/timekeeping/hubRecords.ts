@@ -1,6 +1,7 @@
+import { createOnce } from '@/core/createOnce'
 import { hubList } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
-import { heldIn } from '@/core/ownChanges'
+import { heldIn, heldNow, saysAllOf, saysSame } from '@/core/ownChanges'
 import { apiJson, apiSend, type ChangeMethod } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
@@ -19,12 +20,33 @@ export function hubRecords<T extends { id: string }>(
     isUntold: true,
   })
 
+  /** Two may be alike, and one of them long over: only one that has come since the first try is the same. */
+  let before: Set<string> | undefined
+  const create = createOnce<Partial<T>, T>({
+    create(fields) {
+      if (live.loaded.value) before ??= new Set(live.list.value.map(({ id }) => id))
+      return live.send(apiSend<T>('POST', `/${kind}`, fields), live.add)
+    },
+    async find(tried, fields) {
+      if (!before || !tried.some((other) => saysSame(other, fields))) return undefined
+      const made = (await heldNow(read))?.find(
+        (record) => !before!.has(record.id) && saysAllOf(record, fields),
+      )
+      if (made) live.add(made)
+      return made
+    },
+  })
+
   return {
     ...live,
     read,
     /** The record as the hub holds it right before a save; what is shown stays. */
     readNow: (id: string) => heldIn(read, id),
-    create: (fields: Partial<T>) => live.send(apiSend<T>('POST', `/${kind}`, fields), live.add),
+    async create(fields: Partial<T>): Promise<T> {
+      const made = await create(fields)
+      before = undefined
+      return made
+    },
     change: (method: ChangeMethod, id: string, path: string, fields?: Partial<T>) =>
       live.send(apiSend<T>(method, path, fields), (record) => {
         if (record) live.update(id, () => record)

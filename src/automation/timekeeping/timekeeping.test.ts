@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { createPinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -25,7 +26,10 @@ beforeAll(() => {
   timers = useTimersStore()
   reminders = useRemindersStore()
 })
-beforeEach(() => signIn())
+beforeEach(() => {
+  vi.mocked(startAlarmSoundLoop).mockClear()
+  return signIn()
+})
 afterEach(() => {
   alarms.dismissAlarm()
   vi.useRealTimers()
@@ -53,6 +57,32 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
   useAuthStore().logout()
   expect(alarms.ringingAlarm).toEqual(ring)
   expect(alarms.alarms).toEqual([])
+})
+
+test('a page that is loaded anew rings on, until somebody answers or it is long over', () => {
+  const tab = new Map<string, string>()
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => tab.get(key) ?? null,
+    setItem: (key: string, value: string) => tab.set(key, value),
+    removeItem: (key: string) => tab.delete(key),
+  })
+  const pinia = getActivePinia()
+  const reloaded = () => {
+    const store = useAlarmsStore(createPinia())
+    store.$dispose()
+    setActivePinia(pinia)
+    return store
+  }
+  alarms.ring(ring)
+  expect(reloaded().ringingAlarm).toEqual(ring)
+  expect(startAlarmSoundLoop).toHaveBeenCalledTimes(2)
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 })
+  expect(reloaded().ringingAlarm).toBeNull()
+  vi.useRealTimers()
+  reloaded().dismissAlarm()
+  expect(reloaded().ringingAlarm).toBeNull()
+  vi.stubGlobal('sessionStorage', undefined)
 })
 
 test('an alarm that rings once is off afterwards, and a reminder that repeats waits for its next time', async () => {
@@ -100,6 +130,24 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   expect(alarms.alarms).toHaveLength(4)
   await alarms.deleteAlarm(id)
   expect(alarms.alarms).toHaveLength(3)
+})
+
+test('an alarm that the hub made unheard isn’t made a second time, nor taken for an old one', async () => {
+  await alarms.fetchAlarms()
+  const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
+  const same = () => alarms.alarms.filter(({ label }) => label === old.label)
+  hub.faults.fail('POST /alarms', 503)
+  await expect(alarms.createAlarm(old)).rejects.toThrow()
+  const made = await alarms.createAlarm(old)
+  expect(same()).toHaveLength(2)
+
+  const early = { ...old, label: 'Early' }
+  hub.faults.lose('POST /alarms')
+  await expect(alarms.createAlarm(early)).rejects.toThrow()
+  const { id } = await alarms.createAlarm(early)
+  await alarms.fetchAlarms()
+  expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
+  for (const alarm of [made.id, id]) await alarms.deleteAlarm(alarm)
 })
 
 test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {

@@ -3,14 +3,29 @@ import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { within } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
+import { isRecord } from '@/core/hubList'
+import { readStoredJson, writeStored } from '@/core/storage'
 import { apiSend } from '@/core/transport'
 import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
 import { hubRecords } from './hubRecords'
 import type { Alarm, AlarmRing } from './types'
 
 const SNOOZE_ANSWER_MS = 5_000
+const RINGING_KEY = 'yavo_ringing_alarm'
+/** One that began to ring longer ago wakes nobody any more: a tab may be restored in the evening. */
+const RINGS_ON_MS = 3_600_000
+const tab = () => sessionStorage
+/** Names the alarm that was last answered in this browser, and when. */
+const ANSWERED_KEY = 'yavo_alarm_answered'
 
 type Fields = Omit<Alarm, 'id' | 'enabled'>
+
+interface Ringing {
+  alarm: AlarmRing
+  since: number
+}
+const isRinging = (value: unknown): value is Ringing | null =>
+  isRecord(value) && isRecord(value.alarm) && typeof value.since === 'number'
 
 /** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
 export const useAlarmsStore = defineStore('alarms', () => {
@@ -47,17 +62,25 @@ export const useAlarmsStore = defineStore('alarms', () => {
   }
   const deleteAlarm = (id: string) => alarms.delete(id, apiPath`/alarms/${id}`)
 
-  function ring(alarm: AlarmRing) {
+  function ring(alarm: AlarmRing, since = Date.now()) {
     ringingAlarm.value = alarm
+    writeStored(RINGING_KEY, JSON.stringify({ alarm, since }), tab)
     startAlarmSoundLoop(alarm.sound).catch((reason) =>
       console.error('[AlarmsStore] Failed to sound the alarm:', reason),
     )
   }
 
-  /** Only this client falls silent: the hub isn't told. */
-  function dismissAlarm() {
+  function fallSilent() {
     stopAlarmSound()
     ringingAlarm.value = null
+    writeStored(RINGING_KEY, null, tab)
+  }
+
+  /** Only this browser falls silent, with all its tabs: the hub isn't told. */
+  function dismissAlarm() {
+    const alarm = ringingAlarm.value
+    fallSilent()
+    if (alarm) writeStored(ANSWERED_KEY, `${alarm.alarmId} ${Date.now()}`)
   }
 
   /** Silent at once. A refusal, or no answer, is raised: nobody would be woken again. */
@@ -73,6 +96,15 @@ export const useAlarmsStore = defineStore('alarms', () => {
     // One that rings once is switched off by it, and no event tells.
     void alarms.reread()
   })
+
+  globalThis.addEventListener?.('storage', ({ key, newValue }) => {
+    const alarm = ringingAlarm.value
+    if (alarm && key === ANSWERED_KEY && newValue?.startsWith(`${alarm.alarmId} `)) fallSilent()
+  })
+
+  // A page that is loaded anew rings on: the hub rings once, and only a person ends it.
+  const before = readStoredJson(RINGING_KEY, isRinging, null, tab)
+  if (before && Date.now() - before.since < RINGS_ON_MS) ring(before.alarm, before.since)
 
   return {
     alarms: alarms.list,

@@ -38,6 +38,19 @@ test('seconds that are switched on run at once', async () => {
   expect(clock.text()).toBe('00:30:15')
 })
 
+test('a tablet that is woken shows the time of now, not that at which it fell asleep', async () => {
+  const clock = show(TimeCard, { showDate: false })
+  const visibility = vi.spyOn(document, 'visibilityState', 'get')
+  for (const state of ['hidden', 'visible'] as const) {
+    visibility.mockReturnValue(state)
+    document.dispatchEvent(new Event('visibilitychange'))
+    await flushPromises()
+    vi.setSystemTime(new Date('2026-03-03T06:45'))
+  }
+  visibility.mockRestore()
+  expect(clock.text()).toBe('06:45')
+})
+
 test('a deleted device leaves the cell of a button empty, and a placeholder in place of controls', async () => {
   const entities = useEntitiesStore()
   entities.loaded = true

@@ -1,7 +1,7 @@
-import { useIntervalFn } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { staysRecent } from '@/core/staysRecent'
 import { apiJson } from '@/core/transport'
 import { weatherReport, type WeatherReport } from './weather'
 
@@ -32,7 +32,7 @@ export function useWeather(what = 'weather') {
 
   void load()
   // On a wall a panel stays open for months, and "current" has to stay true.
-  useIntervalFn(refresh, QUARTER_HOUR)
+  staysRecent(refresh, QUARTER_HOUR)
   onHubConnect(() => {
     if (error.value) void refresh()
   })

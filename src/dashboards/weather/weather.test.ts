@@ -68,6 +68,23 @@ test('a report that failed is read again when the hub is back', async () => {
   expect(weather.text()).toContain('12°')
 })
 
+test('whoever opens a phone in the morning doesn’t see the weather of last night', async () => {
+  vi.mocked(apiJson).mockResolvedValue(report(21))
+  const weather = card({})
+  await flushPromises()
+  vi.mocked(apiJson).mockClear()
+  // A short drop is no reason to ask.
+  setHubLink('socket', true)
+  expect(apiJson).not.toHaveBeenCalled()
+  // While it sleeps its timers stand still.
+  vi.setSystemTime(new Date('2026-03-01T06:30'))
+  vi.mocked(apiJson).mockResolvedValue(report(-3))
+  setHubLink('socket', true)
+  await flushPromises()
+  expect(weather.text()).toContain('-3°')
+  weather.unmount()
+})
+
 test('what a report lacks is left out', async () => {
   vi.mocked(apiJson).mockResolvedValue({
     current: { temperature: 4, icon: null },

@@ -198,9 +198,15 @@ test('on a wall the last 24 hours stay the last ones', async () => {
   vi.advanceTimersByTime(HOUR / 6)
   expect(asked()).toHaveLength(2)
   answers[1]!({})
+  await flushPromises()
+  // A tablet that slept has to catch up with the night.
+  vi.setSystemTime(NOW + 8 * HOUR)
+  setHubLink('socket', true)
+  expect(asked()).toHaveLength(3)
+  answers[2]!({})
   view.unmount()
   vi.advanceTimersByTime(HOUR)
-  expect(asked()).toHaveLength(2)
+  expect(asked()).toHaveLength(3)
 })
 
 test('the activity of a chatty device is loaded again at its own pace, while somebody can see it', async () => {

@@ -1,6 +1,6 @@
-import { useIntervalFn } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { eachLimited } from '@/core/async'
+import { staysRecent } from '@/core/staysRecent'
 import type { DeviceValue } from '../model/types'
 import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } from './timeline'
 import { isLogged, loadHistory, periodLength, pointsOf, STAYS_RECENT_MS } from './valueHistory'
@@ -95,7 +95,7 @@ export function useTimeline(
     else if (outdated) void load()
   })
   watch(() => shown.value.map(({ currentValue }) => currentValue), refresh)
-  useIntervalFn(refresh, STAYS_RECENT_MS)
+  staysRecent(refresh, STAYS_RECENT_MS)
   onScopeDispose(stop)
 
   return { period, shown, strips }

@@ -23,6 +23,8 @@ interface SetpointOptions<T> {
    * Without this, the hub's last word shows again when the device reports nothing for a while.
    */
   assume?: (value: T) => void
+  /** When this changes, a value that still waits for its turn is dropped: somebody means otherwise. */
+  overruled?: () => unknown
 }
 
 /**
@@ -35,6 +37,7 @@ export function useSetpoint<T>({
   send,
   rest = 0,
   assume,
+  overruled,
 }: SetpointOptions<T>): WritableComputedRef<T> {
   const asked = shallowRef<{ value: T }>()
   let sent: { value: T } | undefined
@@ -89,11 +92,19 @@ export function useSetpoint<T>({
     passed.clear()
   }
 
+  function drop() {
+    clearTimeout(resting)
+    resting = undefined
+    if (sending) asked.value = undefined
+    else followHub()
+  }
+
   watch(reading, (value) => {
     if (sending || resting) return
     if (passed.has(value)) settle()
     else if (!assume || !Object.is(value, asked.value?.value)) followHub()
   })
+  if (overruled) watch(overruled, drop, { flush: 'sync' })
   // What was asked for still goes out: a person who closes a dialog means the last value.
   onScopeDispose(() => clearTimeout(settling))
 

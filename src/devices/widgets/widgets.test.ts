@@ -137,6 +137,28 @@ test('a cover can be stopped while the hub is slow to answer', async () => {
   ])
 })
 
+test('what a hand asked for before a stop, or before a lamp was switched off, no longer goes out', async () => {
+  await show('cover', { position: 100, stop: null }, 'control')
+  stage.answer = () => new Promise((resolve) => setTimeout(resolve, 500))
+  await touchBar('Position', 0.4, 0.2)
+  await button('Stop').trigger('click')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(sent()).toEqual([
+    ['position', 40],
+    ['stop', true],
+    ['stop', false],
+  ])
+  await touchBar('Position', 0.3)
+  expect(sent().at(-1)).toEqual(['position', 30])
+  stage.widget.unmount()
+
+  await show('light', { on_off: true, brightness: 10 }, 'control')
+  await touchBar('Brightness', 0.25)
+  await button('Switch off').trigger('click')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(sent().slice(4)).toEqual([['on_off', false]])
+})
+
 test.each([
   [130, 'translateY(0%)', 'translateY(94%)'],
   [-20, 'translateY(-100%)', 'translateY(0%)'],

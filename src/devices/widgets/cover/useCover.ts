@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
 
@@ -23,8 +23,10 @@ export function useCover(props: WidgetProps) {
     return value ? Math.round(Number(value.currentValue)) || 0 : null
   })
 
+  const stops = ref(0)
   /** A push that is let go again, also when its view has closed meanwhile. */
   async function stop() {
+    stops.value++
     await send('stop', true)
     setTimeout(() => void send('stop', false), STOP_PULSE_MS)
   }
@@ -36,7 +38,7 @@ export function useCover(props: WidgetProps) {
     { label: 'Close', icon: 'expand_more', run: () => send('upDown', true), waits: true },
   ]
 
-  return { ...widget, position, active, tilt, commands }
+  return { ...widget, position, active, tilt, commands, stops }
 }
 
 export type Cover = ReturnType<typeof useCover>

@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { numberOf } from '../numbers'
 import { useWidget } from '../useWidget'
 import { isOn, powerKeys, type WidgetProps } from '../widget'
@@ -9,7 +9,7 @@ const brightnessKeys = ['brightness', 'dimming', 'level']
 /** What a light reports and can do. */
 export function useLight(props: WidgetProps) {
   const widget = useWidget(props)
-  const { live, has, read } = widget
+  const { live, has, read, send } = widget
 
   const on = computed(() => isOn(read(...powerKeys)))
 
@@ -36,7 +36,26 @@ export function useLight(props: WidgetProps) {
     on.value && canColor.value && isTint(color.value) ? color.value : undefined,
   )
 
-  return { ...widget, on, brightness, color, kelvin, canDim, canTune, canColor, canStep, tint }
+  const switchedOff = ref(0)
+  function toggle() {
+    if (on.value) switchedOff.value++
+    void send('onOff', !on.value)
+  }
+
+  return {
+    ...widget,
+    on,
+    brightness,
+    color,
+    kelvin,
+    canDim,
+    canTune,
+    canColor,
+    canStep,
+    tint,
+    switchedOff,
+    toggle,
+  }
 }
 
 export type Light = ReturnType<typeof useLight>

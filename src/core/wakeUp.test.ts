@@ -1,0 +1,22 @@
+// @vitest-environment node
+import { afterEach, expect, test, vi } from 'vitest'
+import { runHub, signIn } from '../../tests/storeHub'
+import { onHubConnect } from './hubEvents'
+
+const returns = vi.hoisted(() => [] as (() => void)[])
+vi.mock('./onReturn', () => ({ onReturn: (read: () => void) => returns.push(read) }))
+
+runHub()
+afterEach(() => void vi.useRealTimers())
+
+test('whoever wakes a device doesn’t wait until it notices that its line ended while it slept', async () => {
+  await signIn()
+  const opened = vi.fn()
+  onHubConnect(opened)
+  const comeBack = () => returns.forEach((read) => read())
+  comeBack()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+  expect(opened).not.toHaveBeenCalled()
+  comeBack()
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce())
+})
