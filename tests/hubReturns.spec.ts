@@ -37,6 +37,7 @@ const lists = [
   { path: '/settings/security', call: 'GET /security/zones', shown: 'House' },
   { path: '/irrigation', call: 'GET /irrigation/zones', shown: 'Lawn' },
   { path: '/settings/irrigation', call: 'GET /irrigation/zones', shown: 'Lawn' },
+  { path: '/dashboards', call: 'GET /dashboards', shown: 'Worktop' },
 ]
 
 for (const { path, call, shown } of lists) {

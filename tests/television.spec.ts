@@ -178,9 +178,19 @@ test('somebody deletes the dashboard that a television shows: it opens another o
   await page.getByRole('link', { name: 'Dashboards' }).click()
   await firstIsShown()
 
-  dashboards.length = 0
+  const others = dashboards.splice(0)
   hub.dropSockets()
   await expect(page.getByText('No dashboards configured')).toBeVisible()
+
+  // Somebody makes one while the television is off.
+  dashboards.push(...others)
+  for (const state of ['hidden', 'visible']) {
+    await page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  }
+  await firstIsShown()
 })
 
 test('a television that was on before its hub shows a dashboard, too', async ({ page, hub }) => {
