@@ -219,6 +219,13 @@ test('a new plan is there as soon as its picture was sent', async ({ page, hub }
   await expect(dialog).toBeHidden()
 
   const plan = page.getByRole('img', { name: 'attic.final' })
+  // All of it can be seen: the picture is 3200 pixels wide and 600 high.
+  await expect
+    .poll(async () => {
+      const { width, height } = (await plan.boundingBox())!
+      return (width / height).toFixed(1)
+    })
+    .toBe('5.3')
   await plan.hover({ force: true, position: { x: 50, y: 50 } })
   await page.mouse.wheel(0, -100)
   await expect(zoom(page)).not.toHaveText('100%')
