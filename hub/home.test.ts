@@ -231,6 +231,14 @@ test('with an integration its devices go', async () => {
   expect([left.has('zigbee'), left.has('knx')]).toEqual([false, true])
 })
 
+test('a template for rooms and devices shows both', async () => {
+  const { data } = await (await signIn('anna'))('GET', '/dashboards/templates')
+  for (const { widgets } of data as { widgets: { widgetType: string }[] }[]) {
+    const types = widgets.map(({ widgetType }) => widgetType)
+    expect(types).toEqual(expect.arrayContaining(['room-list', 'device-list']))
+  }
+})
+
 test('an emptied home goes on living', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
   const living = await startHub({ drift: true })
