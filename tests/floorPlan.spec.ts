@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
-import { expect, signIn, test } from './hub'
+import { comeBack, expect, isListenedTo, signIn, test } from './hub'
 
 const pin = (page: Page, id: string) => page.locator(`[data-widget=${id}]`)
 const zoom = (page: Page) => page.getByRole('group', { name: 'Zoom' }).getByRole('status')
@@ -229,4 +229,18 @@ test('a new plan is there as soon as its picture was sent', async ({ page, hub }
   await plan.hover({ force: true, position: { x: 50, y: 50 } })
   await page.mouse.wheel(0, -100)
   await expect(zoom(page)).not.toHaveText('100%')
+})
+
+test('a plan that somebody else sends appears where the dashboard is open', async ({
+  page,
+  hub,
+}) => {
+  hub.faults.fail('GET /dashboards/floor-plan/floor-plans', 200, [], Infinity)
+  await signIn(page, hub)
+  await page.goto('/dashboards/floor-plan')
+  await expect(page.getByText('No floor plan uploaded')).toBeVisible()
+  await isListenedTo(hub)
+  hub.faults.clear()
+  await comeBack(page)
+  await expect(page.locator('[data-widget]').first()).toBeVisible()
 })

@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { pairPanel } from '../scripts/browser'
-import { expect, isListenedTo, test } from './hub'
+import { comeBack, expect, isListenedTo, test } from './hub'
 
 test.use({ viewport: { width: 1920, height: 1080 } })
 
@@ -184,12 +184,7 @@ test('somebody deletes the dashboard that a television shows: it opens another o
 
   // Somebody makes one while the television is off.
   dashboards.push(...others)
-  for (const state of ['hidden', 'visible']) {
-    await page.evaluate((value) => {
-      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }, state)
-  }
+  await comeBack(page)
   await firstIsShown()
 })
 
