@@ -244,3 +244,27 @@ test('a plan that somebody else sends appears where the dashboard is open', asyn
   await comeBack(page)
   await expect(page.locator('[data-widget]').first()).toBeVisible()
 })
+
+test('a dashboard that becomes a plan takes the shape of its picture', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/garden')
+  await choose(page, 'Edit dashboard')
+  const dialog = page.getByRole('dialog', { name: 'Edit Dashboard' })
+  await dialog.getByRole('combobox', { name: 'Layout Type' }).click()
+  await page.getByRole('option', { name: 'Floor Plan' }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await dialog.getByRole('button', { name: /^Click or drag/ }).click()
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="900"/>'
+  await (
+    await chooser
+  ).setFiles({
+    name: 'garden.svg',
+    mimeType: 'image/svg+xml',
+    buffer: Buffer.from(drawing),
+  })
+  await expect(dialog.getByRole('radio', { name: 'Custom' })).toBeChecked()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  const { layoutConfig } = hub.home.dashboards.find(({ id }) => id === 'garden')!
+  expect(layoutConfig).toEqual({ customRatioX: 2, customRatioY: 3 })
+})

@@ -67,3 +67,7 @@ export function resolveFloorPlanCanvas(config: LayoutConfig): Canvas & { aspectR
     (custom > 0 && custom < Infinity ? custom : aspectRatioPresets[0]!.aspectRatio)
   return { aspectRatio, ...canvasSizeForAspectRatio(aspectRatio) }
 }
+
+/** Nobody has chosen another shape than the first one. */
+export const isFirstShape = (config: LayoutConfig) =>
+  resolveFloorPlanCanvas(config).aspectRatio === aspectRatioPresets[0]!.aspectRatio
