@@ -41,16 +41,11 @@ export function household() {
     untold = useSocketStore().emit('people:status:set', presence) ? null : presence
   }
 
-  /** Somebody may have moved in since the people were read, and nobody could answer him. */
-  function meet(userId: string) {
-    if (live.loaded.value && !live.get(userId)) void live.reread()
-  }
-
   onHubEvent<Presence & Pick<Person, 'userId' | 'lastActiveAt'>>(
     'people:status',
     ({ userId, status, customMessage, lastActiveAt }) => {
       live.update(userId, { status, customMessage: customMessage || null, lastActiveAt })
-      meet(userId)
+      live.meet(userId)
     },
   )
 
@@ -70,6 +65,7 @@ export function household() {
     myStatus,
     fetchPeople: () => live.load(),
     setMyStatus,
-    meet,
+    /** Whoever has just moved in writes to people who couldn't answer him. */
+    meet: live.meet,
   }
 }
