@@ -224,6 +224,21 @@ test('a value is linked only to what its integration reaches, and only by an ins
   expect(await stored()).toBeUndefined()
 })
 
+test('with an integration its devices go', async () => {
+  const admin = await signIn('anna')
+  expect((await admin('DELETE', '/integrations/zigbee')).status).toBe(200)
+  const left = new Set(hub.home.devices.map(({ integrationId }) => integrationId))
+  expect([left.has('zigbee'), left.has('knx')]).toEqual([false, true])
+})
+
+test('a template for rooms and devices shows both', async () => {
+  const { data } = await (await signIn('anna'))('GET', '/dashboards/templates')
+  for (const { widgets } of data as { widgets: { widgetType: string }[] }[]) {
+    const types = widgets.map(({ widgetType }) => widgetType)
+    expect(types).toEqual(expect.arrayContaining(['room-list', 'device-list']))
+  }
+})
+
 test('an emptied home goes on living', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
   const living = await startHub({ drift: true })

@@ -16,6 +16,11 @@ test('in an empty house each page offers its first step', async ({ page, hub }) 
   await expect(dialog).toBeHidden()
   await expect(main.getByRole('link', { name: 'Kitchen' })).toBeVisible()
 
+  // Nobody makes it again because it can't be seen where rooms are put in order.
+  await page.goto('/settings/devices')
+  await expect(main).toContainText('No devices')
+  await expect(main.getByRole('button', { name: 'Edit Room Kitchen' })).toBeVisible()
+
   await page.goto('/devices')
   await main.getByRole('button', { name: 'Add Device' }).click()
   await dialog.getByRole('link', { name: 'Go to Integrations' }).click()

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
-import { expect, signIn, test } from './hub'
+import { comeBack, expect, isListenedTo, signIn, test } from './hub'
 
 const pin = (page: Page, id: string) => page.locator(`[data-widget=${id}]`)
 const zoom = (page: Page) => page.getByRole('group', { name: 'Zoom' }).getByRole('status')
@@ -219,7 +219,52 @@ test('a new plan is there as soon as its picture was sent', async ({ page, hub }
   await expect(dialog).toBeHidden()
 
   const plan = page.getByRole('img', { name: 'attic.final' })
+  // All of it can be seen: the picture is 3200 pixels wide and 600 high.
+  await expect
+    .poll(async () => {
+      const { width, height } = (await plan.boundingBox())!
+      return (width / height).toFixed(1)
+    })
+    .toBe('5.3')
   await plan.hover({ force: true, position: { x: 50, y: 50 } })
   await page.mouse.wheel(0, -100)
   await expect(zoom(page)).not.toHaveText('100%')
+})
+
+test('a plan that somebody else sends appears where the dashboard is open', async ({
+  page,
+  hub,
+}) => {
+  hub.faults.fail('GET /dashboards/floor-plan/floor-plans', 200, [], Infinity)
+  await signIn(page, hub)
+  await page.goto('/dashboards/floor-plan')
+  await expect(page.getByText('No floor plan uploaded')).toBeVisible()
+  await isListenedTo(hub)
+  hub.faults.clear()
+  await comeBack(page)
+  await expect(page.locator('[data-widget]').first()).toBeVisible()
+})
+
+test('a dashboard that becomes a plan takes the shape of its picture', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/garden')
+  await choose(page, 'Edit dashboard')
+  const dialog = page.getByRole('dialog', { name: 'Edit Dashboard' })
+  await dialog.getByRole('combobox', { name: 'Layout Type' }).click()
+  await page.getByRole('option', { name: 'Floor Plan' }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await dialog.getByRole('button', { name: /^Click or drag/ }).click()
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="900"/>'
+  await (
+    await chooser
+  ).setFiles({
+    name: 'garden.svg',
+    mimeType: 'image/svg+xml',
+    buffer: Buffer.from(drawing),
+  })
+  await expect(dialog.getByRole('radio', { name: 'Custom' })).toBeChecked()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  const { layoutConfig } = hub.home.dashboards.find(({ id }) => id === 'garden')!
+  expect(layoutConfig).toEqual({ customRatioX: 2, customRatioY: 3 })
 })

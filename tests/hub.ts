@@ -1,4 +1,4 @@
-import { expect, test as base, type Locator } from '@playwright/test'
+import { expect, test as base, type Locator, type Page } from '@playwright/test'
 import { startHub, type RunningHub } from '../hub/server'
 
 export { expect }
@@ -11,6 +11,16 @@ export const takesPresses = (dialog: Locator) =>
 /** A page's live line opens a little after the page: what the hub reports before reaches nobody. */
 export const isListenedTo = (hub: RunningHub) =>
   expect.poll(() => hub.hub.io.sockets.sockets.size).toBeGreaterThan(0)
+
+/** Somebody was elsewhere, and looks at the page again. */
+export async function comeBack(page: Page) {
+  for (const state of ['hidden', 'visible']) {
+    await page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  }
+}
 
 /** Every test has a hub and a home of its own, so that none depends on what another one did. */
 export const test = base.extend<{ hub: RunningHub }>({

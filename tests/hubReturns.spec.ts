@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './hub'
+import { comeBack, expect, signIn, test } from './hub'
 
 const pages = [
   { path: '/settings/users', call: 'GET /users', shown: 'Anna Novak' },
@@ -37,6 +37,7 @@ const lists = [
   { path: '/settings/security', call: 'GET /security/zones', shown: 'House' },
   { path: '/irrigation', call: 'GET /irrigation/zones', shown: 'Lawn' },
   { path: '/settings/irrigation', call: 'GET /irrigation/zones', shown: 'Lawn' },
+  { path: '/dashboards', call: 'GET /dashboards', shown: 'Worktop' },
 ]
 
 for (const { path, call, shown } of lists) {
@@ -55,12 +56,7 @@ for (const { path, call, shown } of lists) {
     await expect(page.getByRole('main')).toBeVisible()
     await expect(entry).toBeHidden()
     hub.faults.clear()
-    for (const state of ['hidden', 'visible']) {
-      await page.evaluate((value) => {
-        Object.defineProperty(document, 'visibilityState', { value, configurable: true })
-        document.dispatchEvent(new Event('visibilitychange'))
-      }, state)
-    }
+    await comeBack(page)
     await expect(entry).toBeVisible()
 
     hub.faults.fail(call, 200, [], 99)

@@ -47,6 +47,10 @@ test('rooms are made in one go, and what failed is made without the rest', async
   await choose(page, 'Assign to Area', 'Attic')
 
   hub.journal.clear()
+  await name.fill('Attic Bath')
+  await create('Create 4 Rooms').click()
+  await expect(dialog).toContainText('Room "Attic Bath" is not in your selection yet.')
+  await name.fill('')
   hub.faults.fail('POST /rooms', 503, { error: 'The hub is busy' })
   await create('Create 4 Rooms').click()
   await expect(dialog).toContainText('The hub is busy')

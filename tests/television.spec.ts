@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { pairPanel } from '../scripts/browser'
-import { expect, isListenedTo, test } from './hub'
+import { comeBack, expect, isListenedTo, test } from './hub'
 
 test.use({ viewport: { width: 1920, height: 1080 } })
 
@@ -178,9 +178,14 @@ test('somebody deletes the dashboard that a television shows: it opens another o
   await page.getByRole('link', { name: 'Dashboards' }).click()
   await firstIsShown()
 
-  dashboards.length = 0
+  const others = dashboards.splice(0)
   hub.dropSockets()
   await expect(page.getByText('No dashboards configured')).toBeVisible()
+
+  // Somebody makes one while the television is off.
+  dashboards.push(...others)
+  await comeBack(page)
+  await firstIsShown()
 })
 
 test('a television that was on before its hub shows a dashboard, too', async ({ page, hub }) => {

@@ -176,6 +176,7 @@ export const boards = (): Board[] =>
     ]),
   ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
 
+/** What the app says of each is in it, and fills as a new home does. */
 export const templates = () => [
   board(
     'template-home',
@@ -185,8 +186,11 @@ export const templates = () => [
     { columns: 6, rows: 4 },
     [
       ['time', {}, [1, 1, 2, 1]],
-      ['weather', {}, [3, 1, 2, 2]],
-      ['status', {}, [5, 1, 2, 2]],
+      ['weather', { compactMode: true }, [1, 2, 2, 1]],
+      ['room-list', { title: 'Rooms' }, [3, 1, 2, 2]],
+      ['device-list', { title: 'Devices' }, [5, 1, 2, 2]],
+      ['scene', { title: 'Scenes' }, [1, 3, 3, 2]],
+      ['status', {}, [4, 3, 3, 2]],
     ],
     { isTemplate: true },
   ),
@@ -197,9 +201,9 @@ export const templates = () => [
     'column',
     { columns: 3 },
     [
-      ['weather', { compactMode: true }, [1, 1]],
-      ['status', {}, [1, 2]],
-      ['time', {}, [1, 3]],
+      ['room-list', { title: 'Rooms', maxRooms: 12 }, [1, 1]],
+      ['device-list', { title: 'Devices', maxDevices: 50 }, [1, 2]],
+      ['status', {}, [1, 3]],
     ],
     { isTemplate: true },
   ),

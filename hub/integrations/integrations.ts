@@ -63,14 +63,22 @@ export function integrations(hub: Hub) {
     await next()
   })
 
-  api.delete('/integrations/:id/devices', (call) => {
-    const { id } = integrationOf(call)
+  function deleteDevicesOf({ id }: SentIntegration) {
     const gone = home.devices.filter(({ integrationId }) => integrationId === id)
     for (const device of gone) {
       home.devices.splice(home.devices.indexOf(device), 1)
       emit('device:deleted', { id: device.id })
     }
-    return call.json({ deleted: gone.length })
+    return gone.length
+  }
+
+  api.delete('/integrations/:id/devices', (call) =>
+    call.json({ deleted: deleteDevicesOf(integrationOf(call)) }),
+  )
+  api.delete('/integrations/:id', async (call, next) => {
+    allow(call, 'installer')
+    deleteDevicesOf(integrationOf(call))
+    await next()
   })
 
   if (hub.drift) {

@@ -3,6 +3,7 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect } from '@/core/hubEvents'
+import { onReturn } from '@/core/onReturn'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { dashboardRoute } from './dashboardRoute'
 import { useDashboardData } from './useDashboardData'
@@ -72,6 +73,16 @@ export function useDashboardPage() {
   onHubConnect(loadAgain)
   // The stores ask a hub that was busy again by themselves.
   whenever(() => !(store.error ?? store.widgetsError ?? entities.error), loadAgain)
+
+  // No event tells of a new dashboard.
+  onReturn(store.loadDashboards, 60_000)
+  // Somebody else has made the first one.
+  whenever(
+    () => store.dashboards.length > 0,
+    () => {
+      if (!loading.value) void load()
+    },
+  )
 
   watch(
     id,

@@ -48,6 +48,14 @@ test('a list that could not be read is no empty one', async () => {
   expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
 })
 
+test('a dashboard that is as it was is not drawn anew: the model of a building takes minutes', async () => {
+  const [first, second] = store.dashboards
+  hub.home.dashboards.find(({ id }) => id === second!.id)!.name = 'Renamed'
+  await store.loadDashboards()
+  expect(store.dashboards[0]).toBe(first)
+  expect(store.dashboards[1]!.name).toBe('Renamed')
+})
+
 test('a list that lacks the open dashboard opens another one, without the old widgets', async () => {
   const { id } = await store.createDashboard('Gone')
   await store.addWidget('time', {}, { x: 1, y: 1 }, { colSpan: 1, rowSpan: 1 })

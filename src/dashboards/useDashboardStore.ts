@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubConnect } from '@/core/hubEvents'
 import { liveList } from '@/core/liveList'
-import { heldIn } from '@/core/ownChanges'
+import { heldIn, saysSame } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
 import { apiJson, apiSend } from '@/core/transport'
@@ -65,11 +65,16 @@ export const useDashboardStore = defineStore('dashboard', () => {
   /** When the list was read last. */
   let listRead = 0
   const list = liveList<DashboardRecord>({
-    read: readDashboards,
+    read: async () => (await readDashboards()).map(asKnown),
     reason: () => 'Failed to load dashboards',
     onRead: () => (listRead = Date.now()),
   })
   const dashboards = list.list
+  /** What is on the screen isn't made anew for an answer that says the same. */
+  function asKnown(read: DashboardRecord): DashboardRecord {
+    const known = list.get(read.id)
+    return known && saysSame(known, read) ? known : read
+  }
   const open = openWidgets()
   const widgets = open.list
 

@@ -25,8 +25,12 @@ export const usePanelsStore = defineStore('panels', () => {
     await answer
   }
 
-  onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) =>
-    live.update(change.panelId, { status: change.status }),
+  onHubEvent<{ panelId: string; status: PanelStatus }>(
+    'touch:panel:status',
+    ({ panelId, status }) => {
+      live.update(panelId, { status })
+      live.meet(panelId)
+    },
   )
 
   const loadPanel = (id: string) => apiJson<TouchPanel>(apiPath`/touch-panels/${id}`)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { boxOf, cornerAt, moved, resized } from './boxes'
-import { resolveFloorPlanCanvas } from './canvas'
+import { ratioLike, resolveFloorPlanCanvas } from './canvas'
 import { freePlanPlace } from './freePlanPlace'
 
 const canvas = { width: 1920, height: 1080 }
@@ -59,4 +59,13 @@ test('new widgets come beside those that are there', () => {
     [960, 540],
     [1085, 540],
   ])
+})
+
+test.each([
+  [1200, 1800, 2, 3],
+  [1920, 1080, 16, 9],
+  [3508, 2480, 17, 12],
+  [200, 9000, 1, 32],
+])('a picture of %s × %s pixels is %s : %s', (width, height, customRatioX, customRatioY) => {
+  expect(ratioLike({ width, height })).toEqual({ customRatioX, customRatioY })
 })

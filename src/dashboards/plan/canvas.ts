@@ -44,6 +44,22 @@ export const canvasSizeForAspectRatio = (ratio: number): Canvas =>
     ? { width: LONG_SIDE, height: Math.round(LONG_SIDE / ratio) }
     : { width: Math.round(LONG_SIDE * ratio), height: LONG_SIDE }
 
+const MOST = 32
+
+/** A picture's proportions in small whole numbers, as people would enter them. */
+export function ratioLike({ width, height }: Canvas) {
+  let best = { customRatioX: 1, customRatioY: 1 }
+  let least = Infinity
+  for (let customRatioY = 1; customRatioY <= MOST; customRatioY++) {
+    const exact = (customRatioY * width) / height
+    const customRatioX = Math.min(Math.max(1, Math.round(exact)), MOST)
+    const error = Math.abs(Math.log(customRatioX / exact))
+    // Of two alike the first has the smaller numbers.
+    if (error < least - 1e-9) [best, least] = [{ customRatioX, customRatioY }, error]
+  }
+  return best
+}
+
 export function resolveFloorPlanCanvas(config: LayoutConfig): Canvas & { aspectRatio: number } {
   const custom = Number(config?.customRatioX) / Number(config?.customRatioY)
   const aspectRatio =
@@ -51,3 +67,7 @@ export function resolveFloorPlanCanvas(config: LayoutConfig): Canvas & { aspectR
     (custom > 0 && custom < Infinity ? custom : aspectRatioPresets[0]!.aspectRatio)
   return { aspectRatio, ...canvasSizeForAspectRatio(aspectRatio) }
 }
+
+/** Nobody has chosen another shape than the first one. */
+export const isFirstShape = (config: LayoutConfig) =>
+  resolveFloorPlanCanvas(config).aspectRatio === aspectRatioPresets[0]!.aspectRatio

@@ -6,11 +6,13 @@ import type { EditedImage } from './useImageEditor'
 const MANY_BYTES = 2 * 1024 ** 2
 const MANY_PIXELS = 3000
 
+export const pictureSize = async (picture: File) => sizeOf(await readBitmap(picture))
+
 /** Whether a picked picture is better made smaller before it is sent. */
 export async function isLarge(picture: File): Promise<boolean> {
   if (picture.size > MANY_BYTES) return true
   try {
-    const { width, height } = sizeOf(await readBitmap(picture))
+    const { width, height } = await pictureSize(picture)
     return Math.max(width, height) > MANY_PIXELS
   } catch {
     return false

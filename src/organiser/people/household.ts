@@ -45,6 +45,7 @@ export function household() {
     'people:status',
     ({ userId, status, customMessage, lastActiveAt }) => {
       live.update(userId, { status, customMessage: customMessage || null, lastActiveAt })
+      live.meet(userId)
     },
   )
 
@@ -64,5 +65,7 @@ export function household() {
     myStatus,
     fetchPeople: () => live.load(),
     setMyStatus,
+    /** Whoever has just moved in writes to people who couldn't answer him. */
+    meet: live.meet,
   }
 }

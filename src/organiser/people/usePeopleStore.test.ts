@@ -68,6 +68,13 @@ test('a conversation that somebody else begins appears by itself', async () => {
   expect(contents('a-new-one')).toEqual(['Hello'])
 })
 
+test('whoever has moved in can be answered as soon as he writes', async () => {
+  await people.fetchPeople()
+  hub.home.users.push({ ...hub.home.users[1]!, id: 'gerda', name: 'Gerda Schmidt' })
+  push('gerda', ANA)
+  await vi.waitFor(() => expect(people.people.map(({ userId }) => userId)).toContain('gerda'))
+})
+
 test('a page of messages neither loses nor repeats what arrives meanwhile', async () => {
   hub.faults.delay(`GET /people/conversations/${JONAS}/messages`, 150)
   const reading = people.fetchMessages(JONAS)

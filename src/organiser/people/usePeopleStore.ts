@@ -24,7 +24,7 @@ const MESSAGES_KEPT = 500
  */
 export const usePeopleStore = defineStore('people', () => {
   const reads = conversationReads()
-  const presence = household()
+  const { meet, ...presence } = household()
   const { typingUsers, ...signals } = typing()
   const conversations = shallowRef<Conversation[]>([])
   const activeConversationId = ref<string | null>(null)
@@ -174,6 +174,7 @@ export const usePeopleStore = defineStore('people', () => {
 
   onHubEvent<ChatMessage>('people:message', (message) => {
     const { conversationId, senderId, createdAt } = message
+    meet(senderId)
     const held = messages.get(conversationId) ?? []
     if (held.some(({ id }) => id === message.id)) return
     messages.set(conversationId, [...held, message].slice(-MESSAGES_KEPT))

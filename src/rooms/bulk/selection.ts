@@ -1,4 +1,12 @@
+import { placeAddition } from '../placeAddition'
 import type { Language, RoomTemplate } from './roomTemplates'
+
+interface NewRoom {
+  roomName: string
+  icon: string
+  floorNumber?: number
+  areaId: string | null
+}
 
 /** A room that is to be made: one of the usual ones, or one with a name of its own. */
 export interface PlannedRoom {
@@ -8,6 +16,7 @@ export interface PlannedRoom {
   names: Record<Language, string>
   icon: string
   floorNumber: number | null
+  add: (room: NewRoom) => Promise<unknown>
 }
 
 let planned = 0
@@ -18,6 +27,7 @@ export const fromTemplate = ({ key, names, icon, floorNumber }: RoomTemplate): P
   names,
   icon,
   floorNumber,
+  add: placeAddition<NewRoom>('rooms'),
 })
 
 export const ownRoom = (name: string, icon: string, floorNumber: number | null): PlannedRoom => ({
@@ -26,4 +36,5 @@ export const ownRoom = (name: string, icon: string, floorNumber: number | null):
   names: { en: name, sl: name },
   icon,
   floorNumber,
+  add: placeAddition<NewRoom>('rooms'),
 })

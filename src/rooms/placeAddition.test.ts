@@ -1,0 +1,25 @@
+// @vitest-environment node
+import { expect, test } from 'vitest'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { hub, runHub, signIn } from '../../tests/storeHub'
+import { placeAddition } from './placeAddition'
+
+runHub()
+
+test('a room whose first answer got lost is made once, and as the second try names it', async () => {
+  await signIn()
+  await useEntitiesStore().initialize()
+  const named = (name: string) => hub.home.rooms.filter(({ roomName }) => roomName === name)
+  const add = placeAddition('rooms')
+  hub.faults.lose('POST /rooms')
+  // There is another kitchen already.
+  await expect(add({ roomName: 'Kitchen' })).rejects.toThrow()
+  await add({ roomName: 'Cellar' })
+  expect([named('Kitchen').length, named('Cellar').length]).toEqual([1, 1])
+
+  const addArea = placeAddition('areas')
+  hub.faults.fail('POST /areas', 503)
+  await expect(addArea({ areaName: 'Barn' })).rejects.toThrow()
+  await addArea({ areaName: 'Barn' })
+  expect(hub.home.areas.filter(({ areaName }) => areaName === 'Barn')).toHaveLength(1)
+})
