@@ -196,6 +196,8 @@ export const usePeopleStore = defineStore('people', () => {
         participant.userId === userId ? { ...participant, lastReadAt: timestamp } : participant,
       )
       if (participants) changeConversation(conversationId, { participants })
+      // Read on another device, it isn't news here any more.
+      if (userId === myId()) changeConversation(conversationId, { unreadCount: 0 })
     },
   )
 
