@@ -187,3 +187,22 @@ test('albums that a hub which was away did not show are there when it is back', 
   await vi.waitFor(() => expect([albums.failed, albums.itemsState]).toEqual([false, 'loaded']))
   close()
 })
+
+test('what others did shows by itself; where the hub has no answer, the photos stay', async () => {
+  const { timeline, albums, close } = await openGallery()
+  const album = albums.own.find(({ itemCount }) => itemCount > 1)!
+  await albums.show(album)
+  const shown = [timeline.items.length, albums.items.length]
+  const added = timeline.items.find(({ userId, id }) => {
+    return userId === 'anna' && !albums.items.some((item) => item.id === id)
+  })!
+  await addToAlbum(album.id, [added.id])
+  hub.faults.fail('GET /gallery', 503, { error: 'Busy' }, 2)
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect([timeline.loading, albums.itemsState]).toEqual([false, 'loaded']))
+  expect([timeline.error, timeline.items.length, albums.items.length]).toEqual(['', ...shown])
+
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect(albums.items).toContain(added))
+  close()
+})
