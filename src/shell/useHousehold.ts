@@ -37,14 +37,17 @@ export function useHousehold() {
     /** The title of a reminder that has just fallen due. */
     dueReminder: computed(() => reminders.recentlyDue?.title ?? null),
 
-    /** Asked each time the user drawer opens; reads only what isn't there yet. */
+    /**
+     * Asked each time the user drawer opens, and while it stays open. Of chats events tell; of alarms,
+     * timers and reminders that others set, nothing does.
+     */
     load() {
       if (!hasHome.value) return
       if (people.people.length === 0) void people.fetchPeople()
       if (people.conversations.length === 0) void people.fetchConversations()
-      if (alarms.alarms.length === 0) void alarms.fetchAlarms()
-      if (timers.timers.length === 0) void timers.fetchTimers()
-      if (reminders.reminders.length === 0) void reminders.fetchReminders()
+      void (alarms.alarms.length > 0 ? alarms.reread() : alarms.fetchAlarms())
+      void (timers.timers.length > 0 ? timers.reread() : timers.fetchTimers())
+      void (reminders.reminders.length > 0 ? reminders.reread() : reminders.fetchReminders())
     },
   }
 }
