@@ -4,6 +4,7 @@ import { useRemindersStore } from '@/automation/timekeeping/useRemindersStore'
 import { useTimersStore } from '@/automation/timekeeping/useTimersStore'
 import type { Person } from '@/organiser/people/types'
 import { usePeopleStore } from '@/organiser/people/usePeopleStore'
+import { useNotificationsStore } from './notifications/useNotificationsStore'
 import { useHasHome } from './useHasHome'
 
 /**
@@ -39,7 +40,7 @@ export function useHousehold() {
 
     /**
      * Asked each time the user drawer opens, and while it stays open. Of chats events tell; of alarms,
-     * timers and reminders that others set, nothing does.
+     * timers and reminders that others set, and of what was read elsewhere, nothing does.
      */
     load() {
       if (!hasHome.value) return
@@ -48,6 +49,7 @@ export function useHousehold() {
       void (alarms.alarms.length > 0 ? alarms.reread() : alarms.fetchAlarms())
       void (timers.timers.length > 0 ? timers.reread() : timers.fetchTimers())
       void (reminders.reminders.length > 0 ? reminders.reread() : reminders.fetchReminders())
+      void useNotificationsStore().updateUnreadCount()
     },
   }
 }
