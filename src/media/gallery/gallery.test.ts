@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { setHubLink } from '@/core/hubEvents'
 import { apiSend } from '@/core/transport'
+import { hubPictureUrl } from '@/shell/pictures'
 import { question } from '@/ui/confirmDialog'
 import type { Photo } from '../../../hub/home/photos'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -204,5 +205,19 @@ test('what others did shows by itself; where the hub has no answer, the photos s
 
   setHubLink('socket', true)
   await vi.waitFor(() => expect(albums.items).toContain(added))
+  close()
+})
+
+test('a photo that was edited on another device is fetched anew', async () => {
+  const { timeline, close } = await openGallery()
+  const [edited, other] = timeline.items.filter(({ mediaType }) => mediaType === 'photo')
+  const addresses = () => [edited, other].map((item) => hubPictureUrl(item!.thumbnailUrl))
+  const before = addresses()
+  const { item } = hub.home.photos.find(({ item: { id } }) => id === edited!.id)!
+  item.fileSize = (item.fileSize ?? 0) + 1
+  await timeline.reload()
+  expect(addresses()).toEqual([`${before[0]}?renewed=1`, before[1]])
+  await timeline.reload()
+  expect(addresses()).toEqual([`${before[0]}?renewed=1`, before[1]])
   close()
 })
