@@ -242,3 +242,29 @@ test('an answer that was read as it came is not unread the next day', async ({ p
   const conversations = (await (await list).json()) as { id: string; unreadCount: number }[]
   expect(conversations.find(({ id }) => id === 'anna-with-ana-maria')?.unreadCount).toBe(0)
 })
+
+test('a phone that closes the page while somebody writes a message keeps it', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/people')
+  const main = page.getByRole('main')
+  const open = (name: string) =>
+    main.getByRole('listitem').filter({ hasText: name }).getByRole('button').click()
+  const field = main.getByPlaceholder('Type a message...')
+  await open('Jonas')
+  await field.fill('The key is under')
+  await page.reload()
+  await open('Ana Maria')
+  await expect(field).toHaveValue('')
+  await open('Jonas')
+  await expect(field).toHaveValue('The key is under')
+  await field.press('Enter')
+  await expect(main.getByRole('log')).toContainText('The key is under')
+  await expect(field).toHaveValue('')
+  await page.reload()
+  await open('Jonas')
+  await expect(main.getByRole('log')).toContainText('The key is under')
+  await expect(field).toHaveValue('')
+})
