@@ -187,11 +187,12 @@ function reminders({ api, emit, every }: Hub) {
     lastLook = now
     for (const reminder of list) {
       const at = Date.parse(reminder.remindAt)
-      if (reminder.completed || at <= since || at > now) continue
-      const { id, title, description, sound, recurrence } = reminder
-      emit('reminder:due', { reminderId: id, title, description, sound })
+      if (at <= since || at > now) continue
+      const { id, title, description, sound, recurrence, completed } = reminder
+      if (!completed) emit('reminder:due', { reminderId: id, title, description, sound })
+      // Of what repeats, only this one time was done.
+      reminder.completed = !recurrence
       if (recurrence) reminder.remindAt = next(new Date(at), recurrence).toISOString()
-      else reminder.completed = true
     }
   })
 

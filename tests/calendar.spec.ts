@@ -102,6 +102,20 @@ test('a calendar on the wall goes on with the month, but not from another one', 
   await expect(page.getByText('March 2027')).toBeVisible()
 })
 
+test('a month whose events are still on their way is not shown as a free one', async ({
+  page,
+  hub,
+}) => {
+  await openMonth(page, hub)
+  const release = hub.faults.hold('GET /calendar')
+  await page.getByRole('button', { name: 'Next' }).click()
+  const spinner = page.getByRole('main').getByText('Loading...')
+  await expect(spinner).toBeAttached()
+  release()
+  await expect(spinner).toHaveCount(0)
+  await expect(entry(page, 'Long run').first()).toBeVisible()
+})
+
 test('what was typed is asked for before it goes', async ({ page, hub }) => {
   const dialog = page.getByRole('dialog', { name: 'Event' })
   const question = page.getByRole('alertdialog')

@@ -30,6 +30,7 @@ const lists = [
   { path: '/calendar', call: 'GET /calendar', shown: 'Long run' },
   { path: '/shopping', call: 'GET /shopping', shown: 'Groceries' },
   { path: '/notes', call: 'GET /notes', shown: 'Closing the summer house' },
+  { path: '/gallery', call: 'GET /gallery', shown: 'Public' },
   { path: '/alarms', call: 'GET /alarms', shown: 'Good morning, Anna' },
   { path: '/timers', call: 'GET /timers', shown: 'Tea' },
   { path: '/reminders', call: 'GET /reminders', shown: 'Fold the bread dough' },

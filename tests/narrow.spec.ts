@@ -55,6 +55,25 @@ test('a long page scrolls by itself, and takes no empty one along', async ({ pag
   }
 })
 
+test('on a small phone a dialog shows why it could not save', async ({ page, hub }) => {
+  await page.setViewportSize({ width: 360, height: 600 })
+  await signIn(page, hub)
+  const dialog = page.getByRole('dialog')
+  await page.goto('/reminders')
+  await page.getByRole('button', { name: 'New Reminder' }).click()
+  await dialog.getByLabel('Title').fill('Water the tree')
+  hub.faults.fail('POST /reminders', 503, { error: 'The hub is busy' })
+  await dialog.getByRole('button', { name: 'Create Reminder' }).click()
+  await expect(dialog.getByText('The hub is busy')).toBeInViewport()
+
+  await page.goto('/calendar')
+  await page.getByRole('button', { name: 'New Event' }).click()
+  await dialog.getByRole('combobox', { name: 'Repeat' }).click()
+  await page.getByRole('option', { name: 'Daily' }).click()
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await expect(dialog.getByText('Please enter a title.')).toBeInViewport()
+})
+
 test('on a phone the modes of the alarm stand beside each other', async ({ page, hub }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await signIn(page, hub)

@@ -247,6 +247,41 @@ test('a note that waits for the hub outlives its page, and signing out asks abou
   expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
 })
 
+test('a phone that closes the page while somebody writes loses nothing', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await page.getByRole('button', { name: 'New Note' }).click()
+  const dialog = page.getByRole('dialog')
+  const text = dialog.getByRole('textbox', { name: 'Content' })
+  await text.fill('Six sour apples')
+  // Whoever only looks at something else finds all as it was, and nothing beside it.
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage).includes('sour apples'))
+  const turnTo = async (state: 'hidden' | 'visible') => {
+    await page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+    await expect.poll(kept).toBe(state === 'hidden')
+  }
+  await turnTo('hidden')
+  await turnTo('visible')
+  await expect(text).toHaveText('Six sour apples')
+
+  await turnTo('hidden')
+  await page.reload()
+  const main = page.getByRole('main')
+  await expect(main).toContainText('A note is not saved yet')
+  await main.getByRole('button', { name: 'Open' }).click()
+  await expect(text).toHaveText('Six sour apples')
+  expect(hub.journal.of('POST /notes')).toEqual([])
+  await dialog.getByLabel('Title').fill('Sunday pie')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('Note saved')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(cardOf(page, 'Sunday pie')).toContainText('Six sour apples')
+  await expect(main.getByText('is not saved yet')).toHaveCount(0)
+})
+
 test('a note that waits in two tabs is one note, with what was written in either', async ({
   page,
   hub,

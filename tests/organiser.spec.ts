@@ -207,16 +207,20 @@ test('pictures, files and notes to oneself have their place among the people', a
   await expect(chat.getByText('Can it be glued?')).toBeHidden()
 })
 
-test('what is written in a group can be read', async ({ page, hub }) => {
+test('what is written in a group can be read, and nobody is called by its name', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub, 'milena@home.example')
   await page.goto('/people')
   const main = page.getByRole('main')
   const group = main.getByRole('listitem').last()
   await expect(group).toContainText('3 participants')
   await group.getByRole('button', { name: 'House' }).click()
-  await expect(main.getByRole('region', { name: 'House' })).toContainText(
-    'The bins go out tonight.',
-  )
+  const chat = main.getByRole('region', { name: 'House' })
+  await expect(chat).toContainText('The bins go out tonight.')
+  await expect(chat.getByRole('button', { name: 'More options' })).toBeVisible()
+  await expect(chat.getByRole('button', { name: /call$/ })).toHaveCount(0)
 })
 
 test('an answer that was read as it came is not unread the next day', async ({ page, hub }) => {
@@ -237,4 +241,30 @@ test('an answer that was read as it came is not unread the next day', async ({ p
   await page.reload()
   const conversations = (await (await list).json()) as { id: string; unreadCount: number }[]
   expect(conversations.find(({ id }) => id === 'anna-with-ana-maria')?.unreadCount).toBe(0)
+})
+
+test('a phone that closes the page while somebody writes a message keeps it', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/people')
+  const main = page.getByRole('main')
+  const open = (name: string) =>
+    main.getByRole('listitem').filter({ hasText: name }).getByRole('button').click()
+  const field = main.getByPlaceholder('Type a message...')
+  await open('Jonas')
+  await field.fill('The key is under')
+  await page.reload()
+  await open('Ana Maria')
+  await expect(field).toHaveValue('')
+  await open('Jonas')
+  await expect(field).toHaveValue('The key is under')
+  await field.press('Enter')
+  await expect(main.getByRole('log')).toContainText('The key is under')
+  await expect(field).toHaveValue('')
+  await page.reload()
+  await open('Jonas')
+  await expect(main.getByRole('log')).toContainText('The key is under')
+  await expect(field).toHaveValue('')
 })

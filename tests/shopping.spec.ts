@@ -104,9 +104,17 @@ test('what was entered without reception comes back item by item', async ({ page
   await page.goBack()
   await expect(field).toBeHidden()
   await page.goForward()
+  await expect(field).toHaveValue('Rice')
+  // Phones close pages that nobody looks at.
+  await page.reload()
+  await expect(field).toHaveValue('Rice')
+  await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
   await field.press('Enter')
   for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
   await expect(waiting).toBeHidden()
+  await expect(field).toHaveValue('')
+  await page.reload()
+  await expect(tick(page, 'Mint')).toBeVisible()
   await expect(field).toHaveValue('')
 })
 

@@ -138,7 +138,9 @@ export function calendar({ api, home }: Hub) {
     const fields = eventFields(call, await bodyOf(call))
     const start = timeOf(fields.startAt)
     // One time was opened, all are changed: the first of them moves by as much.
-    const first = fields.recurrence ? timeOf(event.startAt).add(between(begin, start)) : start
+    const shift = between(begin, start)
+    const first = fields.recurrence ? timeOf(event.startAt).add(shift) : start
+    event.moved = event.moved?.map((time) => sent(timeOf(time).add(shift)))
     const end = fields.endAt && sent(first.add(between(start, timeOf(fields.endAt))))
     Object.assign(event, cleared, fields, { startAt: sent(first), endAt: end })
     return call.json({ ...fields, id: call.req.param('id') })

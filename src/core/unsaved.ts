@@ -2,9 +2,10 @@ import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { userIdOf } from './cloud/relayFrames'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
+import { isRecord } from './hubList'
 import { chosenHub, isCloudMode } from './runtimeConfig'
 import { onSessionEnd } from './session'
-import { readStored, storedKeys, writeStored } from './storage'
+import { readStored, readStoredJson, storedKeys, writeStored } from './storage'
 import { useAuthStore } from './useAuthStore'
 
 /*
@@ -69,6 +70,29 @@ export function moveUnsaved(from: string, to: string): boolean {
 export function dropUnsaved(key: string) {
   unkept.delete(key)
   writeStored(key, null)
+}
+
+/*
+ * What is still being typed goes by a name of its own, such as that of a list or a person. Phones close
+ * pages that nobody looks at.
+ */
+
+/** Another name of the home may have been in use when it was kept. */
+const keysOf = (name: string) =>
+  places()
+    .flatMap(storedKeys)
+    .filter((key) => key.endsWith(`/${encodeURIComponent(name)}`))
+
+/** Null when nothing is left of it. */
+export function keepTyped(name: string, record: object | null) {
+  const place = unsavedPlace()
+  keysOf(name).forEach(dropUnsaved)
+  if (place && record) keepUnsaved(place + encodeURIComponent(name), record)
+}
+
+export function readTyped(name: string): Record<string, unknown> {
+  const [key] = keysOf(name)
+  return key ? readStoredJson<Record<string, unknown>>(key, isRecord, {}) : {}
 }
 
 /** A person signs out of a hub, or of the cloud account with all the homes behind it. */

@@ -98,3 +98,23 @@ test('what is begun while the hub takes its time to answer is not dropped', asyn
   await vi.advanceTimersByTimeAsync(1000)
   expect(isLoadedAnew()).toBe(true)
 })
+
+test('whoever comes back in another time zone has the page loaded anew, but not over a dialog', async () => {
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
+  comeBack()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(isLoadedAnew()).toBe(false)
+
+  const there = new Intl.DateTimeFormat('en', { timeZone: 'Pacific/Apia' })
+  const place = vi.spyOn(Intl, 'DateTimeFormat').mockImplementation(function () {
+    return there
+  })
+  document.body.innerHTML = '<div role="dialog"></div>'
+  comeBack()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(isLoadedAnew()).toBe(false)
+  document.body.innerHTML = ''
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(isLoadedAnew()).toBe(true)
+  place.mockRestore()
+})

@@ -17,6 +17,8 @@ const LOOK_EVERY = 1000
 const FAILURE = 'This could not be loaded. Please try again.'
 const HELD = 'Yavo has been updated. Save or close this first, then the new version loads.'
 
+const timeZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone
+
 let outdated = false
 
 /** Another build has taken over: the next navigation loads the page anew. */
@@ -67,6 +69,16 @@ export function loadAnewWhenOutdated(router: Router): void {
   })
   // On a wall nobody may move on for months.
   onHubConnect(() => incomplete && loadLater())
+
+  // Whoever has travelled would go on reading the hours of the place that he has left.
+  const zone = timeZone()
+  const lookWhere = () => {
+    if (document.hidden || timeZone() === zone) return
+    incomplete = true
+    loadLater()
+  }
+  document.addEventListener('visibilitychange', lookWhere)
+  onHubConnect(lookWhere)
 
   function loadLater() {
     window.clearInterval(waiting)

@@ -1,17 +1,35 @@
 // @vitest-environment node
 import { expect, test, vi } from 'vitest'
+import { useTimersStore } from '@/automation/timekeeping/useTimersStore'
 import { apiSend } from '@/core/transport'
 import { runHub, signIn } from '../../tests/storeHub'
+import { useNotificationsStore } from './notifications/useNotificationsStore'
 import { useHousehold } from './useHousehold'
 
 runHub()
 
-test('the drawer tells of the alarms that are on, also when somebody else has switched one off', async () => {
+test('whoever opens the drawer again sees what others have set, and what was read elsewhere', async () => {
   await signIn()
-  const { load, reread, enabledAlarms } = useHousehold()
-  load()
-  await vi.waitFor(() => expect(enabledAlarms.value).toBe(2))
+  const notifications = useNotificationsStore()
+  const household = useHousehold()
+  household.load()
+  await vi.waitFor(() => {
+    expect(household.enabledAlarms.value).toBeGreaterThan(0)
+    expect(household.runningTimers.value).toBe(1)
+    expect(notifications.unreadCount).toBeGreaterThan(0)
+  })
+  const before = household.enabledAlarms.value
+  const body = { label: 'Cake', sound: 'bell', duration: 2400 }
+  const { id } = (await apiSend<{ id: string }>('POST', '/timers', body))!
+  await apiSend('PATCH', `/timers/${id}/start`)
   await apiSend('PATCH', '/alarms/school-days/toggle')
-  reread()
-  await vi.waitFor(() => expect(enabledAlarms.value).toBe(1))
+  await apiSend('PUT', '/notifications/read-all')
+
+  household.load()
+  await vi.waitFor(() => {
+    expect(household.runningTimers.value).toBe(2)
+    expect(household.enabledAlarms.value).not.toBe(before)
+    expect(notifications.unreadCount).toBe(0)
+  })
+  expect(useTimersStore().loading).toBe(false)
 })

@@ -4,6 +4,7 @@ import { useRemindersStore } from '@/automation/timekeeping/useRemindersStore'
 import { useTimersStore } from '@/automation/timekeeping/useTimersStore'
 import type { Person } from '@/organiser/people/types'
 import { usePeopleStore } from '@/organiser/people/usePeopleStore'
+import { useNotificationsStore } from './notifications/useNotificationsStore'
 import { useHasHome } from './useHasHome'
 
 /**
@@ -37,18 +38,18 @@ export function useHousehold() {
     /** The title of a reminder that has just fallen due. */
     dueReminder: computed(() => reminders.recentlyDue?.title ?? null),
 
-    /** No event tells of alarms that others switch, nor of timers and reminders that they make. */
-    reread() {
-      for (const store of [alarms, timers, reminders]) void store.reread()
-    },
-    /** Asked each time the user drawer opens; reads only what isn't there yet. */
+    /**
+     * Asked each time the user drawer opens, and while it stays open. Of chats events tell; of alarms,
+     * timers and reminders that others set, and of what was read elsewhere, nothing does.
+     */
     load() {
       if (!hasHome.value) return
       if (people.people.length === 0) void people.fetchPeople()
       if (people.conversations.length === 0) void people.fetchConversations()
-      if (alarms.alarms.length === 0) void alarms.fetchAlarms()
-      if (timers.timers.length === 0) void timers.fetchTimers()
-      if (reminders.reminders.length === 0) void reminders.fetchReminders()
+      void (alarms.alarms.length > 0 ? alarms.reread() : alarms.fetchAlarms())
+      void (timers.timers.length > 0 ? timers.reread() : timers.fetchTimers())
+      void (reminders.reminders.length > 0 ? reminders.reread() : reminders.fetchReminders())
+      void useNotificationsStore().updateUnreadCount()
     },
   }
 }

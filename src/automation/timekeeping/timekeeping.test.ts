@@ -277,6 +277,24 @@ test('reminders are asked for by state, and completed ones join the others', asy
   expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(true)
 })
 
+test('what repeats and was done early comes again the next time', async () => {
+  const soon = new Date(Date.now() + 2000)
+  const fields = { title: 'Pills', remindAt: soon.toISOString(), sound: 'bell' }
+  const { id } = await reminders.createReminder({ ...fields, recurrence: 'FREQ=DAILY' })
+  await reminders.completeReminder(id)
+  const pills = () => reminders.reminders.find((item) => item.id === id)!
+  expect(pills().completed).toBe(true)
+  await vi.waitFor(
+    async () => {
+      await reminders.fetchReminders()
+      expect(pills().completed).toBe(false)
+    },
+    { timeout: 10_000, interval: 200 },
+  )
+  expect(Date.parse(pills().remindAt)).toBeGreaterThan(+soon)
+  expect(reminders.recentlyDue).toBeNull()
+})
+
 test('a snooze that the hub does not answer is told in time to wake up', async () => {
   await alarms.fetchAlarms()
   const { id } = alarms.alarms[0]!

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { setHubLink } from '@/core/hubEvents'
 import { apiSend } from '@/core/transport'
+import { hubPictureUrl } from '@/shell/pictures'
 import { question } from '@/ui/confirmDialog'
 import type { Photo } from '../../../hub/home/photos'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -185,5 +186,38 @@ test('albums that a hub which was away did not show are there when it is back', 
   expect(albums.itemCount).toBe(album!.itemCount)
   setHubLink('socket', true)
   await vi.waitFor(() => expect([albums.failed, albums.itemsState]).toEqual([false, 'loaded']))
+  close()
+})
+
+test('what others did shows by itself; where the hub has no answer, the photos stay', async () => {
+  const { timeline, albums, close } = await openGallery()
+  const album = albums.own.find(({ itemCount }) => itemCount > 1)!
+  await albums.show(album)
+  const shown = [timeline.items.length, albums.items.length]
+  const added = timeline.items.find(({ userId, id }) => {
+    return userId === 'anna' && !albums.items.some((item) => item.id === id)
+  })!
+  await addToAlbum(album.id, [added.id])
+  hub.faults.fail('GET /gallery', 503, { error: 'Busy' }, 2)
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect([timeline.loading, albums.itemsState]).toEqual([false, 'loaded']))
+  expect([timeline.error, timeline.items.length, albums.items.length]).toEqual(['', ...shown])
+
+  setHubLink('socket', true)
+  await vi.waitFor(() => expect(albums.items).toContain(added))
+  close()
+})
+
+test('a photo that was edited on another device is fetched anew', async () => {
+  const { timeline, close } = await openGallery()
+  const [edited, other] = timeline.items.filter(({ mediaType }) => mediaType === 'photo')
+  const addresses = () => [edited, other].map((item) => hubPictureUrl(item!.thumbnailUrl))
+  const before = addresses()
+  const { item } = hub.home.photos.find(({ item: { id } }) => id === edited!.id)!
+  item.fileSize = (item.fileSize ?? 0) + 1
+  await timeline.reload()
+  expect(addresses()).toEqual([`${before[0]}?renewed=1`, before[1]])
+  await timeline.reload()
+  expect(addresses()).toEqual([`${before[0]}?renewed=1`, before[1]])
   close()
 })

@@ -7,6 +7,8 @@ export type MediaFilter = 'all' | GalleryItem['mediaType']
 
 export const PAGE = 100
 export const ALBUM_PAGE = 500
+/** No event tells of photos that others add, share or delete. */
+export const REREAD_MS = 10 * 60_000
 
 const itemDefaults: GalleryItem = {
   id: '',

@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { renewPicture } from '@/shell/pictures'
 import type { GalleryItem } from './types'
 
 export type AdoptItems = (records: GalleryItem[]) => GalleryItem[]
@@ -12,7 +13,15 @@ export function sharedItems(): AdoptItems {
   return (records) =>
     records.map((record) => {
       const item = known.get(record.id) ?? shallowReactive(record)
+      if (isEdited(item, record)) {
+        renewPicture(record.url)
+        renewPicture(record.thumbnailUrl)
+      }
       known.set(record.id, item)
       return Object.assign(item, record)
     })
 }
+
+/** On another device: an edited photo keeps its address. */
+const isEdited = (before: GalleryItem, now: GalleryItem) =>
+  (['width', 'height', 'fileSize'] as const).some((fact) => before[fact] !== now[fact])

@@ -91,6 +91,12 @@ test('what comes again is on screen each time, its last day included', async () 
   const { id, ...fields } = third
   await store.updateEvent(id, { ...fields, title: 'Theatre' })
   await vi.waitFor(() => expect(times('Theatre')).toHaveLength(3))
+
+  // All begin an hour earlier: the one that was dragged away doesn't come back.
+  const [startAt, endAt] = [inDays(10, 19), inDays(10, 21)].map((date) => date.toISOString())
+  await store.updateEvent(id, { ...fields, title: 'Theatre', startAt: startAt!, endAt })
+  await vi.waitFor(() => expect(times('Theatre')[0]!.startAt).toContain(startAt!.slice(10, 16)))
+  expect(times('Theatre')).toHaveLength(3)
   await store.deleteEvent(times('Theatre')[0]!.id)
   await vi.waitFor(() => expect(times('Theatre')).toHaveLength(0))
   await store.deleteEvent(times('Cinema')[0]!.id)

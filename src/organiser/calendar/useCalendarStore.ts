@@ -47,6 +47,8 @@ export const useCalendarStore = defineStore('calendar', () => {
   const visibleCalendarIds = ref(new Set<string>())
   const loading = ref(false)
   const { error, clearError, report, send } = calendarChanges()
+  /** Another range is on screen, and its events are still on their way. */
+  const reading = ref(false)
   /** What is missing on screen, until a later load brings it. */
   const missing = reactive(new Map<'calendars' | 'events', string>())
 
@@ -111,6 +113,7 @@ export const useCalendarStore = defineStore('calendar', () => {
   }
 
   async function fetchEvents(start: Date, end: Date): Promise<void> {
+    if (+start !== +(range?.[0] ?? 0) || +end !== +(range?.[1] ?? 0)) reading.value = true
     range = [start, end]
     const isLatest = latestRange()
     const ids = [...visibleCalendarIds.value]
@@ -130,6 +133,8 @@ export const useCalendarStore = defineStore('calendar', () => {
       if (!isLatest()) return
       missing.set('events', report('load events', reason))
       console.error('[CalendarStore] fetchEvents error:', reason)
+    } finally {
+      if (isLatest()) reading.value = false
     }
   }
 
@@ -274,6 +279,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     events.value = []
     visibleCalendarIds.value.clear()
     missing.clear()
+    reading.value = false
   })
 
   return {
@@ -291,6 +297,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     sharedCalendars,
     writable,
     defaultCalendar,
+    reading,
     missing,
     ...holidayLoads,
     initialize,

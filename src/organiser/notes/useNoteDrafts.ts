@@ -130,6 +130,17 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     draft.place = null
   }
 
+  /**
+   * Phones close pages that nobody looks at. What is being written then waits for its author, who has
+   * not yet said that it is to be saved. Answers what ends that.
+   */
+  function keepWhileAway(draft: NoteDraft): () => void {
+    const place = draft.place || !isChanged(draft) ? null : newPlace()
+    if (!place) return () => {}
+    keepUnsaved(place, { ...keptOf(draft), refusal: 'The page was closed while you were writing.' })
+    return () => dropUnsaved(place)
+  }
+
   watch(
     unsaved,
     (drafts) => {
@@ -280,7 +291,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     }
   })
 
-  return { unsaved, saves, draftOf, renew, postpone, choose, discard, save }
+  return { unsaved, saves, draftOf, renew, postpone, choose, discard, keepWhileAway, save }
 })
 
 function newPlace(): string | null {

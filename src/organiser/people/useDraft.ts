@@ -3,6 +3,7 @@ import { latestWins } from '@/core/async'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { ONLY_AT_HOME } from '@/core/sendNow'
 import { hubReason } from '@/core/transport'
+import { readTyped } from '@/core/unsaved'
 import { useRefusal } from '@/ui/useAsker'
 import { usePeopleStore } from './usePeopleStore'
 
@@ -21,6 +22,10 @@ export function useDraft(
   deliver: (text: string, arrivedLate: () => void) => Promise<boolean>,
 ) {
   const store = usePeopleStore()
+  if (!store.drafts.has(recipientId)) {
+    const { text } = readTyped(`chat-${recipientId}`)
+    store.drafts.set(recipientId, typeof text === 'string' ? text : '')
+  }
   const isSending = ref(false)
   const failure = useRefusal()
   const draft = computed({

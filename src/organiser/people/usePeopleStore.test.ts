@@ -60,6 +60,22 @@ test('messages count as unread on every screen, but for one’s own and those in
   ])
 })
 
+test('what was read on another device is not unread here', async () => {
+  const read = (userId: string) =>
+    hub.hub.emitTo('user:anna', 'people:read', {
+      conversationId: JONAS,
+      userId,
+      timestamp: new Date().toISOString(),
+    })
+  push('jonas', JONAS)
+  read('jonas')
+  push('jonas', JONAS)
+  await vi.waitFor(() => expect(people.messages.get(JONAS)?.length).toBeGreaterThan(1))
+  expect(unread(JONAS)).toBeGreaterThan(1)
+  read('anna')
+  await vi.waitFor(() => expect(unread(JONAS)).toBe(0))
+})
+
 test('a conversation that somebody else begins appears by itself', async () => {
   const reads = () => hub.journal.of('GET /people/conversations').length
   const before = reads()

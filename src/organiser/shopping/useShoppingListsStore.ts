@@ -1,16 +1,11 @@
 import { defineStore } from 'pinia'
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
 import { choices } from './choices'
+import { keepEntry, readEntry, type Entry } from './keptEntries'
 import * as requests from './shoppingRequests'
 import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
-
-interface Entry {
-  name: string
-  /** Entered while the hub still adds the one before, or refused with it. */
-  waiting: string[]
-}
 
 /**
  * The household's shopping lists and shops. Others change the same lists and no event tells of it:
@@ -23,6 +18,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const error = ref('')
   /** By list: what is being entered. It outlasts the page, as the hub may refuse it later. */
   const entries = reactive(new Map<string, Entry>())
+  watch(entries, () => entries.forEach((entry, listId) => keepEntry(listId, entry)))
   const latestLists = latestWins()
   const latestStores = latestWins()
   /** How often the lists here have been changed in place. */
@@ -137,7 +133,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   }
 
   function entryOf(listId: string): Entry {
-    if (!entries.has(listId)) entries.set(listId, { name: '', waiting: [] })
+    if (!entries.has(listId)) entries.set(listId, readEntry(listId))
     return entries.get(listId)!
   }
 

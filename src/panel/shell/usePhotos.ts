@@ -7,6 +7,7 @@ import { hubPictureUrl } from '@/shell/pictures'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 const PHOTOS = 30
+const REREAD_MS = 10 * 60_000
 
 interface Photo {
   thumbnailUrl?: string | null
@@ -24,24 +25,22 @@ export function usePhotos(isAsleep: () => boolean) {
     const query = withQuery('/gallery', { limit: PHOTOS, mediaType: 'image' })
     try {
       const answer = await apiJson<{ items?: unknown } | null>(query)
+      const shown = photos.value[index.value]
       photos.value = hubList<Photo>(answer?.items, null)
         .map(({ thumbnailUrl, url }) => hubPictureUrl(thumbnailUrl || url))
         .filter((address) => address !== null)
-      index.value = 0
+      index.value = Math.max(0, photos.value.indexOf(shown!))
     } catch (error) {
       // Without photos the clock stands alone.
       console.warn('[PanelLayout] No photos:', error)
     }
   }
 
-  // On opening, and again whenever there were none when they were due.
-  watch(
-    [wanted, isAsleep],
-    () => {
-      if (wanted.value && photos.value.length === 0) void load()
-    },
-    { immediate: true },
-  )
+  // A panel hangs there for years: what was deleted or is no longer shared must not stay on the wall.
+  const isDue = () => wanted.value && (isAsleep() || photos.value.length === 0)
+  const read = () => void (isDue() && load())
+  watch([wanted, isAsleep], read, { immediate: true })
+  useIntervalFn(read, REREAD_MS)
 
   const slides = useIntervalFn(
     () => (index.value = (index.value + 1) % photos.value.length),

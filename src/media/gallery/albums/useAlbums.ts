@@ -1,13 +1,21 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { eachLimited, latestWins, singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { onReturn } from '@/core/onReturn'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { isUnanswered } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { attempted } from '../attempted'
-import { ALBUM_PAGE, deleteAlbum, readAlbumItems, readAlbums, removeFromAlbum } from '../galleryApi'
+import {
+  ALBUM_PAGE,
+  deleteAlbum,
+  readAlbumItems,
+  readAlbums,
+  removeFromAlbum,
+  REREAD_MS,
+} from '../galleryApi'
 import { usePhotoPages } from '../photos/usePhotoPages'
 import type { AdoptItems } from '../sharedItems'
 import type { GalleryAlbum, GalleryItem } from '../types'
@@ -131,11 +139,14 @@ export function useAlbums(adopt: AdoptItems) {
     if (hasMore.value && items.value.length === 0) void pages.restart()
   }
 
-  onHubConnect(() => {
-    if (failed.value) void load()
+  function catchUp() {
+    void load()
     if (error.value) void pages.restart()
     else if (moreError.value) readOn()
-  })
+    else if (openId.value) pages.reread()
+  }
+  onHubConnect(catchUp)
+  onReturn(catchUp, REREAD_MS)
   onSessionEnd(() => {
     latestList.drop()
     close()

@@ -57,15 +57,23 @@ export function usePhotoPages(
       hasMore.value = page < pages
     })
 
-  /** Reads the first page anew. What follows it stays, so that nobody loses his place. */
-  const reload = () =>
-    load(error, [1], (first, pages) => {
+  const readFirst = (failure: typeof error) =>
+    load(failure, [1], (first, pages) => {
       const last = first.length > 0 ? items.value.indexOf(first.at(-1)!) : -1
       const following = last < 0 ? [] : items.value.slice(last + 1)
       if (following.length === 0) page = 1
       items.value = [...new Set([...first, ...following])]
       hasMore.value = page < pages
     })
+
+  /** Reads the first page anew. What follows it stays, so that nobody loses his place. */
+  const reload = () => readFirst(error)
+
+  /** The same for what others have done. Nobody has asked for it: a failure keeps what is there. */
+  function reread() {
+    if (loading.value || moreError.value) return
+    void readFirst(items.value.length > 0 ? ref('') : error)
+  }
 
   /**
    * Whatever was deleted since, also by others, has moved the later photos forward: some of them stand
@@ -100,5 +108,17 @@ export function usePhotoPages(
   }
   onSessionEnd(empty)
 
-  return { items, hasMore, loading, error, moreError, restart, reload, loadMore, remove, empty }
+  return {
+    items,
+    hasMore,
+    loading,
+    error,
+    moreError,
+    restart,
+    reload,
+    reread,
+    loadMore,
+    remove,
+    empty,
+  }
 }

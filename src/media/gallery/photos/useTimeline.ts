@@ -1,7 +1,8 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
+import { onReturn } from '@/core/onReturn'
 import { useAuthStore } from '@/core/useAuthStore'
-import { PAGE, readTimeline, type MediaFilter } from '../galleryApi'
+import { PAGE, readTimeline, REREAD_MS, type MediaFilter } from '../galleryApi'
 import type { AdoptItems } from '../sharedItems'
 import type { GalleryItem } from '../types'
 import { usePhotoPages } from './usePhotoPages'
@@ -14,7 +15,7 @@ export function useTimeline(adopt: AdoptItems) {
   const mediaFilter = ref<MediaFilter>('all')
   const ownerFilter = ref<OwnerFilter>('all')
   const pages = usePhotoPages(adopt, PAGE, (page) => readTimeline(page, mediaFilter.value))
-  const { items, loading, error, reload, empty } = pages
+  const { items, reload, reread, empty } = pages
 
   const isMine = ({ userId }: GalleryItem) => userId === auth.user?.id
   const shown = computed(() =>
@@ -29,9 +30,8 @@ export function useTimeline(adopt: AdoptItems) {
     empty()
     void reload()
   })
-  onHubConnect(() => {
-    if (error.value && !loading.value) void reload()
-  })
+  onHubConnect(reread)
+  onReturn(reread, REREAD_MS)
   void reload()
 
   return reactive({ ...pages, shown, mediaFilter, ownerFilter })

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { endSession } from '@/core/session'
 import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
@@ -20,7 +21,14 @@ vi.mock('@/core/runtimeConfig', async (original) => ({
   isCloudMode: () => false,
 }))
 
-vi.stubGlobal('window', globalThis)
+const page = new EventTarget()
+vi.stubGlobal(
+  'window',
+  Object.assign(globalThis, {
+    addEventListener: page.addEventListener.bind(page),
+    removeEventListener: page.removeEventListener.bind(page),
+  }),
+)
 
 const send = vi.mocked(uploadMedia)
 let uploads: ReturnType<typeof useUploadsStore>
@@ -89,6 +97,20 @@ test('one run follows the other, and the bar tells of the files on their way', a
 
 const large = (name: string) => file(name, 3_000_000, 'image/jpeg')
 const asked = (title: string) => vi.waitFor(() => expect(question.value?.title).toMatch(title))
+
+test('whoever closes the page while photos are on their way is asked', async () => {
+  const isAsked = () => !page.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  let arrive = () => {}
+  send.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+  expect(isAsked()).toBe(false)
+  const sent = uploads.upload([file('cake')])
+  await vi.waitFor(() => expect(send).toHaveBeenCalled())
+  expect(isAsked()).toBe(true)
+  arrive()
+  await sent
+  await nextTick()
+  expect(isAsked()).toBe(false)
+})
 
 test('a large photo is asked about, a film is not', async () => {
   const sent = uploads.upload([file('film.mp4', 3_000_000, 'video/mp4'), large('IMG_1.HEIC.jpg')])

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { inTurn } from '@/core/async'
@@ -107,6 +108,13 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
       tell(1)
     }
   }
+
+  // The browser asks whoever closes the page: what isn't sent by then nobody would send.
+  useEventListener(
+    () => (running.value ? window : null),
+    'beforeunload',
+    (leaving) => leaving.preventDefault(),
+  )
 
   onSessionEnd(() => {
     close()
