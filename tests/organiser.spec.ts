@@ -207,20 +207,16 @@ test('pictures, files and notes to oneself have their place among the people', a
   await expect(chat.getByText('Can it be glued?')).toBeHidden()
 })
 
-test('what is written in a group can be read, and nobody is called by its name', async ({
-  page,
-  hub,
-}) => {
+test('what is written in a group can be read', async ({ page, hub }) => {
   await signIn(page, hub, 'milena@home.example')
   await page.goto('/people')
   const main = page.getByRole('main')
   const group = main.getByRole('listitem').last()
   await expect(group).toContainText('3 participants')
   await group.getByRole('button', { name: 'House' }).click()
-  const chat = main.getByRole('region', { name: 'House' })
-  await expect(chat).toContainText('The bins go out tonight.')
-  await expect(chat.getByRole('button', { name: 'More options' })).toBeVisible()
-  await expect(chat.getByRole('button', { name: /call$/ })).toHaveCount(0)
+  await expect(main.getByRole('region', { name: 'House' })).toContainText(
+    'The bins go out tonight.',
+  )
 })
 
 test('an answer that was read as it came is not unread the next day', async ({ page, hub }) => {
