@@ -59,6 +59,21 @@ test('a note that waits for the hub outlives a reload, with what was typed since
   expect(JSON.stringify(stored)).not.toContain('plumber')
 })
 
+test('a note that is being written waits only once its page has been closed', async () => {
+  const store = useNoteDrafts()
+  const comeBack = store.keepWhileAway(written('Pie'))
+  await useAuthStore().checkAuth()
+  expect(titles()).toEqual([])
+  comeBack()
+  expect(JSON.stringify(stored)).not.toContain('Pie')
+
+  store.keepWhileAway(written('Pie'))
+  await reload()
+  useNoteDrafts()
+  await useAuthStore().checkAuth()
+  expect(titles()).toEqual(['Pie'])
+})
+
 test('a note outlives the sign-in that runs out under it, and nobody else sees or sends it', async () => {
   const { save } = useNoteDrafts()
   hub.faults.fail('POST /notes', 401)

@@ -130,6 +130,9 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     draft.place = null
   }
 
+  /** Of a note that is still open on this very page. */
+  let openPlace: string | null = null
+
   /**
    * Phones close pages that nobody looks at. What is being written then waits for its author, who has
    * not yet said that it is to be saved. Answers what ends that.
@@ -137,8 +140,12 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
   function keepWhileAway(draft: NoteDraft): () => void {
     const place = draft.place || !isChanged(draft) ? null : newPlace()
     if (!place) return () => {}
+    openPlace = place
     keepUnsaved(place, { ...keptOf(draft), refusal: 'The page was closed while you were writing.' })
-    return () => dropUnsaved(place)
+    return () => {
+      dropUnsaved(place)
+      openPlace = null
+    }
   }
 
   watch(
@@ -160,7 +167,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
    */
   function restore() {
     for (const [key, text] of unsavedHere()) {
-      const draft = keptAt(key) ? null : draftIn(key, text)
+      const draft = key === openPlace || keptAt(key) ? null : draftIn(key, text)
       if (draft) unsaved.value.push(draft)
     }
     unsaved.value.forEach(moveHome)
