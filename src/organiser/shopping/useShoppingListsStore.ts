@@ -2,8 +2,9 @@ import { defineStore } from 'pinia'
 import { computed, reactive, ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
+import { unsavedPlace } from '@/core/unsaved'
 import { choices } from './choices'
-import { keepEntry, readEntry, type Entry } from './keptEntries'
+import { isBlank, keepEntry, readEntry, type Entry } from './keptEntries'
 import * as requests from './shoppingRequests'
 import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
 
@@ -18,6 +19,10 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const error = ref('')
   /** By list: what is being entered. It outlasts the page, as the hub may refuse it later. */
   const entries = reactive(new Map<string, Entry>())
+  // A page that was just loaded may show the lists before it is known whose they are.
+  watch(unsavedPlace, () =>
+    entries.forEach((entry, listId) => isBlank(entry) && Object.assign(entry, keptEntry(listId))),
+  )
   watch(entries, () => entries.forEach((entry, listId) => keepEntry(listId, entry)))
   const latestLists = latestWins()
   const latestStores = latestWins()
@@ -132,8 +137,10 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     void loadLists()
   }
 
+  const keptEntry = (listId: string) =>
+    readEntry(listId, sent.value?.find(({ id }) => id === listId)?.items ?? [])
   function entryOf(listId: string): Entry {
-    if (!entries.has(listId)) entries.set(listId, readEntry(listId))
+    if (!entries.has(listId)) entries.set(listId, keptEntry(listId))
     return entries.get(listId)!
   }
 
