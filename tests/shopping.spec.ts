@@ -144,6 +144,27 @@ test('without reception the list stays, and so does what was typed', async ({ pa
   await expect(tick(page, 'Pasta')).toBeVisible()
 })
 
+test('an item whose answer got lost is not there twice after another try', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  const field = card(page, 'Groceries').getByPlaceholder('Add item...')
+  hub.faults.lose('POST /shopping/groceries/items')
+  await field.fill('Saffron')
+  await field.press('Enter')
+  await confirm(page, 'OK')
+  await expect(field).toHaveValue('Saffron')
+  await expect(tick(page, 'Saffron')).toBeVisible()
+  await field.press('Enter')
+  await expect(field).toHaveValue('')
+  await field.fill('Thyme')
+  await field.press('Enter')
+  await expect(tick(page, 'Thyme')).toBeVisible()
+  await expect(tick(page, 'Saffron')).toHaveCount(1)
+})
+
 test('a new list is filled from the retailer’s search and goes into its cart', async ({
   page,
   hub,

@@ -13,10 +13,10 @@ export interface Entry {
 export const isBlank = ({ name, waiting, sending }: Entry) =>
   !name.trim() && waiting.length === 0 && !sending
 
-/** What the page was closed over goes back to where it was typed, unless the hub had got it. */
+/** What the page was closed over goes back to where it was typed, unless it is still to be bought. */
 export function readEntry(listId: string, items: ShoppingItem[]): Entry {
   const { name, waiting, sending } = readTyped(`list-${listId}`)
-  const isThere = items.some((item) => item.name === sending)
+  const isThere = items.some((item) => item.name === sending && !item.checked)
   const entered = [name, isThere ? null : sending, ...(Array.isArray(waiting) ? waiting : [])]
   const [first = '', ...others] = entered.filter((text) => typeof text === 'string' && text.trim())
   return { name: String(first), waiting: others.map(String), sending: '' }

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
+import { createOnce } from '@/core/createOnce'
 import { onSessionEnd } from '@/core/session'
 import { unsavedPlace } from '@/core/unsaved'
 import { choices } from './choices'
@@ -137,11 +138,29 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     void loadLists()
   }
 
-  const keptEntry = (listId: string) =>
-    readEntry(listId, sent.value?.find(({ id }) => id === listId)?.items ?? [])
+  const itemsIn = (lists: ShoppingList[] | null, listId: string) =>
+    lists?.find(({ id }) => id === listId)?.items ?? []
+  const keptEntry = (listId: string) => readEntry(listId, itemsIn(sent.value, listId))
   function entryOf(listId: string): Entry {
     if (!entries.has(listId)) entries.set(listId, keptEntry(listId))
     return entries.get(listId)!
+  }
+
+  const addOnce = createOnce<{ listId: string; name: string; known: string[] }, unknown>({
+    create: ({ listId, name }) => requests.addItem(listId, name),
+    async find(tried, { listId, name }) {
+      const first = tried.find((one) => one.listId === listId && one.name === name)
+      return (
+        first &&
+        itemsIn(await requests.readLists(), listId).find(
+          (item) => item.name === name && !first.known.includes(item.id),
+        )
+      )
+    },
+  })
+  function addItem(listId: string, name: string) {
+    const known = itemsIn(sent.value, listId).map(({ id }) => id)
+    return thenLoad(addOnce({ listId, name, known }))
   }
 
   onSessionEnd(() => {
@@ -167,7 +186,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     removeItem,
     createList: (list: NewList) => thenLoad(requests.createList(list)),
     deleteList: (id: string) => thenLoad(requests.deleteList(id)),
-    addItem: (listId: string, name: string) => thenLoad(requests.addItem(listId, name)),
+    addItem,
     clearChecked: (listId: string) => thenLoad(requests.clearChecked(listId)),
     addProduct: (listId: string, product: RetailerProduct) =>
       thenLoad(requests.addProduct(listId, product)),
