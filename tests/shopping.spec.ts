@@ -137,7 +137,11 @@ test('without reception the list stays, and so does what was typed', async ({ pa
 
   hub.faults.fail('POST /shopping/groceries/items', 503, { error: 'No way to the hub' })
   const field = groceries.getByPlaceholder('Add item...')
+  const html = page.locator('html')
+  await expect(html).toHaveCSS('overscroll-behavior-y', 'auto')
   await field.fill('Rice')
+  // A finger that pulls at the page doesn't load it anew now.
+  await expect(html).toHaveCSS('overscroll-behavior-y', 'none')
   await groceries.getByRole('button', { name: 'Add', exact: true }).click()
   await confirm(page, 'OK')
   await expect(field).toHaveValue('Rice')
