@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
-import { expect, signIn, takesPresses, test } from './hub'
+import { comeBack, expect, signIn, takesPresses, test } from './hub'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const photo = (page: Page, name: string) =>
@@ -140,6 +140,26 @@ test('photos are sent, put into a new album, and deleted', async ({ page, hub })
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(page.getByRole('tab', { name: 'Albums' })).toBeVisible()
   await expect(page.getByText('Drawings')).toHaveCount(0)
+})
+
+test('photos that others add meanwhile leave those on the screen in their place', async ({
+  page,
+  hub,
+}) => {
+  await openGallery(page, hub)
+  const main = page.getByRole('main')
+  await main.evaluate((element) => element.scrollTo(0, 1500))
+  const [lower, upper] = [hub.home.photos[70]!, hub.home.photos[0]!]
+  const seen = photo(page, lower.item.originalFileName)
+  await seen.scrollIntoViewIfNeeded()
+  const before = await seen.boundingBox()
+  for (let at = 0; at < 40; at++) {
+    hub.home.photos.unshift({ ...upper, item: { ...upper.item, id: `new-${at}`, shared: true } })
+  }
+  const height = await main.evaluate((element) => element.scrollHeight)
+  await comeBack(page)
+  await expect.poll(() => main.evaluate((element) => element.scrollHeight)).toBeGreaterThan(height)
+  await expect.poll(async () => (await seen.boundingBox())?.y).toBeCloseTo(before!.y, 0)
 })
 
 test('an album of 700 photos is there to its end', async ({ page, hub }) => {

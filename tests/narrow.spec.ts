@@ -72,6 +72,16 @@ test('on a small phone a dialog shows why it could not save', async ({ page, hub
   await page.getByRole('option', { name: 'Daily' }).click()
   await dialog.getByRole('button', { name: 'Create' }).click()
   await expect(dialog.getByText('Please enter a title.')).toBeInViewport()
+
+  const entities = hub.home.buses.datapoints.get('homeassistant')!.homeassistant!
+  entities.forEach((entity, index) => (entity.haAreaName = `Room ${index}`))
+  await page.goto('/integrations/homeassistant/homeassistant')
+  await page.getByRole('checkbox', { name: /^Select all/ }).check()
+  await page.getByRole('button', { name: /^Import/ }).click()
+  const call = 'POST /integrations/homeassistant/ha/create-devices'
+  hub.faults.fail(call, 502, { error: 'Home Assistant went away' })
+  await dialog.getByRole('button', { name: 'Import' }).click()
+  await expect(dialog.getByText('Home Assistant went away')).toBeInViewport()
 })
 
 test('on a phone the modes of the alarm stand beside each other', async ({ page, hub }) => {

@@ -254,6 +254,8 @@ test('a phone that closes the page while somebody writes loses nothing', async (
   const dialog = page.getByRole('dialog')
   const text = dialog.getByRole('textbox', { name: 'Content' })
   await text.fill('Six sour apples')
+  // Nor does a finger that pulls at the dialog load the page anew.
+  await expect(page.locator('html')).toHaveCSS('overscroll-behavior-y', 'none')
   // Whoever only looks at something else finds all as it was, and nothing beside it.
   const kept = () => page.evaluate(() => JSON.stringify(localStorage).includes('sour apples'))
   const turnTo = async (state: 'hidden' | 'visible') => {

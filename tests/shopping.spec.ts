@@ -105,10 +105,18 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toBeHidden()
   await page.goForward()
   await expect(field).toHaveValue('Rice')
-  // Phones close pages that nobody looks at.
+  // Phones close pages that nobody looks at, also before the hub has refused anything.
+  const isRefused = hub.faults.hold('POST /shopping/groceries/items')
+  hub.faults.fail('POST /shopping/groceries/items', 503, { error: 'No way to the hub' })
+  await field.press('Enter')
+  await expect(field).toHaveValue('')
+  const person = hub.faults.hold('GET /users/me')
   await page.reload()
+  await expect(field).toBeVisible()
+  person()
   await expect(field).toHaveValue('Rice')
   await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
+  isRefused()
   await field.press('Enter')
   for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
   await expect(waiting).toBeHidden()
@@ -129,11 +137,36 @@ test('without reception the list stays, and so does what was typed', async ({ pa
 
   hub.faults.fail('POST /shopping/groceries/items', 503, { error: 'No way to the hub' })
   const field = groceries.getByPlaceholder('Add item...')
+  const html = page.locator('html')
+  await expect(html).toHaveCSS('overscroll-behavior-y', 'auto')
   await field.fill('Rice')
+  // A finger that pulls at the page doesn't load it anew now.
+  await expect(html).toHaveCSS('overscroll-behavior-y', 'none')
   await groceries.getByRole('button', { name: 'Add', exact: true }).click()
   await confirm(page, 'OK')
   await expect(field).toHaveValue('Rice')
   await expect(tick(page, 'Pasta')).toBeVisible()
+})
+
+test('an item whose answer got lost is not there twice after another try', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/shopping')
+  const field = card(page, 'Groceries').getByPlaceholder('Add item...')
+  hub.faults.lose('POST /shopping/groceries/items')
+  await field.fill('Saffron')
+  await field.press('Enter')
+  await confirm(page, 'OK')
+  await expect(field).toHaveValue('Saffron')
+  await expect(tick(page, 'Saffron')).toBeVisible()
+  await field.press('Enter')
+  await expect(field).toHaveValue('')
+  await field.fill('Thyme')
+  await field.press('Enter')
+  await expect(tick(page, 'Thyme')).toBeVisible()
+  await expect(tick(page, 'Saffron')).toHaveCount(1)
 })
 
 test('a new list is filled from the retailer’s search and goes into its cart', async ({

@@ -93,11 +93,6 @@ export function liveList<T extends object>(options: Options<T>) {
     if (isWanted) await read()
   }
 
-  /** An event names a record that may have come since the list was read: the hub knows the rest of it. */
-  function meet(id: string) {
-    if (loaded.value && !records.get(id)) void reread()
-  }
-
   function unlessForgotten<A>(take: (answer: A) => void) {
     const before = forgotten
     return (answer: A, repeat: () => void) => {
@@ -169,7 +164,6 @@ export function liveList<T extends object>(options: Options<T>) {
       if (!loaded.value) await loadFirst()
     },
     reread,
-    meet,
     rest,
     drop,
     forget,

@@ -87,7 +87,11 @@ const keysOf = (name: string) =>
 export function keepTyped(name: string, record: object | null) {
   const place = unsavedPlace()
   keysOf(name).forEach(dropUnsaved)
-  if (place && record) keepUnsaved(place + encodeURIComponent(name), record)
+  if (!place) return
+  const key = place + encodeURIComponent(name)
+  if (record) keepUnsaved(key, record)
+  // What this device couldn't keep has no entry.
+  else dropUnsaved(key)
 }
 
 export function readTyped(name: string): Record<string, unknown> {

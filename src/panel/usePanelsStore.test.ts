@@ -33,12 +33,3 @@ test('what changes while the panels are read outlasts an older answer', async ()
   setHubLink('socket', true)
   await vi.waitFor(() => expect(store.error).toBeNull())
 })
-
-test('a panel that has just been paired appears among the others', async () => {
-  await signIn()
-  const store = usePanelsStore()
-  await store.loadPanels()
-  hub.home.panels.push({ ...hub.home.panels[0]!, id: 'attic-panel', name: 'Attic' })
-  hub.hub.emit('touch:panel:status', { panelId: 'attic-panel', status: 'ONLINE' })
-  await vi.waitFor(() => expect(store.panels.at(-1)?.name).toBe('Attic'))
-})

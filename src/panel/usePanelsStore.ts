@@ -25,12 +25,8 @@ export const usePanelsStore = defineStore('panels', () => {
     await answer
   }
 
-  onHubEvent<{ panelId: string; status: PanelStatus }>(
-    'touch:panel:status',
-    ({ panelId, status }) => {
-      live.update(panelId, { status })
-      live.meet(panelId)
-    },
+  onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) =>
+    live.update(change.panelId, { status: change.status }),
   )
 
   const loadPanel = (id: string) => apiJson<TouchPanel>(apiPath`/touch-panels/${id}`)

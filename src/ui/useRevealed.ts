@@ -6,10 +6,11 @@ import { watch, type ShallowRef } from 'vue'
  */
 export function useRevealed(
   element: Readonly<ShallowRef<HTMLElement | null>>,
-  reason: () => string | false,
+  reason: () => unknown,
 ) {
+  // It may come into being only with its text.
   watch(
-    reason,
+    () => element.value && reason(),
     (text) => {
       if (text && element.value?.closest('[role="dialog"]'))
         element.value.scrollIntoView({ block: 'nearest' })

@@ -69,6 +69,22 @@ test('a page more brings the next photos, also after some were deleted', async (
   await timeline.reload()
   expect(timeline.items).toHaveLength(203)
   expect(new Set(timeline.items).size).toBe(203)
+
+  // Others may have deleted one of a later page, and added more than fit on one.
+  const gone = timeline.items[150]!
+  const last = timeline.items.at(-1)
+  const left = hub.home.photos.filter(({ item: { id } }) => id !== gone.id)
+  const added = left.slice(0, 120).map((copied, index) => ({
+    ...copied,
+    item: { ...copied.item, id: `new-${index}`, shared: true },
+  }))
+  hub.home.photos.splice(0, Infinity, ...added, ...left)
+  timeline.reread()
+  await vi.waitFor(() => expect(timeline.items).toHaveLength(322))
+  expect(timeline.items).not.toContain(gone)
+  expect(timeline.items.at(-1)).toBe(last)
+  await timeline.loadMore()
+  expect(timeline.items).toHaveLength(400)
   close()
 })
 

@@ -2,7 +2,7 @@
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setActiveHub } from '@/core/runtimeConfig'
-import { forgetUnsaved, maySignOut } from '@/core/unsaved'
+import { forgetUnsaved, keepTyped, maySignOut } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
@@ -179,4 +179,10 @@ test('what the device can not keep is told, and is lost with a word', async () =
   await vi.waitFor(() => expect([draft.isKept, small.isKept]).toEqual([false, true]))
   useAuthStore().logout('auth.sessionExpired')
   expect(useToastStore().toasts.at(-1)?.message).toMatch('this device can’t keep it')
+})
+
+test('what a device could not keep while it was typed is not unsaved once it is sent', async () => {
+  keepTyped('chat-jonas', { text: 'x'.repeat(3_000_000) })
+  keepTyped('chat-jonas', null)
+  expect(await maySignOut('hub')).toBe(true)
 })

@@ -41,11 +41,16 @@ export function household() {
     untold = useSocketStore().emit('people:status:set', presence) ? null : presence
   }
 
+  /** Somebody may have moved in since the people were read, and nobody could answer him. */
+  function meet(userId: string) {
+    if (live.loaded.value && !live.get(userId)) void live.reread()
+  }
+
   onHubEvent<Presence & Pick<Person, 'userId' | 'lastActiveAt'>>(
     'people:status',
     ({ userId, status, customMessage, lastActiveAt }) => {
       live.update(userId, { status, customMessage: customMessage || null, lastActiveAt })
-      live.meet(userId)
+      meet(userId)
     },
   )
 
@@ -65,7 +70,6 @@ export function household() {
     myStatus,
     fetchPeople: () => live.load(),
     setMyStatus,
-    /** Whoever has just moved in writes to people who couldn't answer him. */
-    meet: live.meet,
+    meet,
   }
 }

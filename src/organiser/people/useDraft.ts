@@ -1,9 +1,9 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { ONLY_AT_HOME } from '@/core/sendNow'
 import { hubReason } from '@/core/transport'
-import { readTyped } from '@/core/unsaved'
+import { keepTyped, readTyped, unsavedPlace } from '@/core/unsaved'
 import { useRefusal } from '@/ui/useAsker'
 import { usePeopleStore } from './usePeopleStore'
 
@@ -22,16 +22,22 @@ export function useDraft(
   deliver: (text: string, arrivedLate: () => void) => Promise<boolean>,
 ) {
   const store = usePeopleStore()
-  if (!store.drafts.has(recipientId)) {
-    const { text } = readTyped(`chat-${recipientId}`)
-    store.drafts.set(recipientId, typeof text === 'string' ? text : '')
-  }
+  const kept = `chat-${recipientId}`
   const isSending = ref(false)
   const failure = useRefusal()
   const draft = computed({
     get: () => store.drafts.get(recipientId) ?? '',
-    set: (text) => store.drafts.set(recipientId, text),
+    set(text) {
+      store.drafts.set(recipientId, text)
+      keepTyped(kept, text.trim() ? { text } : null)
+    },
   })
+  function restore() {
+    const { text } = readTyped(kept)
+    if (!draft.value && typeof text === 'string') store.drafts.set(recipientId, text)
+  }
+  // On a page that was just loaded it may not be known yet whose it is.
+  watch(unsavedPlace, restore, { immediate: true })
 
   const latest = latestWins()
 

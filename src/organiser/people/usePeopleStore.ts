@@ -1,12 +1,11 @@
 import { defineStore } from 'pinia'
-import { computed, reactive, ref, shallowReactive, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
-import { keepTyped } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { household } from './household'
@@ -32,9 +31,6 @@ export const usePeopleStore = defineStore('people', () => {
   const messages = shallowReactive(new Map<string, ChatMessage[]>())
   /** By person: what has been typed and not yet sent. */
   const drafts = reactive(new Map<string, string>())
-  watch(drafts, () =>
-    drafts.forEach((text, userId) => keepTyped(`chat-${userId}`, text.trim() ? { text } : null)),
-  )
   /** The conversation that is on screen at this moment: nothing in it is unread. */
   let joinedId: string | null = null
   let session = 0

@@ -1,9 +1,11 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
+import { createOnce } from '@/core/createOnce'
 import { onSessionEnd } from '@/core/session'
+import { unsavedPlace } from '@/core/unsaved'
 import { choices } from './choices'
-import { keepEntry, readEntry, type Entry } from './keptEntries'
+import { isBlank, keepEntry, readEntry, type Entry } from './keptEntries'
 import * as requests from './shoppingRequests'
 import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
 
@@ -18,6 +20,10 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const error = ref('')
   /** By list: what is being entered. It outlasts the page, as the hub may refuse it later. */
   const entries = reactive(new Map<string, Entry>())
+  // A page that was just loaded may show the lists before it is known whose they are.
+  watch(unsavedPlace, () =>
+    entries.forEach((entry, listId) => isBlank(entry) && Object.assign(entry, keptEntry(listId))),
+  )
   watch(entries, () => entries.forEach((entry, listId) => keepEntry(listId, entry)))
   const latestLists = latestWins()
   const latestStores = latestWins()
@@ -132,9 +138,29 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     void loadLists()
   }
 
+  const itemsIn = (lists: ShoppingList[] | null, listId: string) =>
+    lists?.find(({ id }) => id === listId)?.items ?? []
+  const keptEntry = (listId: string) => readEntry(listId, itemsIn(sent.value, listId))
   function entryOf(listId: string): Entry {
-    if (!entries.has(listId)) entries.set(listId, readEntry(listId))
+    if (!entries.has(listId)) entries.set(listId, keptEntry(listId))
     return entries.get(listId)!
+  }
+
+  const addOnce = createOnce<{ listId: string; name: string; known: string[] }, unknown>({
+    create: ({ listId, name }) => requests.addItem(listId, name),
+    async find(tried, { listId, name }) {
+      const first = tried.find((one) => one.listId === listId && one.name === name)
+      return (
+        first &&
+        itemsIn(await requests.readLists(), listId).find(
+          (item) => item.name === name && !first.known.includes(item.id),
+        )
+      )
+    },
+  })
+  function addItem(listId: string, name: string) {
+    const known = itemsIn(sent.value, listId).map(({ id }) => id)
+    return thenLoad(addOnce({ listId, name, known }))
   }
 
   onSessionEnd(() => {
@@ -160,7 +186,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     removeItem,
     createList: (list: NewList) => thenLoad(requests.createList(list)),
     deleteList: (id: string) => thenLoad(requests.deleteList(id)),
-    addItem: (listId: string, name: string) => thenLoad(requests.addItem(listId, name)),
+    addItem,
     clearChecked: (listId: string) => thenLoad(requests.clearChecked(listId)),
     addProduct: (listId: string, product: RetailerProduct) =>
       thenLoad(requests.addProduct(listId, product)),

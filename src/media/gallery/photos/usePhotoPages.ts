@@ -57,22 +57,27 @@ export function usePhotoPages(
       hasMore.value = page < pages
     })
 
-  const readFirst = (failure: typeof error) =>
-    load(failure, [1], (first, pages) => {
+  /** What follows these first pages stays, so that nobody loses his place. */
+  const renew = (failure: typeof error, count: number) =>
+    load(failure, upTo(count), (first, pages) => {
       const last = first.length > 0 ? items.value.indexOf(first.at(-1)!) : -1
       const following = last < 0 ? [] : items.value.slice(last + 1)
-      if (following.length === 0) page = 1
+      page = following.length === 0 ? count : Math.max(page, count)
       items.value = [...new Set([...first, ...following])]
       hasMore.value = page < pages
     })
 
-  /** Reads the first page anew. What follows it stays, so that nobody loses his place. */
-  const reload = () => readFirst(error)
+  /** New photos come first. */
+  const reload = () => renew(error, 1)
 
-  /** The same for what others have done. Nobody has asked for it: a failure keeps what is there. */
+  /**
+   * Others may have deleted any photo, or added more than a page. Nobody has asked for it: a failure
+   * keeps what is there.
+   */
   function reread() {
     if (loading.value || moreError.value) return
-    void readFirst(items.value.length > 0 ? ref('') : error)
+    const count = Math.max(1, Math.ceil(items.value.length / size))
+    void renew(items.value.length > 0 ? ref('') : error, count)
   }
 
   /**
@@ -82,7 +87,7 @@ export function usePhotoPages(
   function loadMore() {
     const next = page + 1
     const again = Math.min(page, Math.max(1, Math.ceil(removed.size / size)))
-    const numbers = Array.from({ length: again + 1 }, (_, index) => next - again + index)
+    const numbers = upTo(next).slice(-again - 1)
     return load(moreError, numbers, (photos, pages) => {
       const fresh = new Set(photos)
       const known = items.value.findIndex((item) => fresh.has(item))
@@ -122,3 +127,5 @@ export function usePhotoPages(
     empty,
   }
 }
+
+const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
