@@ -147,7 +147,17 @@ test('an alarm that the hub made unheard isn’t made a second time, nor taken f
   const { id } = await alarms.createAlarm(early)
   await alarms.fetchAlarms()
   expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
-  for (const alarm of [made.id, id]) await alarms.deleteAlarm(alarm)
+
+  // The first one has rung since, which switched it off: whoever sets another wants to be woken.
+  hub.faults.lose('POST /alarms')
+  const once = { ...old, label: 'Once', daysOfWeek: [] }
+  await expect(alarms.createAlarm(once)).rejects.toThrow()
+  await alarms.fetchAlarms()
+  const rung = alarms.alarms.at(-1)!.id
+  await alarms.toggleAlarm(rung)
+  const next = await alarms.createAlarm(once)
+  expect(next).toMatchObject({ label: 'Once', enabled: true })
+  for (const alarm of [made.id, id, rung, next.id]) await alarms.deleteAlarm(alarm)
 })
 
 test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {

@@ -29,12 +29,11 @@ const isRinging = (value: unknown): value is Ringing | null =>
 
 /** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
 export const useAlarmsStore = defineStore('alarms', () => {
-  const alarms = hubRecords<Alarm>('alarms', {
-    label: '',
-    time: '',
-    daysOfWeek: [],
-    enabled: false,
-  })
+  const alarms = hubRecords<Alarm>(
+    'alarms',
+    { label: '', time: '', daysOfWeek: [], enabled: false },
+    { enabled: true },
+  )
   /** Outlasts the session: whoever is signed out at seven in the morning still has to get up. */
   const ringingAlarm = shallowRef<AlarmRing | null>(null)
 
