@@ -60,12 +60,14 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
 })
 
 test('a page that is loaded anew rings on, until somebody answers or it is long over', () => {
-  const tab = new Map<string, string>()
-  vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => tab.get(key) ?? null,
-    setItem: (key: string, value: string) => tab.set(key, value),
-    removeItem: (key: string) => tab.delete(key),
+  const storage = (held: Map<string, string>) => ({
+    getItem: (key: string) => held.get(key) ?? null,
+    setItem: (key: string, value: string) => held.set(key, value),
+    removeItem: (key: string) => held.delete(key),
   })
+  const tab = new Map<string, string>()
+  vi.stubGlobal('sessionStorage', storage(tab))
+  vi.stubGlobal('localStorage', storage(new Map()))
   const pinia = getActivePinia()
   const reloaded = () => {
     const store = useAlarmsStore(createPinia())
@@ -82,7 +84,15 @@ test('a page that is loaded anew rings on, until somebody answers or it is long 
   vi.useRealTimers()
   reloaded().dismissAlarm()
   expect(reloaded().ringingAlarm).toBeNull()
+
+  // Phones close tabs that nobody looks at, and load them anew when somebody does.
+  alarms.ring(ring)
+  const closed = [...tab]
+  alarms.dismissAlarm()
+  closed.forEach(([key, value]) => tab.set(key, value))
+  expect(reloaded().ringingAlarm).toBeNull()
   vi.stubGlobal('sessionStorage', undefined)
+  vi.stubGlobal('localStorage', undefined)
 })
 
 test('an alarm that rings once is off afterwards, and a reminder that repeats waits for its next time', async () => {
