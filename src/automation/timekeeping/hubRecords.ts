@@ -9,6 +9,8 @@ import { reasonOf } from '@/ui/useActions'
 export function hubRecords<T extends { id: string }>(
   kind: string,
   defaults: Partial<T>,
+  /** How the hub makes one. */
+  asMade: Partial<T>,
   withNew?: (record: T, others: T[]) => T[],
 ) {
   const read = async (path = `/${kind}`) => hubList<T>((await apiJson(path)) ?? [], 'id', defaults)
@@ -20,7 +22,10 @@ export function hubRecords<T extends { id: string }>(
     isUntold: true,
   })
 
-  /** Two may be alike, and one of them long over: only one that has come since the first try is the same. */
+  /**
+   * Two may be alike, and one of them long over: only one that has come since the first try is the same,
+   * and only until it has rung, run or been done.
+   */
   let before: Set<string> | undefined
   const create = createOnce<Partial<T>, T>({
     create(fields) {
@@ -30,7 +35,7 @@ export function hubRecords<T extends { id: string }>(
     async find(tried, fields) {
       if (!before || !tried.some((other) => saysSame(other, fields))) return undefined
       const made = (await heldNow(read))?.find(
-        (record) => !before!.has(record.id) && saysAllOf(record, fields),
+        (record) => !before!.has(record.id) && saysAllOf(record, { ...fields, ...asMade }),
       )
       if (made) live.add(made)
       return made

@@ -60,12 +60,14 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
 })
 
 test('a page that is loaded anew rings on, until somebody answers or it is long over', () => {
-  const tab = new Map<string, string>()
-  vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => tab.get(key) ?? null,
-    setItem: (key: string, value: string) => tab.set(key, value),
-    removeItem: (key: string) => tab.delete(key),
+  const storage = (held: Map<string, string>) => ({
+    getItem: (key: string) => held.get(key) ?? null,
+    setItem: (key: string, value: string) => held.set(key, value),
+    removeItem: (key: string) => held.delete(key),
   })
+  const tab = new Map<string, string>()
+  vi.stubGlobal('sessionStorage', storage(tab))
+  vi.stubGlobal('localStorage', storage(new Map()))
   const pinia = getActivePinia()
   const reloaded = () => {
     const store = useAlarmsStore(createPinia())
@@ -82,7 +84,15 @@ test('a page that is loaded anew rings on, until somebody answers or it is long 
   vi.useRealTimers()
   reloaded().dismissAlarm()
   expect(reloaded().ringingAlarm).toBeNull()
+
+  // Phones close tabs that nobody looks at, and load them anew when somebody does.
+  alarms.ring(ring)
+  const closed = [...tab]
+  alarms.dismissAlarm()
+  closed.forEach(([key, value]) => tab.set(key, value))
+  expect(reloaded().ringingAlarm).toBeNull()
   vi.stubGlobal('sessionStorage', undefined)
+  vi.stubGlobal('localStorage', undefined)
 })
 
 test('an alarm that rings once is off afterwards, and a reminder that repeats waits for its next time', async () => {
@@ -147,7 +157,17 @@ test('an alarm that the hub made unheard isn’t made a second time, nor taken f
   const { id } = await alarms.createAlarm(early)
   await alarms.fetchAlarms()
   expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
-  for (const alarm of [made.id, id]) await alarms.deleteAlarm(alarm)
+
+  // The first one has rung since, which switched it off: whoever sets another wants to be woken.
+  hub.faults.lose('POST /alarms')
+  const once = { ...old, label: 'Once', daysOfWeek: [] }
+  await expect(alarms.createAlarm(once)).rejects.toThrow()
+  await alarms.fetchAlarms()
+  const rung = alarms.alarms.at(-1)!.id
+  await alarms.toggleAlarm(rung)
+  const next = await alarms.createAlarm(once)
+  expect(next).toMatchObject({ label: 'Once', enabled: true })
+  for (const alarm of [made.id, id, rung, next.id]) await alarms.deleteAlarm(alarm)
 })
 
 test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {

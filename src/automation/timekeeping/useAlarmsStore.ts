@@ -4,7 +4,7 @@ import { apiPath } from '@/core/apiPath'
 import { within } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { isRecord } from '@/core/hubList'
-import { readStoredJson, writeStored } from '@/core/storage'
+import { readStored, readStoredJson, writeStored } from '@/core/storage'
 import { apiSend } from '@/core/transport'
 import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
 import { hubRecords } from './hubRecords'
@@ -27,14 +27,19 @@ interface Ringing {
 const isRinging = (value: unknown): value is Ringing | null =>
   isRecord(value) && isRecord(value.alarm) && typeof value.since === 'number'
 
+/** In another tab, while this one was closed. */
+function isAnswered({ alarm, since }: Ringing) {
+  const [id, at] = readStored(ANSWERED_KEY)?.split(' ') ?? []
+  return id === alarm.alarmId && Number(at) >= since
+}
+
 /** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
 export const useAlarmsStore = defineStore('alarms', () => {
-  const alarms = hubRecords<Alarm>('alarms', {
-    label: '',
-    time: '',
-    daysOfWeek: [],
-    enabled: false,
-  })
+  const alarms = hubRecords<Alarm>(
+    'alarms',
+    { label: '', time: '', daysOfWeek: [], enabled: false },
+    { enabled: true },
+  )
   /** Outlasts the session: whoever is signed out at seven in the morning still has to get up. */
   const ringingAlarm = shallowRef<AlarmRing | null>(null)
 
@@ -104,7 +109,8 @@ export const useAlarmsStore = defineStore('alarms', () => {
 
   // A page that is loaded anew rings on: the hub rings once, and only a person ends it.
   const before = readStoredJson(RINGING_KEY, isRinging, null, tab)
-  if (before && Date.now() - before.since < RINGS_ON_MS) ring(before.alarm, before.since)
+  if (before && Date.now() - before.since < RINGS_ON_MS && !isAnswered(before))
+    ring(before.alarm, before.since)
 
   return {
     alarms: alarms.list,

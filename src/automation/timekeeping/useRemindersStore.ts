@@ -20,6 +20,7 @@ export const useRemindersStore = defineStore('reminders', () => {
   const reminders = hubRecords<Reminder>(
     'reminders',
     { title: '', remindAt: '', completed: false },
+    { completed: false },
     (reminder, others) =>
       [...others, reminder].sort(
         (one, other) => Date.parse(one.remindAt) - Date.parse(other.remindAt),

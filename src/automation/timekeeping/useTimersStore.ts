@@ -13,6 +13,7 @@ export const useTimersStore = defineStore('timers', () => {
   const timers = hubRecords<Timer>(
     'timers',
     { label: '', duration: 0, remainingSeconds: 0, status: 'idle' },
+    { status: 'idle' },
     (timer, others) => [timer, ...others],
   )
 
