@@ -55,6 +55,12 @@ test('a second tap on what the first one closed or left means nothing that lies 
   await page.mouse.dblclick(...(await middleOf(close)))
   await expect(dialog).toBeHidden()
   await away.click()
+  await close.click({ trial: true })
+  // Beside the dialog: a mouse closes it by being pressed.
+  const panel = (await dialog.boundingBox())!
+  await page.mouse.dblclick(panel.x - 20, panel.y + 20)
+  await expect(dialog).toBeHidden()
+  await away.click()
   await expect(dialog).toBeVisible()
 
   await page.goto('/rooms/overview')
@@ -77,6 +83,22 @@ test('a second tap on what the first one closed or left means nothing that lies 
   )
   await page.mouse.click(x, y)
   expect(await seen.evaluate(({ isPageMet }) => isPageMet)).toBe(false)
+})
+
+test('a second tap on a choice changes nothing beneath its list', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/calendar')
+  await page.getByRole('button', { name: 'New Event' }).click()
+  const dialog = page.getByRole('dialog')
+  const allDay = page.getByLabel('All day')
+  const repeat = dialog.getByRole('combobox', { name: 'Repeat' })
+  await repeat.click()
+  await allDay.evaluate((button) => {
+    Object.assign(button.style, { position: 'fixed', inset: '0', zIndex: '1' })
+  })
+  await page.mouse.dblclick(...(await middleOf(page.getByRole('option', { name: 'Daily' }))))
+  await expect(repeat).toHaveText(/Daily/)
+  await expect(allDay).not.toBeChecked()
 })
 
 test('a second tap on a bin spares the next row', async ({ page, hub }) => {
