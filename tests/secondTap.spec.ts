@@ -101,6 +101,25 @@ test('a second tap on a choice changes nothing beneath its list', async ({ page,
   await expect(allDay).not.toBeChecked()
 })
 
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 } })
+
+  test('a second tap on a contact calls nobody', async ({ page, hub }) => {
+    await signIn(page, hub)
+    await page.goto('/intercom')
+    const contact = (name: RegExp) => page.getByRole('button', { name })
+    await contact(/^Hall Panel/).click({ trial: true })
+    await page.addStyleTag({
+      content: 'section button:has([data-icon=call]) { position: fixed; inset: 0; z-index: 1 }',
+    })
+    await contact(/^Hall Panel/).dblclick()
+    await page.goBack()
+    await contact(/^Kitchen Panel/).click()
+    await page.getByRole('button', { name: 'Call', exact: true }).click()
+    await expect(page.getByRole('dialog')).toContainText('Kitchen Panel')
+  })
+})
+
 test('a second tap on a bin spares the next row', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/energy')
