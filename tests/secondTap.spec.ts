@@ -120,6 +120,21 @@ test.describe('on a phone', () => {
   })
 })
 
+test('a second tap on “Next” adds no integration yet', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/integrations')
+  await page.getByRole('button', { name: 'Add Integration' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio', { name: 'KNX' }).click()
+  await dialog.getByRole('button', { name: 'Next' }).dblclick()
+  await dialog.getByLabel('Integration Name').fill('Garden bus')
+  await dialog.getByRole('button', { name: 'Finish' }).click()
+  await expect(dialog).toBeHidden()
+  expect(hub.journal.of('POST /integrations')).toMatchObject([
+    { body: { integrationName: 'Garden bus' } },
+  ])
+})
+
 test('a second tap on a bin spares the next row', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/energy')
