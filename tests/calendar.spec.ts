@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn, middleOf } from './finger'
-import { expect, signIn, test } from './hub'
+import { comeBack, expect, signIn, test } from './hub'
 
 /** Three months ahead there are only lessons, and Saturdays are free. */
 function saturday(which: number): string {
@@ -99,6 +99,13 @@ test('a calendar on the wall goes on with the month, but not from another one', 
 
   await page.getByRole('button', { name: 'Next' }).click()
   await page.clock.fastForward('24:00:00')
+  await expect(page.getByText('March 2027')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Today' }).click()
+  await expect(page.getByText('February 2027')).toBeVisible()
+  // A device that sleeps has no timers.
+  await page.clock.setSystemTime(new Date(2027, 2, 1, 7))
+  await comeBack(page)
   await expect(page.getByText('March 2027')).toBeVisible()
 })
 

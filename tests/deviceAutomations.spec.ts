@@ -39,6 +39,10 @@ test.describe('on a phone', () => {
     hub.faults.fail('POST /device-automations', 503, { error: 'The hub is starting' })
     await dialog.getByRole('button', { name: 'Create Automation' }).tap()
     await expect(dialog).toContainText('The hub is starting')
+    // The hub has it and nobody heard: the next press makes no other.
+    hub.faults.lose('POST /device-automations')
+    await dialog.getByRole('button', { name: 'Create Automation' }).tap()
+    await expect(dialog).toContainText('API error: 504')
     await dialog.getByRole('button', { name: 'Create Automation' }).tap()
     await expect(dialog).toBeHidden()
     await expect(page.getByRole('heading', { name: 'Empty garage' })).toBeVisible()

@@ -252,17 +252,19 @@ test('a dashboard that becomes a plan takes the shape of its picture', async ({ 
   const dialog = page.getByRole('dialog', { name: 'Edit Dashboard' })
   await dialog.getByRole('combobox', { name: 'Layout Type' }).click()
   await page.getByRole('option', { name: 'Floor Plan' }).click()
-  const chooser = page.waitForEvent('filechooser')
-  await dialog.getByRole('button', { name: /^Click or drag/ }).click()
-  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="900"/>'
-  await (
-    await chooser
-  ).setFiles({
-    name: 'garden.svg',
-    mimeType: 'image/svg+xml',
-    buffer: Buffer.from(drawing),
-  })
-  await expect(dialog.getByRole('radio', { name: 'Custom' })).toBeChecked()
+  const pick = async (width: number) => {
+    const chooser = page.waitForEvent('filechooser')
+    await dialog.getByRole('button', { name: /^(Click or drag|Floor plan preview)/ }).click()
+    const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="900"/>`
+    const file = { name: 'garden.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) }
+    await (await chooser).setFiles(file)
+  }
+  // The wrong one first.
+  await pick(1200)
+  const breadth = dialog.getByLabel('Width')
+  await expect(breadth).toHaveValue('4')
+  await pick(600)
+  await expect(breadth).toHaveValue('2')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toBeHidden()
   const { layoutConfig } = hub.home.dashboards.find(({ id }) => id === 'garden')!

@@ -50,7 +50,8 @@ test('rooms are made in one go, and what failed is made without the rest', async
   await name.fill('Attic Bath')
   await create('Create 4 Rooms').click()
   await expect(dialog).toContainText('Room "Attic Bath" is not in your selection yet.')
-  await name.fill('')
+  // What the home has already isn't lost.
+  await name.fill('kitchen')
   hub.faults.fail('POST /rooms', 503, { error: 'The hub is busy' })
   await create('Create 4 Rooms').click()
   await expect(dialog).toContainText('The hub is busy')

@@ -55,6 +55,12 @@ test('a second tap on what the first one closed or left means nothing that lies 
   await page.mouse.dblclick(...(await middleOf(close)))
   await expect(dialog).toBeHidden()
   await away.click()
+  await close.click({ trial: true })
+  // Beside the dialog: a mouse closes it by being pressed.
+  const panel = (await dialog.boundingBox())!
+  await page.mouse.dblclick(panel.x - 20, panel.y + 20)
+  await expect(dialog).toBeHidden()
+  await away.click()
   await expect(dialog).toBeVisible()
 
   await page.goto('/rooms/overview')
@@ -77,6 +83,56 @@ test('a second tap on what the first one closed or left means nothing that lies 
   )
   await page.mouse.click(x, y)
   expect(await seen.evaluate(({ isPageMet }) => isPageMet)).toBe(false)
+})
+
+test('a second tap on a choice changes nothing beneath its list', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/calendar')
+  await page.getByRole('button', { name: 'New Event' }).click()
+  const dialog = page.getByRole('dialog')
+  const allDay = page.getByLabel('All day')
+  const repeat = dialog.getByRole('combobox', { name: 'Repeat' })
+  await repeat.click()
+  await allDay.evaluate((button) => {
+    Object.assign(button.style, { position: 'fixed', inset: '0', zIndex: '1' })
+  })
+  await page.mouse.dblclick(...(await middleOf(page.getByRole('option', { name: 'Daily' }))))
+  await expect(repeat).toHaveText(/Daily/)
+  await expect(allDay).not.toBeChecked()
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 } })
+
+  test('a second tap on a contact calls nobody', async ({ page, hub }) => {
+    await signIn(page, hub)
+    await page.goto('/intercom')
+    const contact = (name: RegExp) => page.getByRole('button', { name })
+    await contact(/^Hall Panel/).click({ trial: true })
+    await page.addStyleTag({
+      content: 'section button:has([data-icon=call]) { position: fixed; inset: 0; z-index: 1 }',
+    })
+    await contact(/^Hall Panel/).dblclick()
+    await page.goBack()
+    await contact(/^Kitchen Panel/).click()
+    await page.getByRole('button', { name: 'Call', exact: true }).click()
+    await expect(page.getByRole('dialog')).toContainText('Kitchen Panel')
+  })
+})
+
+test('a second tap on “Next” adds no integration yet', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/integrations')
+  await page.getByRole('button', { name: 'Add Integration' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('radio', { name: 'KNX' }).click()
+  await dialog.getByRole('button', { name: 'Next' }).dblclick()
+  await dialog.getByLabel('Integration Name').fill('Garden bus')
+  await dialog.getByRole('button', { name: 'Finish' }).click()
+  await expect(dialog).toBeHidden()
+  expect(hub.journal.of('POST /integrations')).toMatchObject([
+    { body: { integrationName: 'Garden bus' } },
+  ])
 })
 
 test('a second tap on a bin spares the next row', async ({ page, hub }) => {

@@ -18,7 +18,12 @@ export function useLayer(
   ofPage: boolean = false,
 ): void {
   const layer = { close }
-  const add = () => (ofPage ? layers.unshift(layer) : layers.push(layer))
+  function add() {
+    if (!ofPage) return layers.push(layer)
+    // It lies where the finger is, without a guard of its own.
+    takeSecondTap()
+    return layers.unshift(layer)
+  }
   const remove = () => {
     const at = layers.indexOf(layer)
     if (at === -1) return

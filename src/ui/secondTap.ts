@@ -2,12 +2,22 @@
 const AGAIN_MS = 400
 
 let tap = { x: 0, y: 0, at: -Infinity }
+/** A mouse closes much by being pressed, before it is let go. */
+let isPressed = false
+let hasClosed = false
 const options = { capture: true, passive: true }
-const noteTap = ({ clientX: x, clientY: y, detail }: MouseEvent) => {
-  // Keys click as well, at no place.
-  if (detail > 0) tap = { x, y, at: performance.now() }
+const press = () => {
+  isPressed = true
+  hasClosed = false
 }
-globalThis.addEventListener?.('click', noteTap, options)
+const lift = ({ clientX: x, clientY: y, pointerType }: PointerEvent) => {
+  isPressed = false
+  tap = { x, y, at: performance.now() }
+  // The click that goes with it still counts, as a finger's would not.
+  if (hasClosed && pointerType === 'mouse') takeSecondTap()
+}
+globalThis.addEventListener?.('pointerdown', press, options)
+globalThis.addEventListener?.('pointerup', lift, options)
 // What a key closes was not closed by the tap before it.
 globalThis.addEventListener?.('keydown', () => (tap.at = -Infinity), options)
 
@@ -16,6 +26,8 @@ globalThis.addEventListener?.('keydown', () => (tap.at = -Infinity), options)
  * is gone: it must not switch what lies there now. Elsewhere presses count at once.
  */
 export function takeSecondTap(): void {
+  hasClosed = isPressed
+  if (isPressed) return
   const left = tap.at + AGAIN_MS - performance.now()
   if (left <= 0) return
   const guard = document.createElement('div')
