@@ -168,7 +168,7 @@ test('also among bars the line of a day stands where the day begins', () => {
   const props = { history, valueId: 'water', period: '7d' }
   const chart = mount(HistoryChart, { props, attachTo: document.body })
   const { x } = Chart.getChart(chart.get('canvas').element)!.scales
-  expect(x!.options.grid!.offset).toBe(false)
+  expect(x!.options).toMatchObject({ grid: { offset: false } })
   chart.unmount()
   vi.restoreAllMocks()
 })
