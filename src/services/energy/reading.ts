@@ -69,7 +69,8 @@ export function listReading<T extends { id: string }>(
     data,
     load,
     create: (body: object, method: 'POST' | 'PUT' = 'POST', at = path) =>
-      send(method, at, (record) => [...data.value, record], body),
+      // A list that was read meanwhile may hold it already.
+      send(method, at, (made) => [...data.value.filter(({ id }) => id !== made.id), made], body),
     update: (id: string, at: string, body: object) =>
       send('PUT', at, (record) => data.value.map((item) => (item.id === id ? record : item)), body),
     async remove(id: string, at: string): Promise<void> {
