@@ -55,6 +55,11 @@ it('counts what comes as text, and takes an empty one for nothing entered', asyn
   })
   await vi.waitFor(() => expect(energy.powerFlow?.solarPowerW).toBe(2300.5))
   expect(energy.powerFlow!.sources[0]!.currentPowerW).toBe(40)
+
+  // Nothing has been counted yet.
+  hub.faults.fail('GET /energy/summary?period=day', 200, {})
+  await energy.loadTodaySummary()
+  expect(energy.todaySummary).toEqual({ date: '', currency: '' })
 })
 
 it('shows the period that was asked for last', async () => {
