@@ -106,9 +106,10 @@ export async function readAutomationTypes(deviceType?: string): Promise<Automati
   }))
 }
 
-export const createAutomation = (
-  automation: AutomationChange & { automationType: string; deviceId: string },
-) => ask('Failed to create automation', apiSend('POST', '/device-automations', automation))
+export type NewAutomation = AutomationChange & { automationType: string; deviceId: string }
+
+export const createAutomation = (automation: NewAutomation) =>
+  ask('Failed to create automation', apiSend('POST', '/device-automations', automation))
 
 export const saveAutomation = (id: string, change: AutomationChange) =>
   ask('Failed to save automation', apiSend('PUT', pathOf(id), change))
