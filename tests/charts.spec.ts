@@ -9,9 +9,9 @@ test('a chart on a dashboard asks for the period that was pressed', async ({ pag
   await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
   await expect(card.getByRole('button', { name: '7D' })).toHaveAttribute('aria-pressed', 'true')
 
-  const asked = page.waitForRequest((request) => request.url().includes('living-air.co2'))
+  const answered = page.waitForResponse((answer) => answer.url().includes('living-air.co2'))
   await card.getByRole('button', { name: '1H' }).click()
-  const query = new URL((await asked).url()).searchParams
+  const query = new URL((await answered).url()).searchParams
   expect(Date.parse(query.get('end')!) - Date.parse(query.get('start')!)).toBe(3_600_000)
 
   hub.faults.fail('GET /values/living-air.co2/history', 500, { error: 'The disk is full' })

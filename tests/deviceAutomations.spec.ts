@@ -132,3 +132,28 @@ test('a switch shows what the hub has accepted', async ({ page, hub }) => {
   await toggle.click()
   await expect(toggle).toBeChecked()
 })
+
+test('a time switch that is created again after a lost answer switches once, at the later time', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await open(page, hub, 'lawn-sprinklers', 'switch')
+  await page.getByRole('button', { name: 'Create Device Automation' }).click()
+  await dialog.getByRole('button', { name: /^Time Switch/ }).click()
+  await dialog.getByRole('button', { name: 'Next' }).click()
+  await dialog.getByLabel('Automation Name').fill('Dry summer')
+  await dialog.getByRole('button', { name: /^Output Control/ }).click()
+  await page.getByRole('button', { name: /^On\/Off/ }).click()
+  hub.faults.lose('POST /device-automations')
+  const create = dialog.getByRole('button', { name: 'Create Automation' })
+  await create.click()
+  await expect(dialog).toContainText('API error: 504')
+  await dialog.getByLabel('On at').fill('05:15')
+  await create.click()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Dry summer' })).toHaveCount(1)
+  expect(stored(hub, 'Dry summer')).toMatchObject({
+    config: { on: '05:15' },
+    bindings: [{ valueId: 'lawn-sprinklers.on_off' }],
+  })
+})

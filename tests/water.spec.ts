@@ -128,3 +128,36 @@ test('the log of a zone is its own', async ({ page, hub }) => {
   await expect(page.getByText('No log to be had')).toBeVisible()
   await expect(entry).toBeHidden()
 })
+
+test('what is saved again after a lost answer is there once, as it was changed meanwhile', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/pool')
+  await page.getByRole('button', { name: 'Show what belongs to Main Pool' }).click()
+  const schedules = page.getByRole('region', { name: 'Schedules' })
+  const dialog = page.getByRole('dialog')
+  await schedules.getByRole('button', { name: 'Add' }).click()
+  await dialog.getByLabel('Schedule Name').fill('Chlorine')
+  await dialog.getByRole('button', { name: 'Chemical Dosing' }).click()
+  hub.faults.lose('POST /pool/zones/main-pool/schedules')
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await expect(dialog).toContainText('504')
+  await dialog.getByLabel('Time').fill('09:30')
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(schedules.getByText('30 9 * * * · 60m · Chemical Dosing')).toBeVisible()
+  await expect(schedules.getByText('Chlorine')).toHaveCount(1)
+
+  await page.goto('/settings/energy')
+  await page.getByRole('tab', { name: 'Sources' }).click()
+  await page.getByRole('button', { name: 'Add' }).last().click()
+  await dialog.getByLabel('Name').fill('Sauna')
+  hub.faults.lose('POST /energy/sources')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('504')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByText('Sauna')).toHaveCount(1)
+})

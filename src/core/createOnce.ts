@@ -1,4 +1,4 @@
-import { copyOf } from './ownChanges'
+import { copyOf, heldNow, saysAllOf } from './ownChanges'
 import { isUnanswered } from './transport'
 
 interface Options<F, R> {
@@ -27,4 +27,29 @@ export function createOnce<F extends object, R>({ create, find, change }: Option
       throw error
     }
   }
+}
+
+interface ListOptions<F, R> extends Required<Omit<Options<F, R>, 'find'>> {
+  /** The list as it was shown when the form opened. */
+  before: readonly R[]
+  read: () => Promise<readonly R[] | undefined>
+  /** What the form would hold of a record, if the hub tells that by other names. */
+  formOf?: (record: R) => object
+}
+
+/** The same for a list whose records can be alike: only one that has come since is the same. */
+export function createOnceIn<F extends object, R extends { id: string }>({
+  before,
+  read,
+  formOf = (record) => record,
+  ...options
+}: ListOptions<F, R>) {
+  const others = new Set(before.map(({ id }) => id))
+  return createOnce<F, R>({
+    ...options,
+    find: async (tried) =>
+      (await heldNow(read))?.find(
+        (record) => !others.has(record.id) && tried.some((form) => saysAllOf(formOf(record), form)),
+      ),
+  })
 }

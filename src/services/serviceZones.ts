@@ -132,7 +132,8 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
 
   return {
     ...zones,
-    /** A zone as the hub holds it right before a save; what is shown stays. */
+    /** What the hub holds right before a save; what is shown stays. */
+    readZones: read,
     readZone: (zoneId: string) => heldIn(read, zoneId),
     createZone,
     updateZone,

@@ -1,7 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { createOnce } from '@/core/createOnce'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { heldNow, saysAllOf, saysSame } from '@/core/ownChanges'
 import { apiJson, apiSend } from '@/core/transport'
 
 /** A field of a pattern's settings. */
@@ -108,25 +106,10 @@ export async function readAutomationTypes(deviceType?: string): Promise<Automati
   }))
 }
 
-type NewAutomation = AutomationChange & { automationType: string; deviceId: string }
+export type NewAutomation = AutomationChange & { automationType: string; deviceId: string }
 
-/** For one new automation: two that are alike would switch a lamp on and off again. */
-export const automationAddition = () =>
-  createOnce<NewAutomation, unknown>({
-    create: (automation) =>
-      ask('Failed to create automation', apiSend('POST', '/device-automations', automation)),
-    async find(tried, automation) {
-      if (!tried.some((other) => saysSame(other, automation))) return undefined
-      const { bindings, ...listed } = automation
-      const held = (await heldNow(() => readAutomations(automation.deviceId))) ?? []
-      for (const record of held.filter((other) => saysAllOf(other, listed))) {
-        const bound = (await heldNow(() => readAutomation(record)))?.bindings
-        if (saysSame(bound?.map(bindingOf), bindings)) return record
-      }
-      return undefined
-    },
-  })
-const bindingOf = ({ bindingRole, valueId }: AutomationBinding) => ({ bindingRole, valueId })
+export const createAutomation = (automation: NewAutomation) =>
+  ask('Failed to create automation', apiSend('POST', '/device-automations', automation))
 
 export const saveAutomation = (id: string, change: AutomationChange) =>
   ask('Failed to save automation', apiSend('PUT', pathOf(id), change))

@@ -9,6 +9,7 @@ import { isPageCovered } from '@/ui/useInSight'
 import { normalizeDevice } from '../model/normalizers'
 import { Chart } from './chartLibrary'
 import { chartSeries } from './chartSeries'
+import HistoryChart from './HistoryChart.vue'
 import SetpointTimeline from './SetpointTimeline.vue'
 import { sparklineShape } from './sparkline'
 import { tickText, timeTicks } from './timeAxis'
@@ -151,6 +152,25 @@ test('the time axis has round marks, and names each day once', () => {
   expect(texts.filter(Boolean)).toHaveLength(2)
   expect(texts[3]).not.toBe('')
   expect(timeTicks(NOW, NOW, 5).length).toBeLessThan(2)
+})
+
+test('also among bars the line of a day stands where the day begins', () => {
+  const brush: Record<string | symbol, unknown> = {}
+  const context = new Proxy(brush, {
+    get: (set, name) => set[name] ?? (() => ({ width: 10 })),
+  })
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (this: unknown) {
+    brush.canvas = this
+    return context as never
+  })
+  vi.spyOn(Chart.defaults, 'responsive', 'get').mockReturnValue(false)
+  const history = { loggingType: 'Counter', data: [ago(30, { delta: 2 }), ago(2, { delta: 3 })] }
+  const props = { history, valueId: 'water', period: '7d' }
+  const chart = mount(HistoryChart, { props, attachTo: document.body })
+  const { x } = Chart.getChart(chart.get('canvas').element)!.scales
+  expect(x!.options).toMatchObject({ grid: { offset: false } })
+  chart.unmount()
+  vi.restoreAllMocks()
 })
 
 test('of two periods asked for, the later one is shown', async () => {

@@ -46,6 +46,18 @@ test.each([
   ['', 'Binary Sensor'],
 ])('a detector named %j is a %s', (name, type) => expect(detectorKind(name).type).toBe(type))
 
+test.each([
+  [{ state: false }, 'Inactive'],
+  [{ state: 'on' }, 'Active'],
+  [{ state: null }, '—'],
+  [{ state: 'unavailable' }, '—'],
+  [{ battery: 0 }, '—'],
+])('a detector with %o reads %s', async (values, text) => {
+  expect((await show('binary_sensor', values, 'button')).text()).toContain(text)
+  stage.widget.unmount()
+  expect((await show('binary_sensor', values, 'control')).text()).toContain(text)
+})
+
 test.each(['binary_sensor_alarm__', ''])(
   'an alarm that reports as %jarmed is armed and cleared there',
   async (prefix) => {

@@ -44,7 +44,8 @@ export function listReading<T extends { id: string }>(
   path: string,
   read: (record: T) => T = (record) => record,
 ) {
-  const { data, load, take, ...state } = reading<T[]>([])
+  const { data, take, ...state } = reading<T[]>([])
+  const load = () => state.load(path, (answer) => hubList<T>(answer, 'id').map(read))
 
   async function send(
     method: 'POST' | 'PUT' | 'DELETE',
@@ -53,7 +54,11 @@ export function listReading<T extends { id: string }>(
     body?: object,
   ): Promise<T> {
     const isSame = sameSession()
-    const answer = await apiSend<T>(method, at, body)
+    const answer = await apiSend<T>(method, at, body).catch((error) => {
+      // The hub may have made the change, or somebody else another one: no event tells.
+      if (isSame()) load().catch(() => {})
+      throw error
+    })
     if (isSame() && isRecord(answer)) take(apply(read(answer as T)))
     else if (isSame() && method === 'DELETE') take(apply(answer))
     return answer
@@ -62,9 +67,10 @@ export function listReading<T extends { id: string }>(
   return {
     ...state,
     data,
-    load: () => load(path, (answer) => hubList<T>(answer, 'id').map(read)),
+    load,
     create: (body: object, method: 'POST' | 'PUT' = 'POST', at = path) =>
-      send(method, at, (record) => [...data.value, record], body),
+      // A list that was read meanwhile may hold it already.
+      send(method, at, (made) => [...data.value.filter(({ id }) => id !== made.id), made], body),
     update: (id: string, at: string, body: object) =>
       send('PUT', at, (record) => data.value.map((item) => (item.id === id ? record : item)), body),
     async remove(id: string, at: string): Promise<void> {

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { beforeEach, expect, it, vi } from 'vitest'
+import { apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useConfigForm, useTariffForm } from './settings/forms'
@@ -54,6 +55,11 @@ it('counts what comes as text, and takes an empty one for nothing entered', asyn
   })
   await vi.waitFor(() => expect(energy.powerFlow?.solarPowerW).toBe(2300.5))
   expect(energy.powerFlow!.sources[0]!.currentPowerW).toBe(40)
+
+  // Nothing has been counted yet.
+  hub.faults.fail('GET /energy/summary?period=day', 200, {})
+  await energy.loadTodaySummary()
+  expect(energy.todaySummary).toEqual({ date: '', currency: '' })
 })
 
 it('shows the period that was asked for last', async () => {
@@ -90,6 +96,19 @@ it('changes its lists with the answer, and not without', async () => {
   expect(energy.sources.some((source) => source.id === id)).toBe(true)
   await energy.deleteSource(id)
   expect(energy.sources.some((source) => source.id === id)).toBe(false)
+})
+
+it('shows no schedule that is gone, though nobody here has heard so', async () => {
+  const energy = useEnergyStore()
+  await energy.loadSchedules()
+  const [first, second, ...others] = energy.schedules.map(({ id }) => id)
+  hub.faults.lose(`DELETE /energy/schedules/${first}`)
+  await expect(energy.deleteSchedule(first!)).rejects.toThrow('504')
+  await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual([second, ...others]))
+
+  await apiSend('DELETE', `/energy/schedules/${second}`)
+  await expect(energy.deleteSchedule(second!)).rejects.toThrow('not found')
+  await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual(others))
 })
 
 it.each([

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList, isRecord } from '@/core/hubList'
+import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { sameSession } from '@/core/session'
 import { apiSend } from '@/core/transport'
 import { withNumbers } from './amounts'
@@ -49,7 +49,7 @@ export const useEnergyStore = defineStore('energy', () => {
   const loadPeriodSummaries = (period: Period, date?: string) =>
     periods.load(withQuery('/energy/summary', { period, date }), (answer) => ({
       period,
-      summaries: hubList<EnergySummary>(answer, 'date').map(readSummary),
+      summaries: hubList<EnergySummary>(answer, 'date', words).map(readSummary),
     }))
 
   /** Without an id, the hub makes a new tariff of it. */
@@ -132,9 +132,12 @@ function readConfig(answer: unknown): EnergyConfig | null {
   return config && withNumbers(config, ['locationLatitude', 'locationLongitude'])
 }
 
+const words = { date: '', currency: '' }
+
 function readToday(answer: unknown): EnergySummary | null {
   const summary = recordOrNull<EnergySummary>(answer)
-  return summary && readSummary(summary)
+  // A home that has just begun to measure has nothing to tell of its first day.
+  return summary && readSummary(withDefaults(summary, words))
 }
 
 function readSummary(summary: EnergySummary): EnergySummary {
@@ -148,7 +151,9 @@ function readSummary(summary: EnergySummary): EnergySummary {
 }
 
 const readPrices = (answer: unknown) =>
-  hubList<EnergyPrice>(answer, 'timestamp').map((price) => withNumbers(price, ['pricePerKwh']))
+  hubList<EnergyPrice>(answer, 'timestamp', { currency: '' }).map((price) =>
+    withNumbers(price, ['pricePerKwh']),
+  )
 
 const readSource = (source: EnergySource) => withNumbers(source, ['capacityKwh'])
 

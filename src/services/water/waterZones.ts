@@ -101,6 +101,7 @@ export function waterZones<Z extends WaterZone>(
     logs,
     fetchZones: () => hub.load(),
     reread: hub.reread,
+    readZones: hub.readZones,
     readZone: hub.readZone,
 
     createZone: (fields: ZoneFields) => hub.createZone(fields),

@@ -75,6 +75,12 @@ test('a warning is told like that: the first, each of several, and after months'
   expect(titles()).toEqual(['599', 'Still here'])
 })
 
+test('what the household has its own rules say is told: the first, and beside others', async () => {
+  await arrive({ title: 'Water on the floor', type: 'routine' })
+  await arrive({ title: 'Freezer open', type: 'automation' }, { title: 'Post' })
+  expect(titles()).toEqual(['Water on the floor', 'Freezer open', 'Post'])
+})
+
 test('however many pile up, the newest are in sight and the others come back', async () => {
   for (let count = 1; count <= 6; count++) await arrive({ title: `${count}`, level: 'critical' })
   expect(titles()).toEqual(['3', '4', '5', '6'])

@@ -7,7 +7,7 @@ import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { randomUuid } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
-import { isAlert } from './looks'
+import { isToldAlways } from './looks'
 import { notificationsApi } from './notificationsApi'
 import type {
   Notification,
@@ -51,7 +51,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
    */
   let noted: Set<string> | null = null
   const told = new Set<string>()
-  /** What came in this turn of the event loop, other than alerts. */
+  /** What came in this turn of the event loop and isn't told always. */
   let turn: { isFirst: boolean; newest: Notification } | null = null
 
   function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
@@ -77,12 +77,12 @@ export const useNotificationsStore = defineStore('notifications', () => {
     notifications.value = [notification, ...notifications.value].slice(0, limit)
     unreadCount.value++
     console.log('[NotificationStore] New notification added')
-    if (isAlert(notification)) tellAlert(notification)
+    if (isToldAlways(notification)) tellAlways(notification)
     else tellNewest(notification, isFirst)
   }
   onHubEvent('notification', handleIncomingNotification)
 
-  function tellAlert(notification: Notification) {
+  function tellAlways(notification: Notification) {
     const { notification_id: id } = notification
     // After a loss it may come live and with the newest entries.
     if (told.has(id)) return
@@ -128,7 +128,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
       .slice(0, end < 0 ? undefined : end)
       .filter((item) => isCritical(item) && !item.is_read)
       .reverse()
-      .forEach(tellAlert)
+      .forEach(tellAlways)
   }
 
   /** Never fails: `error` tells, and the list stays as it was. */

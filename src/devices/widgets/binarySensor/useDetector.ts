@@ -5,6 +5,10 @@ import { detectorKind } from './kinds'
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === 'true'
 
+/** A detector whose battery is flat reports nothing, or that. */
+const isUnknown = (value: unknown) =>
+  value === null || value === undefined || ['', 'unavailable', 'unknown'].includes(value as string)
+
 /** What a detector reports, and the alarm that may watch it. */
 export function useDetector(props: WidgetProps) {
   const widget = useWidget(props)
@@ -13,9 +17,15 @@ export function useDetector(props: WidgetProps) {
   const kind = computed(() => detectorKind(props.device.deviceName))
   const icon = computed(() => props.device.icon || kind.value.icon)
 
-  const active = computed(() => {
+  const state = computed(() => {
     const key = keyOf('state', 'power', 'on_off', 'occupancy')
-    return key !== undefined && isOn(live.get(key))
+    return key === undefined ? undefined : live.get(key)
+  })
+  const active = computed(() => isOn(state.value))
+  /** "Dry" and "Closed" are only for what is known to be so. */
+  const stateText = computed(() => {
+    if (active.value) return kind.value.on
+    return isUnknown(state.value) ? '—' : kind.value.off
   })
 
   /** The alarm's values stand under its own name, in some homes under their bare one. */
@@ -27,7 +37,7 @@ export function useDetector(props: WidgetProps) {
   const armed = computed(() => isTrue(live.get(alarmKey('armed'))))
   const alarm = computed(() => isTrue(live.get(alarmKey('alarm'))))
 
-  return { ...widget, kind, icon, active, alarmKey, watched, armed, alarm }
+  return { ...widget, kind, icon, active, stateText, alarmKey, watched, armed, alarm }
 }
 
 export type Detector = ReturnType<typeof useDetector>

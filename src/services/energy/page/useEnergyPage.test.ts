@@ -42,6 +42,8 @@ test('the hub is asked only while the page is looked at', async () => {
   await minutes(5)
   expect(askedFor('/energy/overview')).toBe(10)
   await minutes(5)
+  // What others have changed.
+  expect(asked).toContain('/energy/schedules')
   expect(askedFor('/energy/summary?period=day')).toBe(1)
 
   look('hidden')

@@ -6,7 +6,7 @@ import { reasonOf } from '@/ui/useActions'
 import { useEnergyStore, type Period } from '../useEnergyStore'
 
 const FLOW_MS = 30_000
-/** Events tell only of the flow: a page that stays open overnight has to learn of the new day. */
+/** Events tell only of the flow: an open page has to learn of a new day, and of others' schedules. */
 const DAY_MS = 5 * 60_000
 
 export type Range = 'day' | Period
@@ -41,6 +41,7 @@ export function useEnergyPage() {
     Promise.all([
       read('day', energy.loadTodaySummary),
       read('prices', () => energy.loadPrices()),
+      read('schedules', energy.loadSchedules),
       readPeriod(),
     ])
   const refresh = () => Promise.all([readFlow(), readDay()])
@@ -60,7 +61,6 @@ export function useEnergyPage() {
       polls.forEach(({ pause, resume }) => (isSeen ? resume() : pause()))
       if (!isSeen) return
       void read('configuration', energy.loadConfig)
-      void read('schedules', energy.loadSchedules)
       void refresh()
     },
     { immediate: true },
