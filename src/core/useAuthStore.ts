@@ -31,16 +31,25 @@ import {
   isNativeApp,
   setActiveHub,
 } from './runtimeConfig'
-import { endSession, HOME_AWAY, returnWithHome, startSession, type EndReason } from './session'
+import {
+  endSession,
+  HOME_AWAY,
+  returnWithHome,
+  sameSession,
+  startSession,
+  type EndReason,
+} from './session'
 import { readStored, writeStored } from './storage'
+import { onReturn } from './onReturn'
 import { isPageLeaving } from './pageLeaving'
-import { ApiError, UNREACHED } from './transport'
+import { ApiError, apiJson, UNREACHED } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
 /** Holds which hub the tokens are from, as `chosenHub` names it. */
 const GIVER_KEY = 'yavo_signed_in_at'
 const HUB_ID_KEY = 'yavo_signed_in_hub'
+const ROLE_MS = 5 * 60_000
 
 /** Who is signed in: to a hub, and apart from that to the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
@@ -296,6 +305,18 @@ export const useAuthStore = defineStore('auth', () => {
     }
     return isAuthenticated.value
   }
+
+  /** No event tells whoever was made an administrator meanwhile, or a guest. */
+  async function followRole() {
+    if (!user.value) return
+    const isSame = sameSession()
+    const path = isCloudMode() ? '/auth/me' : '/users/me'
+    const told = await apiJson<Partial<User> | null>(path).catch(() => null)
+    const known = user.value
+    if (!isSame() || !known || !told?.role || told.role === known.role) return
+    user.value = { ...known, role: told.role }
+  }
+  onReturn(() => void followRole(), ROLE_MS)
 
   function returnWithHub(access: string, goOn: () => void) {
     const mine = session
