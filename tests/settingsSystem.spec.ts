@@ -189,6 +189,15 @@ test('the hub joins the cloud service, is shared, and leaves it again', async ({
   await email.press('Enter')
   await expect(card).toContainText('grandma@home.example • viewer')
   await expect(email).toHaveValue('')
+
+  // Whoever may enter the home is listed, also where the answer got lost.
+  await email.fill('uncle@home.example')
+  hub.faults.lose('POST /cloud/shares')
+  await email.press('Enter')
+  await expect(card).toContainText('uncle@home.example • viewer')
+  await card.getByRole('button', { name: 'Remove' }).last().click()
+  await confirm('Remove')
+  await expect(card).not.toContainText('uncle@home.example •')
   await card.getByRole('button', { name: 'Remove' }).click()
   await confirm('Remove')
   await expect(card).toContainText('This hub is not shared with anyone else.')
