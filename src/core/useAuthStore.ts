@@ -313,8 +313,9 @@ export const useAuthStore = defineStore('auth', () => {
     const path = isCloudMode() ? '/auth/me' : '/users/me'
     const told = await apiJson<Partial<User> | null>(path).catch(() => null)
     const known = user.value
-    if (!isSame() || !known || !told?.role || told.role === known.role) return
-    user.value = { ...known, role: told.role }
+    // Without a relay the cloud service answers for the hub, where the same person is another one.
+    if (!isSame() || !known || String(told?.id) !== String(known.id)) return
+    if (told?.role && told.role !== known.role) user.value = { ...known, role: told.role }
   }
   onReturn(() => void followRole(), ROLE_MS)
 

@@ -73,7 +73,7 @@ export function useCloud() {
   }
 
   async function reconnect() {
-    const isDone = await reconnecting.run(() => apiSend('POST', '/cloud/reconnect'))
+    const isDone = await reconnecting.run(() => read.send(apiSend('POST', '/cloud/reconnect')))
     if (!isDone) return
     status.show('Reconnecting...', 'info', 5000)
     readAgainIn(3000)
