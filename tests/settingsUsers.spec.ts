@@ -214,6 +214,8 @@ test('a resident changes only himself', async ({ page, hub }) => {
   hub.home.users.find(({ id }) => id === 'ana-maria')!.role = 'admin'
   await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(page.getByLabel('Role')).toBeDisabled()
-  await comeBack(page)
-  await expect(page.getByLabel('Role')).toBeEnabled()
+  await expect(async () => {
+    await comeBack(page)
+    await expect(page.getByLabel('Role')).toBeEnabled({ timeout: 2000 })
+  }).toPass()
 })

@@ -20,6 +20,7 @@ import { saveConnection } from './connect/savedConnections'
 import { EntryLeft, unlessLeft } from './entry'
 import { afterFirstScreen } from './firstScreen'
 import { handedIn } from './handedIn'
+import { hubOnline } from './hubEvents'
 import { hubInfoAt } from './hubInfo'
 import {
   chosenHub,
@@ -49,7 +50,7 @@ import type { User } from './user'
 /** Holds which hub the tokens are from, as `chosenHub` names it. */
 const GIVER_KEY = 'yavo_signed_in_at'
 const HUB_ID_KEY = 'yavo_signed_in_hub'
-const ROLE_MS = 5 * 60_000
+const ROLE_MS = 60_000
 
 /** Who is signed in: to a hub, and apart from that to the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
@@ -308,7 +309,8 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** No event tells whoever was made an administrator meanwhile, or a guest. */
   async function followRole() {
-    if (!user.value) return
+    // In another network somebody else may have the hub's address.
+    if (!user.value || !hubOnline.value) return
     const isSame = sameSession()
     const path = isCloudMode() ? '/auth/me' : '/users/me'
     const told = await apiJson<Partial<User> | null>(path).catch(() => null)
