@@ -27,7 +27,7 @@ export function useCloudShares({ status }: Cloud) {
   })
   const adding = useActions(status)
   const removing = useActions(status)
-  const state = reactive({ shares: toRef(read, 'record'), adding, removing, add, remove })
+  const state = reactive({ read, shares: toRef(read, 'record'), adding, removing, add, remove })
 
   async function add(email: string, role: ShareRole) {
     const isDone = await adding.run(
