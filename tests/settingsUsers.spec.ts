@@ -39,6 +39,7 @@ test('an administrator adds people, who can then sign in', async ({ page, hub })
   hub.faults.lose('POST /users')
   await dialog.getByLabel('Full Name').press('Enter')
   await expect(dialog.getByRole('status')).toContainText('Error')
+  await expect(page.locator('li').filter({ hasText: 'Eva Green Novak' })).toHaveCount(1)
   await dialog.getByLabel('Full Name').press('Enter')
   await expect(dialog.getByRole('status')).toContainText('has been added')
   expect(hub.journal.of('POST /users')[0]!.body).toEqual({
