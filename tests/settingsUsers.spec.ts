@@ -141,6 +141,12 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   await page.getByRole('button', { name: 'Save Changes' }).click()
   await expect.poll(() => account.password).toBe('marigold')
 
+  // The second time the hub knows nobody by that name any more.
+  hub.faults.lose(`DELETE /users/${account.id}`)
+  await page.getByRole('button', { name: 'Delete User' }).click()
+  await confirm(page, 'Delete')
+  await expect(page.getByRole('alertdialog')).toContainText('Failed to delete user')
+  await confirm(page, 'OK')
   await page.getByRole('button', { name: 'Delete User' }).click()
   await confirm(page, 'Delete')
   await expect(page).toHaveURL(/\/users$/)
