@@ -101,6 +101,11 @@ test('people look after their own account', async ({ page, hub }) => {
   await change('sunflower', 'snowdrops')
   await expect(form).toContainText('Password updated successfully')
   expect(jonas.password).toBe('snowdrops')
+  // Whoever is told that it failed keeps to the old one, and can't sign in.
+  hub.faults.lose('PUT /users/jonas/password')
+  await change('snowdrops', 'sunflower')
+  await expect.poll(() => jonas.password).toBe('sunflower')
+  await expect(form).toContainText('Password updated successfully')
 
   const pins = page.locator('form').filter({ hasText: 'Duress PIN' })
   await pins.getByPlaceholder('6 digits').fill('123456')

@@ -114,6 +114,14 @@ test('images are fetched each for itself, and an update is there after the resta
   hub.faults.refuseSockets = false
   await expect(page.getByText('Current Version: 4.3.0')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Installing...' })).toBeHidden()
+
+  // Whoever restarts himself can't say so: that is no failure.
+  await page.route('**/api/system/images/restart', (route) => route.abort('connectionreset'))
+  const cut = page.waitForEvent('requestfailed')
+  await card('Yavo Hub').getByRole('button', { name: 'Restart' }).click()
+  await answer(page, /You will be disconnected briefly/, 'Restart')
+  await cut
+  await expect(card('Yavo Hub').getByRole('button', { name: 'Restart', exact: true })).toBeEnabled()
 })
 
 test('the factory reset takes the exact word and half a minute', async ({ page, hub }) => {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { truncateSync, writeFileSync } from 'node:fs'
 import type { RunningHub } from '../hub/server'
-import { expect, signIn, test } from './hub'
+import { comeBack, expect, signIn, test } from './hub'
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -36,6 +36,10 @@ test('an administrator adds people, who can then sign in', async ({ page, hub })
   expect(hub.journal.of('POST /users')).toHaveLength(0)
 
   await dialog.getByRole('textbox', { name: 'Password' }).fill('marigold')
+  hub.faults.lose('POST /users')
+  await dialog.getByLabel('Full Name').press('Enter')
+  await expect(dialog.getByRole('status')).toContainText('Error')
+  await expect(page.locator('li').filter({ hasText: 'Eva Green Novak' })).toHaveCount(1)
   await dialog.getByLabel('Full Name').press('Enter')
   await expect(dialog.getByRole('status')).toContainText('has been added')
   expect(hub.journal.of('POST /users')[0]!.body).toEqual({
@@ -137,6 +141,12 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   await page.getByRole('button', { name: 'Save Changes' }).click()
   await expect.poll(() => account.password).toBe('marigold')
 
+  // The second time the hub knows nobody by that name any more.
+  hub.faults.lose(`DELETE /users/${account.id}`)
+  await page.getByRole('button', { name: 'Delete User' }).click()
+  await confirm(page, 'Delete')
+  await expect(page.getByRole('alertdialog')).toContainText('Failed to delete user')
+  await confirm(page, 'OK')
   await page.getByRole('button', { name: 'Delete User' }).click()
   await confirm(page, 'Delete')
   await expect(page).toHaveURL(/\/users$/)
@@ -206,4 +216,13 @@ test('a resident changes only himself', async ({ page, hub }) => {
   await expect(page.getByRole('alert')).toContainText('Not now')
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByText('No mobile devices registered.')).toBeVisible()
+
+  // Who is made an administrator needn't load the page anew.
+  hub.home.users.find(({ id }) => id === 'ana-maria')!.role = 'admin'
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  await expect(page.getByLabel('Role')).toBeDisabled()
+  await expect(async () => {
+    await comeBack(page)
+    await expect(page.getByLabel('Role')).toBeEnabled({ timeout: 2000 })
+  }).toPass()
 })

@@ -39,6 +39,18 @@ function open(key?: () => string | null) {
 }
 const hubReturns = () => setHubLink('relay', true)
 
+test('after a change that failed the hub tells what it holds', async () => {
+  const { read, answers, close } = open()
+  answers[0]!.give(['old'])
+  await vi.waitFor(() => expect(read.record).toEqual(['old']))
+  expect(await read.send(Promise.resolve('done'))).toBe('done')
+  expect(answers).toHaveLength(1)
+  await expect(read.send(Promise.reject(new TypeError('Lost')))).rejects.toThrow('Lost')
+  answers[1]!.give(['old', 'made all the same'])
+  await vi.waitFor(() => expect(read.record).toHaveLength(2))
+  close()
+})
+
 test('a hub that had no answer is asked again when it returns, one that refused is not', async () => {
   const { read, answers, close } = open()
   answers[0]!.refuse(new TypeError('Failed to fetch'))

@@ -3,7 +3,7 @@ import { reasonOf } from '@/ui/useActions'
 import { latestWins } from './async'
 import { onHubConnect } from './hubEvents'
 import { isRecord, withDefaults } from './hubList'
-import { onSessionEnd } from './session'
+import { onSessionEnd, sameSession } from './session'
 import { apiJson, isUnanswered } from './transport'
 
 /** How reading a record went, whatever it holds. */
@@ -19,6 +19,11 @@ export interface HubRecord<T> extends HubReadState {
   record: T
   /** Takes what the hub answered to a change; a read that is still on its way is older than that. */
   take(record: T): void
+  /**
+   * Hands on how a change of it went. After a failure it is read anew: the hub may have made the change
+   * and its answer got lost, or a colleague was first.
+   */
+  send<A>(request: Promise<A>): Promise<A>
 }
 
 /** The record at a path of the hub, completed where it has gaps. */
@@ -79,6 +84,15 @@ export function useHubRecord<T>({
       latest.drop()
       isMissed = false
       Object.assign(read, { record, loaded: true, loading: false, loadError: '' })
+    },
+    async send<A>(request: Promise<A>) {
+      const isSame = sameSession()
+      try {
+        return await request
+      } catch (error) {
+        if (isSame()) void read.reload()
+        throw error
+      }
     },
     async reload() {
       const wanted = key ? key() : 'record'

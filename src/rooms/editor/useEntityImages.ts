@@ -40,11 +40,12 @@ export function useEntityImages(collection: string, imageType: string) {
         failure.value = refusal
         return
       }
-      const answer = await apiJson(collection, {
+      const sent = apiJson(collection, {
         method: 'POST',
         body,
         onUploadProgress: (fraction) => (progress.value = Math.round(fraction * 100)),
       })
+      const answer = await read.send(sent)
       const [image] = readEntityImages([answer])
       if (image) images.value = [image, ...images.value]
       else await read.reload()
@@ -65,7 +66,7 @@ export function useEntityImages(collection: string, imageType: string) {
     deleting.value = imageId
     failure.value = ''
     try {
-      await apiSend('DELETE', apiPath`/images/${imageId}`)
+      await read.send(apiSend('DELETE', apiPath`/images/${imageId}`))
       images.value = images.value.filter((image) => image.imageId !== imageId)
     } catch (reason) {
       console.error('Delete error:', reason)

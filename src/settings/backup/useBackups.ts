@@ -46,7 +46,7 @@ export function useBackups() {
     if (creating.value) return
     creating.value = true
     try {
-      const { filename } = await createBackup()
+      const { filename } = await backups.send(createBackup())
       await noticeDialog(t('views.settingsBackup.backupCreated'))
       void backups.reload()
       void download(filename)
@@ -79,7 +79,7 @@ export function useBackups() {
     })
     if (!isSure) return
     try {
-      await deleteBackup(filename)
+      await backups.send(deleteBackup(filename))
       await noticeDialog(t('views.settingsBackup.backupDeleted'))
       await backups.reload()
     } catch (error) {

@@ -29,3 +29,15 @@ it('tells the new version also to a phone that slept while the hub fetched it', 
   await vi.waitFor(() => expect(software.version?.available).toBe(false))
   expect(software.installing).toBe(false)
 })
+
+it('offers no update that a colleague has installed meanwhile', async () => {
+  await signIn()
+  hub.home.version = '4.2.0'
+  const software = useSoftware()
+  await vi.waitFor(() => expect(software.version?.available).toBe(true))
+  hub.home.version = '4.3.0'
+  void software.install()
+  await answer('Install update?')
+  await answer('The newest version is installed already')
+  await vi.waitFor(() => expect(software.version?.available).toBe(false))
+})

@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive, ref } from 'vue'
 import { eachLimited } from '@/core/async'
 import { hubList } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -18,6 +18,7 @@ export interface ContainerImage {
   pulled: boolean
 }
 
+const HUB = 'Yavo Hub'
 const RESTART_MS = 3000
 /** Each takes minutes, and a browser that has six of them on their way asks nothing else. */
 const PULLS_AT_ONCE = 3
@@ -26,7 +27,7 @@ function restartQuestion(label: string): string {
   if (['PostgreSQL', 'MinIO'].includes(label)) {
     return `Restart ${label}? This will briefly interrupt the ${label} service and may affect other running services. Continue?`
   }
-  if (label === 'Yavo Hub') {
+  if (label === HUB) {
     return 'Restart Yavo Hub? You will be disconnected briefly while the server restarts.'
   }
   return `Restart ${label}?`
@@ -90,7 +91,9 @@ export function useImages() {
       clearTimeout(reload)
       reload = setTimeout(() => void images.reload(), RESTART_MS)
     } catch (error) {
-      void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)
+      // Whoever restarts himself can't say so: he is back when he tells his images.
+      if (serviceLabel === HUB && isUnanswered(error)) void images.reload()
+      else void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)
     } finally {
       restarting.delete(container)
     }

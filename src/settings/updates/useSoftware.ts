@@ -74,7 +74,7 @@ export function useSoftware() {
     if (software[flag] || !(await confirmDialog({ title: question, confirmLabel }))) return
     software[flag] = true
     try {
-      await apiSend('POST', path, null, { slow: true })
+      await version.send(apiSend('POST', path, null, { slow: true }))
       restarts = true
       void noticeDialog(done)
     } catch (error) {

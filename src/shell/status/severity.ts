@@ -12,6 +12,7 @@ const looks: Record<string, Look> = {
   critical: error,
   error,
   warning,
+  unknown: { icon: 'help', text: 'text-muted', fill: 'bg-muted' },
   none: { icon: 'check_circle', text: 'text-good', fill: 'bg-good' },
 }
 

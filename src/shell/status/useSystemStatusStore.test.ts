@@ -97,3 +97,13 @@ test('a failed first read is made good by the next connection, and nothing outli
   useAuthStore().logout()
   expect([status.totalCount, status.eventLog.length, status.initialized]).toEqual([0, 0, false])
 })
+
+test('nobody is told that all is well while the hub doesn’t say so', async () => {
+  hub.faults.fail('GET /devices/status-values', 200, [], 99)
+  await status.fetchStatusValues()
+  await vi.waitFor(() => expect([status.totalCount, status.doubt]).toEqual([0, '']))
+  hub.faults.clear()
+  hub.faults.fail('GET /devices/status-values', 500, { error: 'The disk is full' }, 99)
+  await status.fetchStatusValues()
+  await vi.waitFor(() => expect(status.doubt).toBe('The disk is full'))
+})

@@ -8,6 +8,7 @@ import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import type { DeviceValueChange } from '@/devices/model/types'
+import { reasonOf } from '@/ui/useActions'
 
 /** A device value that currently asks for attention. */
 export interface StatusItem {
@@ -48,6 +49,9 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const warningCount = computed(countOf('warning'))
   const alertCount = computed(countOf('alert'))
   const totalCount = computed(() => statusItems.value.length)
+  const failure = ref('')
+  /** Why nobody can say that all is well. */
+  const doubt = computed(() => (totalCount.value === 0 ? failure.value : ''))
   const highestSeverity = computed(
     () =>
       levels.find((level) => statusItems.value.some((i) => i.notificationLevel === level)) ??
@@ -68,8 +72,11 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     isReadingStatus = true
     try {
       const answer = await apiJson<StatusItem[] | null>('/devices/status-values')
-      if (isLatest()) statusItems.value = hubList<StatusItem>(answer ?? [], 'valueId', itemDefaults)
+      if (!isLatest()) return
+      statusItems.value = hubList<StatusItem>(answer ?? [], 'valueId', itemDefaults)
+      failure.value = ''
     } catch (error) {
+      if (isLatest()) failure.value = reasonOf(error)
       console.error('[systemStatus] Failed to fetch status values', error)
     } finally {
       if (isLatest()) isReadingStatus = false
@@ -154,6 +161,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     clearTimeout(reread)
     reread = undefined
     statusItems.value = []
+    failure.value = ''
     eventLog.value = []
     loadingEvents.value = false
     initialized.value = false
@@ -169,6 +177,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     alertCount,
     totalCount,
     highestSeverity,
+    doubt,
     fetchStatusValues,
     fetchEvents,
     loadMoreEvents,

@@ -50,24 +50,22 @@ export function useCloud() {
 
   async function register(email: string, cloudApiUrl: string) {
     const isDone = await registering.run(async () => {
-      const answer = await apiSend<CloudStatus | null>('POST', '/cloud/register', {
-        email,
-        cloudApiUrl: cloudApiUrl || undefined,
-      })
+      const wish = { email, cloudApiUrl: cloudApiUrl || undefined }
+      const answer = await read.send(apiSend<CloudStatus | null>('POST', '/cloud/register', wish))
       read.take({
         ...withDefaults({ ...initial, ...answer }, initial),
         registered: true,
         connectionStatus: answer?.connectionStatus ?? 'connecting',
       })
     })
+    readAgainIn(2000)
     if (!isDone) return false
     status.show('Registered successfully', 'good', 5000)
-    readAgainIn(2000)
     return true
   }
 
   async function unregister() {
-    const isDone = await unregistering.run(() => apiSend('DELETE', '/cloud/register'))
+    const isDone = await unregistering.run(() => read.send(apiSend('DELETE', '/cloud/register')))
     if (!isDone) return
     nextRead.stop()
     read.take({ ...initial })
@@ -75,7 +73,7 @@ export function useCloud() {
   }
 
   async function reconnect() {
-    const isDone = await reconnecting.run(() => apiSend('POST', '/cloud/reconnect'))
+    const isDone = await reconnecting.run(() => read.send(apiSend('POST', '/cloud/reconnect')))
     if (!isDone) return
     status.show('Reconnecting...', 'info', 5000)
     readAgainIn(3000)

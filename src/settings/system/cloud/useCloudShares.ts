@@ -27,11 +27,11 @@ export function useCloudShares({ status }: Cloud) {
   })
   const adding = useActions(status)
   const removing = useActions(status)
-  const state = reactive({ shares: toRef(read, 'record'), adding, removing, add, remove })
+  const state = reactive({ read, shares: toRef(read, 'record'), adding, removing, add, remove })
 
   async function add(email: string, role: ShareRole) {
     const isDone = await adding.run(
-      () => apiSend('POST', '/cloud/shares', { email, role }),
+      () => read.send(apiSend('POST', '/cloud/shares', { email, role })),
       'Share added',
     )
     if (isDone) void read.reload()
@@ -39,7 +39,8 @@ export function useCloudShares({ status }: Cloud) {
   }
 
   async function remove({ userId }: CloudShare) {
-    if (!(await removing.run(() => apiSend('DELETE', apiPath`/cloud/shares/${userId}`)))) return
+    const path = apiPath`/cloud/shares/${userId}`
+    if (!(await removing.run(() => read.send(apiSend('DELETE', path))))) return
     status.show('Share removed', 'good', Infinity)
     void read.reload()
   }

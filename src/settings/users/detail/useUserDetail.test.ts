@@ -38,3 +38,18 @@ test('what a colleague saved of an account meanwhile stays', async () => {
   expect(account.preferences).toMatchObject({ theme: 'dark', emailNotificationsEnabled: true })
   page.stop()
 })
+
+test('an administrator who steps down can still change his own account', async () => {
+  await signIn()
+  const [own, other] = hub.home.users
+  other!.role = 'admin'
+  const page = effectScope()
+  const { form } = page.run(() => useUserDetail(own!.id))!
+  await vi.waitFor(() => expect(form.loaded).toBe(true))
+  form.record.role = 'resident'
+  expect(await form.submit()).toBe(true)
+  form.record.fullName = 'Anna'
+  expect(await form.submit()).toBe(true)
+  expect(own).toMatchObject({ role: 'resident', name: 'Anna' })
+  page.stop()
+})

@@ -3,6 +3,7 @@ import { apiPath } from '@/core/apiPath'
 import { isRecord, withDefaults } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
+import type { UserRole } from '@/core/user'
 import { useSettingsForm } from '../../frame/useSettingsForm'
 import { userDefaults, type HubUser } from '../types'
 
@@ -52,13 +53,16 @@ export function useUserDetail(id: string) {
     },
     async save(record) {
       const { fullName, email, preferences, role, password } = record
-      const { isAdmin } = useAuthStore()
+      const auth = useAuthStore()
       await apiSend('PUT', path, {
         full_name: fullName,
         email,
         preferences,
-        ...(isAdmin ? { role } : {}),
+        ...(auth.isAdmin ? { role } : {}),
       })
+      if (auth.user?.id === id) {
+        auth.user = { ...auth.user, name: fullName, email, role: role as UserRole }
+      }
       if (password) await apiSend('PUT', `${path}/password`, { password })
       // The hub has it and tells nobody: whatever is typed next is sent, be it the same.
       record.password = null
