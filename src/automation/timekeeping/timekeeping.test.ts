@@ -36,6 +36,11 @@ afterEach(() => {
 })
 
 const push = (event: string, payload: object) => hub.hub.emit(event, payload)
+/** Waits for an event while the clocks stand still. */
+async function heard(isSo: () => boolean) {
+  const end = performance.now() + 20_000
+  while (!isSo() && performance.now() < end) await new Promise((resolve) => setImmediate(resolve))
+}
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
 test('an alarm rings whatever the list holds, and snoozes with a single request', async () => {
@@ -232,8 +237,13 @@ test('a timer that was reset while no events came shows its full time, however s
   const pasta = () => timers.timers.find((timer) => timer.id === id)!
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   await timers.startTimer(id)
+  // The list is still being read after the sign-in, and what the hub tells meanwhile counts as newer.
+  await timers.fetchTimers()
+  push('timer:update', { timerId: id, status: 'running', remainingSeconds: 599 })
+  await heard(() => pasta().remainingSeconds === 599)
   const answer = hub.faults.hold('GET /timers')
-  hub.faults.fail('GET /timers', 200, [{ ...pasta(), status: 'idle', startedAt: null }])
+  const reset = { status: 'idle', remainingSeconds: 600, startedAt: null }
+  hub.faults.fail('GET /timers', 200, [{ ...pasta(), ...reset }])
   const reading = timers.fetchTimers()
   vi.advanceTimersByTime(90_000)
   expect(pasta().remainingSeconds).toBe(510)
@@ -248,7 +258,7 @@ test('a timer that is stopped and resumed on another device counts on from there
   const rice = () => timers.timers.find((timer) => timer.id === id)!
   const report = async (status: string, remainingSeconds: number) => {
     push('timer:update', { timerId: id, status, remainingSeconds })
-    while (rice().status !== status) await new Promise((resolve) => setImmediate(resolve))
+    await heard(() => rice().status === status)
   }
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   await report('running', 600)
