@@ -14,6 +14,8 @@ import { isSending, onOutcome } from './transport'
 const RELOADED_KEY = 'yavo_reloaded_at'
 const RELOAD_PAUSE = 20_000
 const LOOK_EVERY = 1000
+/** Whoever has touched nothing for so long has gone, or never comes: on a wall or a television. */
+const LEFT_ALONE_MS = 60 * 60_000
 const FAILURE = 'This could not be loaded. Please try again.'
 const HELD = 'Yavo has been updated. Save or close this first, then the new version loads.'
 
@@ -80,6 +82,18 @@ export function loadAnewWhenOutdated(router: Router): void {
   document.addEventListener('visibilitychange', lookWhere)
   onHubConnect(lookWhere)
 
+  // Where nobody moves on, a new build would never be loaded. Over plain HTTP, as most hubs serve the
+  // page, nothing even tells of one.
+  let touchedAt = Date.now()
+  const noteTouch = () => (touchedAt = Date.now())
+  const isLeftAlone = () => Date.now() - touchedAt >= LEFT_ALONE_MS && !isSounding() && !isWriting()
+  for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
+    window.addEventListener(event, noteTouch, { capture: true, passive: true })
+  window.setInterval(async () => {
+    if (!isLeftAlone() || !(await isReplaced()) || !(await canLoadAnew())) return
+    if (isLeftAlone()) loadAnew()
+  }, LEFT_ALONE_MS)
+
   function loadLater() {
     window.clearInterval(waiting)
     waiting = window.setInterval(async () => {
@@ -121,6 +135,20 @@ async function canLoadAnew(): Promise<boolean> {
   if (Date.now() - lastReload < RELOAD_PAUSE) return false
   try {
     return (await fetch('/', { method: 'HEAD', cache: 'no-store' })).ok
+  } catch {
+    return false
+  }
+}
+
+/** Each build gives its program another name. */
+const programOf = (page: Document) =>
+  page.querySelector('script[type=module][src]')?.getAttribute('src')
+
+async function isReplaced(): Promise<boolean> {
+  try {
+    const text = await (await fetch('/', { cache: 'no-store' })).text()
+    const program = programOf(new DOMParser().parseFromString(text, 'text/html'))
+    return Boolean(program) && program !== programOf(document)
   } catch {
     return false
   }
