@@ -67,6 +67,7 @@ test.each([
   ['a form in which somebody has typed', '<form><input></form>', type, true],
   ['a form with another choice', '<form><button role="switch"></button></form>', press, true],
   ['a dialog', '<div role="dialog"></div>', () => {}, true],
+  ['what stays until somebody closes it', '<p data-stays></p>', () => {}, true],
   ['what somebody arranges', '<div data-editing></div>', () => {}, true],
 ])('a missing part and %s', async (_, markup, change, isHeld) => {
   document.body.innerHTML = markup

@@ -192,7 +192,7 @@ const isWriting = () =>
   isSending() ||
   isPageEditing() ||
   document.querySelector(
-    '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown)',
+    '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown), [data-stays]',
   ) !== null
 
 /** The part of it that stays when somebody moves on to another page. */
