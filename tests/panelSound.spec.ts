@@ -121,3 +121,24 @@ test('a panel is spoken to, and its microphone is closed as soon as nobody liste
   await expect(overlay).toBeHidden()
   expect(await isOpen()).toBe('ended')
 })
+
+test('a conversation that a lost connection cut off is over, and its microphone closed', async ({
+  page,
+  hub,
+}) => {
+  await openPanel(page)
+  await page.getByText('Hey Yavo').click()
+  const overlay = page.getByRole('dialog')
+  const tell = (state: string) => hub.hub.emitTo('panel:hall-panel', 'touch:voice:state', { state })
+  tell('processing')
+  await expect(overlay).toContainText('Thinking…')
+  hub.dropSockets()
+  await expect(overlay).toContainText('Ready')
+
+  await overlay.getByRole('button', { name: 'Tap to speak' }).click()
+  tell('listening')
+  await expect(overlay).toContainText('Listening…')
+  hub.dropSockets()
+  await expect.poll(() => page.evaluate(() => window.microphone.readyState)).toBe('ended')
+  await expect(overlay).toContainText('Ready')
+})
