@@ -55,6 +55,8 @@ test('a panel sounds what its zone plays, and again after a lost connection', as
   await expect(bar).toContainText('First Snow')
   const sounded = () => page.evaluate(() => window.sounded)
   await expect.poll(sounded).toBeGreaterThan(0)
+  // No new version of the program breaks it off.
+  await expect(page.locator('[data-stays]')).toContainText('First Snow')
 
   hub.dropSockets()
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:downstairs')).toBe(true)

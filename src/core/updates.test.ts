@@ -67,7 +67,6 @@ test.each([
   ['a form in which somebody has typed', '<form><input></form>', type, true],
   ['a form with another choice', '<form><button role="switch"></button></form>', press, true],
   ['a dialog', '<div role="dialog"></div>', () => {}, true],
-  ['what stays until somebody closes it', '<p data-stays></p>', () => {}, true],
   ['what somebody arranges', '<div data-editing></div>', () => {}, true],
 ])('a missing part and %s', async (_, markup, change, isHeld) => {
   document.body.innerHTML = markup
@@ -128,8 +127,10 @@ test('where nobody moves on, a new build is loaded once the page has been left a
   page = '<h1>Sign in to this network</h1>'
   await minutes(60)
   page = built('new')
-  document.body.innerHTML = '<div role="dialog"></div>'
-  await minutes(60)
+  for (const markup of ['<div role="dialog"></div>', '<p data-stays></p>']) {
+    document.body.innerHTML = markup
+    await minutes(60)
+  }
   document.body.innerHTML = ''
   await minutes(30)
   window.dispatchEvent(new Event('pointerdown'))

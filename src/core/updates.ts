@@ -42,7 +42,7 @@ export function loadAnewWhenOutdated(router: Router): void {
     isMoving = true
   })
   router.beforeResolve(async (_to, from) => {
-    if (!outdated || from.matched.length === 0 || isSounding() || outlivesPage()) return true
+    if (!outdated || from.matched.length === 0 || isGoingOn() || outlivesPage()) return true
     if (!(await canLoadAnew())) return true
     loadAnew()
     return false
@@ -86,7 +86,7 @@ export function loadAnewWhenOutdated(router: Router): void {
   // page, nothing even tells of one.
   let touchedAt = Date.now()
   const noteTouch = () => (touchedAt = Date.now())
-  const isLeftAlone = () => Date.now() - touchedAt >= LEFT_ALONE_MS && !isSounding() && !isWriting()
+  const isLeftAlone = () => Date.now() - touchedAt >= LEFT_ALONE_MS && !isGoingOn() && !isWriting()
   for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
     window.addEventListener(event, noteTouch, { capture: true, passive: true })
   window.setInterval(async () => {
@@ -97,7 +97,7 @@ export function loadAnewWhenOutdated(router: Router): void {
   function loadLater() {
     window.clearInterval(waiting)
     waiting = window.setInterval(async () => {
-      if (isSounding() || isWriting()) return
+      if (isGoingOn() || isWriting()) return
       window.clearInterval(waiting)
       if (!(await canLoadAnew())) return
       // A slow hub leaves time to begin something.
@@ -154,8 +154,9 @@ async function isReplaced(): Promise<boolean> {
   }
 }
 
-/** A call or a song: it would break off. */
-const isSounding = () =>
+/** A call or a song would break off, and nobody would open a camera's window or an alert again. */
+const isGoingOn = () =>
+  document.querySelector('[data-stays]') !== null ||
   [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
     (player) => !player.paused && !player.muted,
   )
@@ -192,7 +193,7 @@ const isWriting = () =>
   isSending() ||
   isPageEditing() ||
   document.querySelector(
-    '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown), [data-stays]',
+    '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown)',
   ) !== null
 
 /** The part of it that stays when somebody moves on to another page. */
