@@ -95,6 +95,7 @@ test('the floating window keeps its place, on every page and after a reload', as
   await float()
   const place = () => floating(page).boundingBox()
   await expect.poll(place).toEqual({ x: 920, y: 540, width: 340, height: 220 })
+  await expect(page.locator('[data-stays]').and(floating(page))).toBeVisible()
 
   await drag(1000, 550, 480, 210)
   await drag(735, 415, 895, 495)

@@ -44,6 +44,8 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await expect(names(page)).toHaveText(['Front Door', 'Garden'])
   await unlock(page)
   await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Nursery', 'Garage'])
+  // A new version of the program, loaded by itself, would ask for the PIN again.
+  await expect(nursery.locator('[data-stays]')).toBeVisible()
 
   const door = card(page, 'Front Door')
   await door.hover()

@@ -153,6 +153,26 @@ test('on a phone the menu closes also for the page that one is on', async ({ pag
   await expect(page).toHaveURL(/\/devices$/)
 })
 
+test('who has chosen neither light nor dark has what the device has, also in the evening', async ({
+  page,
+  hub,
+}) => {
+  await page.emulateMedia({ colorScheme: 'light' })
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const root = page.locator('html')
+  await expect(page.getByRole('main')).toBeVisible()
+  await expect(root).not.toHaveClass('dark')
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect(root).toHaveClass('dark')
+  await accountButton(page).click()
+  await page.getByRole('tab', { name: 'Prefs' }).click()
+  await page.getByRole('button', { name: 'Light', exact: true }).click()
+  await page.emulateMedia({ colorScheme: 'light' })
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect(root).not.toHaveClass('dark')
+})
+
 test('light, dark and colour are kept on the device', async ({ page, hub }) => {
   await page.addInitScript(() => {
     if (!localStorage.getItem('themeMode')) localStorage.setItem('theme', 'pink')

@@ -79,6 +79,8 @@ test('a panel on the wall tells what happens, and reads nobody’s list', async 
   }
   hub.hub.emitTo('panel:hall-panel', 'notification', water)
   await expect(page.getByRole('heading', { name: 'Water in the cellar' })).toBeVisible()
+  // No new version of the program takes it away.
+  await expect(page.locator('[data-stays]')).toContainText('Water in the cellar')
   expect(hub.journal.of('GET /notifications')).toEqual([])
   expect(hub.journal.of('GET /notifications/unread-count')).toEqual([])
 })

@@ -55,6 +55,8 @@ test('a panel sounds what its zone plays, and again after a lost connection', as
   await expect(bar).toContainText('First Snow')
   const sounded = () => page.evaluate(() => window.sounded)
   await expect.poll(sounded).toBeGreaterThan(0)
+  // No new version of the program breaks it off.
+  await expect(page.locator('[data-stays]')).toContainText('First Snow')
 
   hub.dropSockets()
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:downstairs')).toBe(true)
@@ -120,4 +122,25 @@ test('a panel is spoken to, and its microphone is closed as soon as nobody liste
   await overlay.getByRole('button', { name: 'Close' }).click()
   await expect(overlay).toBeHidden()
   expect(await isOpen()).toBe('ended')
+})
+
+test('a conversation that a lost connection cut off is over, and its microphone closed', async ({
+  page,
+  hub,
+}) => {
+  await openPanel(page)
+  await page.getByText('Hey Yavo').click()
+  const overlay = page.getByRole('dialog')
+  const tell = (state: string) => hub.hub.emitTo('panel:hall-panel', 'touch:voice:state', { state })
+  tell('processing')
+  await expect(overlay).toContainText('Thinking…')
+  hub.dropSockets()
+  await expect(overlay).toContainText('Ready')
+
+  await overlay.getByRole('button', { name: 'Tap to speak' }).click()
+  tell('listening')
+  await expect(overlay).toContainText('Listening…')
+  hub.dropSockets()
+  await expect.poll(() => page.evaluate(() => window.microphone.readyState)).toBe('ended')
+  await expect(overlay).toContainText('Ready')
 })

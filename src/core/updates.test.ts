@@ -10,18 +10,18 @@ const pushState = vi.spyOn(window.history, 'pushState')
 const isLoadedAnew = () => pushState.mock.calls.length > 0
 let refuses = false
 let answered: Promise<void> | undefined
+let page = ''
 
 beforeAll(async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.stubGlobal('fetch', async () => {
     await answered
-    return new Response(null, { status: refuses ? 500 : 200 })
+    return new Response(page, { status: refuses ? 500 : 200 })
   })
-  const page = { template: '<main />' }
   const router = createRouter({
     history: createMemoryHistory(),
-    routes: [{ path: '/', component: page }],
+    routes: [{ path: '/', component: { template: '<main />' } }],
   })
   loadAnewWhenOutdated(router)
   await router.push('/')
@@ -117,4 +117,25 @@ test('whoever comes back in another time zone has the page loaded anew, but not 
   await vi.advanceTimersByTimeAsync(1000)
   expect(isLoadedAnew()).toBe(true)
   place.mockRestore()
+})
+
+test('where nobody moves on, a new build is loaded once the page has been left alone', async () => {
+  const built = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
+  const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+  document.head.innerHTML = page = built('old')
+  await minutes(120)
+  page = '<h1>Sign in to this network</h1>'
+  await minutes(60)
+  page = built('new')
+  for (const markup of ['<div role="dialog"></div>', '<p data-stays></p>']) {
+    document.body.innerHTML = markup
+    await minutes(60)
+  }
+  document.body.innerHTML = ''
+  await minutes(30)
+  window.dispatchEvent(new Event('pointerdown'))
+  await minutes(30)
+  expect(isLoadedAnew()).toBe(false)
+  await minutes(60)
+  expect(isLoadedAnew()).toBe(true)
 })

@@ -14,6 +14,8 @@ import { isSending, onOutcome } from './transport'
 const RELOADED_KEY = 'yavo_reloaded_at'
 const RELOAD_PAUSE = 20_000
 const LOOK_EVERY = 1000
+/** Whoever has touched nothing for so long has gone, or never comes: on a wall or a television. */
+const LEFT_ALONE_MS = 60 * 60_000
 const FAILURE = 'This could not be loaded. Please try again.'
 const HELD = 'Yavo has been updated. Save or close this first, then the new version loads.'
 
@@ -40,7 +42,7 @@ export function loadAnewWhenOutdated(router: Router): void {
     isMoving = true
   })
   router.beforeResolve(async (_to, from) => {
-    if (!outdated || from.matched.length === 0 || isSounding() || outlivesPage()) return true
+    if (!outdated || from.matched.length === 0 || isGoingOn() || outlivesPage()) return true
     if (!(await canLoadAnew())) return true
     loadAnew()
     return false
@@ -80,10 +82,22 @@ export function loadAnewWhenOutdated(router: Router): void {
   document.addEventListener('visibilitychange', lookWhere)
   onHubConnect(lookWhere)
 
+  // Where nobody moves on, a new build would never be loaded. Over plain HTTP, as most hubs serve the
+  // page, nothing even tells of one.
+  let touchedAt = Date.now()
+  const noteTouch = () => (touchedAt = Date.now())
+  const isLeftAlone = () => Date.now() - touchedAt >= LEFT_ALONE_MS && !isGoingOn() && !isWriting()
+  for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
+    window.addEventListener(event, noteTouch, { capture: true, passive: true })
+  window.setInterval(async () => {
+    if (!isLeftAlone() || !(await isReplaced()) || !(await canLoadAnew())) return
+    if (isLeftAlone()) loadAnew()
+  }, LEFT_ALONE_MS)
+
   function loadLater() {
     window.clearInterval(waiting)
     waiting = window.setInterval(async () => {
-      if (isSounding() || isWriting()) return
+      if (isGoingOn() || isWriting()) return
       window.clearInterval(waiting)
       if (!(await canLoadAnew())) return
       // A slow hub leaves time to begin something.
@@ -126,8 +140,23 @@ async function canLoadAnew(): Promise<boolean> {
   }
 }
 
-/** A call or a song: it would break off. */
-const isSounding = () =>
+/** Each build gives its program another name. */
+const programOf = (page: Document) =>
+  page.querySelector('script[type=module][src]')?.getAttribute('src')
+
+async function isReplaced(): Promise<boolean> {
+  try {
+    const text = await (await fetch('/', { cache: 'no-store' })).text()
+    const program = programOf(new DOMParser().parseFromString(text, 'text/html'))
+    return Boolean(program) && program !== programOf(document)
+  } catch {
+    return false
+  }
+}
+
+/** A call or a song would break off, and nobody would open a camera's window or an alert again. */
+const isGoingOn = () =>
+  document.querySelector('[data-stays]') !== null ||
   [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
     (player) => !player.paused && !player.muted,
   )

@@ -12,7 +12,7 @@ afterEach(() => {
 })
 
 test('what the hub plays on a panel is silent while somebody talks there', async () => {
-  const sound = { pause() {}, removeAttribute() {}, load() {}, muted: false, volume: 1 }
+  const sound = Object.assign(document.createElement('audio'), { pause() {}, load() {} })
   vi.stubGlobal(
     'Audio',
     class {

@@ -17,7 +17,8 @@ interface MediaPlayback {
 /** The hub may play something on this panel, and wants to know how it goes. */
 export function useMediaCommands() {
   const self = useThisPanelStore()
-  const sound = new Audio()
+  // On the page, where whatever would break it off finds it.
+  const sound = document.body.appendChild(new Audio())
   let playback: MediaPlayback = { state: 'idle' }
 
   function report(state: MediaPlayback['state']) {
@@ -67,5 +68,8 @@ export function useMediaCommands() {
     },
     { immediate: true },
   )
-  onScopeDispose(stop)
+  onScopeDispose(() => {
+    stop()
+    sound.remove()
+  })
 }

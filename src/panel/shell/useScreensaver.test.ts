@@ -42,6 +42,9 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
 
   registered(120)
   expect(reports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
+
+  // So it is after the page was loaded anew.
+  expect(effectScope().run(useScreensaver)!.isAsleep.value).toBe(true)
 })
 
 test('a panel is awake while somebody rings, talks, or is seen at the door, and while an alarm rings', async () => {

@@ -4,16 +4,21 @@ import { useAlarmsStore } from '@/automation/timekeeping/useAlarmsStore'
 import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
 import { isTalking } from '@/calls/floor'
 import { onHubEvent } from '@/core/hubEvents'
+import { readStored, writeStored } from '@/core/storage'
 import { isRinging } from '@/media/audio/callTones'
 import { isPageCovered } from '@/ui/useInSight'
 import { useThisPanelStore } from '../useThisPanelStore'
+
+const ASLEEP_KEY = 'yavo_panel_asleep'
+const ofThisPage = () => sessionStorage
 
 /** Nobody looks at a wall all day: after a while without a touch the panel goes to sleep. */
 export function useScreensaver() {
   const self = useThisPanelStore()
   const door = useIntercomStore()
   const alarms = useAlarmsStore()
-  const isAsleep = ref(false)
+  // A page that is loaded anew at night doesn't light up the bedroom.
+  const isAsleep = ref(readStored(ASLEEP_KEY, ofThisPage) !== null)
   /** Nobody touches a panel while he talks, nor while he watches who is at the door. */
   const isInUse = computed(
     () =>
@@ -51,7 +56,7 @@ export function useScreensaver() {
     passive: true,
     capture: true,
   })
-  arm()
+  stir()
   // At the start the hub's settings come after the first timer: "never" has to stop that, too.
   watch(() => self.settings.screensaverTimeout, stir)
   // Whoever rings wants to be seen; when the call is over, the time without a touch begins.
@@ -60,10 +65,14 @@ export function useScreensaver() {
   onHubEvent('touch:registered', () => {
     if (isAsleep.value) self.reportSleeping(true)
   })
-  watch(isAsleep, (asleep) => (isPageCovered.value = asleep))
+  function note(asleep: boolean) {
+    isPageCovered.value = asleep
+    writeStored(ASLEEP_KEY, asleep ? 'true' : null, ofThisPage)
+  }
+  watch(isAsleep, note, { immediate: true })
   onScopeDispose(() => {
     clearTimeout(timer)
-    isPageCovered.value = false
+    note(false)
   })
 
   return { isAsleep, wake }

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { onHubEvent } from '@/core/hubEvents'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 
 export type VoiceState = 'idle' | 'listening' | 'processing' | 'speaking'
 
@@ -23,6 +23,12 @@ export const usePanelVoiceStore = defineStore('panelVoice', () => {
       voiceResponse.value = response ?? voiceResponse.value
     },
   )
+
+  // Nobody tells any more how a conversation went on that was cut off. Its microphone must not have the
+  // hub hear a room in which others talk by now.
+  onHubConnect(() => {
+    voiceState.value = 'idle'
+  })
 
   return { voiceState, voiceTranscript, voiceResponse }
 })

@@ -12,7 +12,7 @@ vi.mock(import('@/core/transport'), async (original) => ({
     asked.push(path)
     if (broken.has(path)) throw new Error('Out of order')
     const isRecord = /config|overview|period=day/.test(path)
-    return (isRecord ? {} : []) as T
+    return (isRecord ? { geminiEnabled: true } : []) as T
   },
 }))
 
@@ -77,5 +77,18 @@ test('what failed is told, and only that is asked for again', async () => {
   range.value = 'day'
   await minutes(0)
   expect(readState.loadError).toBe('')
+  scope.stop()
+})
+
+test('a page that stays open overnight advises for the new day', async () => {
+  vi.setSystemTime(new Date(2026, 2, 5, 23, 50))
+  const scope = effectScope()
+  scope.run(useEnergyPage)
+  await minutes(5)
+  expect(askedFor('/energy/optimization')).toBe(1)
+  await minutes(10)
+  expect(askedFor('/energy/optimization')).toBe(1)
+  await minutes(60)
+  expect(askedFor('/energy/optimization')).toBe(0)
   scope.stop()
 })

@@ -1,6 +1,7 @@
 import { useDocumentVisibility, useIntervalFn } from '@vueuse/core'
 import { computed, reactive, ref, shallowReactive, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
+import { useClock } from '@/core/useClock'
 import type { HubReadState } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { useEnergyStore, type Period } from '../useEnergyStore'
@@ -65,9 +66,11 @@ export function useEnergyPage() {
     },
     { immediate: true },
   )
+  // They name the hours of one day.
+  const now = useClock(DAY_MS)
   watch(
-    () => energy.config?.geminiEnabled,
-    (isOn) => isOn && void readSuggestions(),
+    () => energy.config?.geminiEnabled && now.value.toDateString(),
+    (day) => day && void readSuggestions(),
     { immediate: true },
   )
   watch(range, (chosen) => (chosen === 'day' ? readDay() : readPeriod()))
