@@ -132,6 +132,25 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await expect(inUse).toBeFocused()
 })
 
+test('whoever rings is seen, also where a film fills the whole screen', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  await press(page, 'Front Door')
+  await press(page, 'Recordings')
+  await page.getByRole('button', { name: 'Play', exact: true }).first().click()
+  const fillsScreen = () => page.evaluate(() => document.fullscreenElement !== null)
+  await page.locator('video[controls]').evaluate((film) => film.requestFullscreen())
+  expect(await fillsScreen()).toBe(true)
+
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await expect(card(page)).toBeFocused()
+  expect(await fillsScreen()).toBe(false)
+  // Whoever wanted to leave the film turns nobody away.
+  await page.keyboard.press('Escape')
+  await press(page, 'Answer')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
+})
+
 test('keys and Back that were meant for the page turn nobody away', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/timers')
