@@ -13,8 +13,6 @@ const ANSWER_MS = 30_000
 const soon = inTurn(4)
 const running = new Map<string, Promise<Blob>>()
 
-const isPrivate = (cameraId: string) =>
-  Boolean(useCamerasStore().getCamera(cameraId)?.privacyBlurActive)
 const renewals = ref(0)
 
 /** Whatever shows a picture asks for a new one now. */
@@ -25,7 +23,7 @@ export const renewSnapshots = () => {
 /** A camera's current still picture. Whoever asks while it is on its way shares the answer. */
 export function fetchSnapshot(cameraId: string): Promise<Blob> {
   // What was asked for before somebody wanted privacy shows what nobody may see now.
-  const key = `${cameraId} ${isPrivate(cameraId)}`
+  const key = `${cameraId} ${useCamerasStore().isPrivate(cameraId)}`
   const shared = running.get(key)
   if (shared) return shared
   const request = soon(() => readSnapshot(cameraId)).finally(() => running.delete(key))
@@ -85,7 +83,7 @@ export function useCameraSnapshot(
   }
 
   watch(
-    [shownId, () => isPrivate(shownId())],
+    [shownId, () => cameras.isPrivate(shownId())],
     () => {
       latest.drop()
       show(null)
