@@ -110,6 +110,9 @@ test('whoever answered is in the call, also when the hub’s word on it got lost
   hub.faults.lose(`POST /intercom/calls/${call}/answer`)
   await intercom.answerCall(call)
   expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
+  // Nobody is told that a door is shut which stands open.
+  hub.faults.lose(`POST /intercom/calls/${call}/door-open`)
+  expect(await intercom.openDoor(call)).toBe(true)
   await intercom.hangupCall(call)
 
   // The line may be gone for a while.

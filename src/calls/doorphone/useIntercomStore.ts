@@ -200,7 +200,10 @@ export const useIntercomStore = defineStore('intercom', () => {
       return true
     } catch (reason) {
       console.error('[IntercomStore] Error opening door:', reason)
-      return false
+      if (!isUnanswered(reason)) return false
+      // It may be open all the same.
+      await within(PATIENCE_MS, loadActiveCalls())
+      return isHeld(callId) && activeCall.value?.doorOpened === true
     } finally {
       setTimeout(() => (doorOpening.value = false), DOOR_PAUSE_MS)
     }
