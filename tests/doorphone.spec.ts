@@ -116,7 +116,8 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await expect(talk(page).getByText('LIVE')).toBeVisible()
 
   hub.hub.inside.emit('doorbell', 'garage-camera')
-  await expect(page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })).toBeFocused()
+  const garage = page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })
+  await expect(garage).toBeFocused()
   isCalled(hub)
   await call.getByRole('button', { name: 'Answer' }).click()
   await press(page, 'Reject')
@@ -128,6 +129,17 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
     return peers.map(({ connectionState }) => connectionState)
   })
   expect(states).toEqual(['connected', 'closed'])
+  await press(page, 'End')
+  await expect(inUse).toBeFocused()
+
+  // Two at once: one is answered, and the other isn't left standing unseen.
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await expect(card(page)).toBeFocused()
+  hub.hub.inside.emit('doorbell', 'garage-camera')
+  await expect(garage).toBeFocused()
+  await press(page, 'Answer')
+  await expect(card(page)).toBeFocused()
+  await press(page, 'Reject')
   await press(page, 'End')
   await expect(inUse).toBeFocused()
 })

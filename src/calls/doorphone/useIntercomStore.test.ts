@@ -169,6 +169,26 @@ test('two doors ring: the later one first, and nobody is forgotten', async () =>
   expect(intercom.activeCall?.id).toBe(third)
 })
 
+test('two doors ring at once: whoever isn’t answered yet is seen above the talk', async () => {
+  const early = await ringAt('front-door-camera')
+  const late = await ringAt('garage-camera')
+  await intercom.answerCall(late)
+  await until(() => intercom.hasIncomingCall)
+  expect([intercom.activeCall?.id, intercom.talk?.id]).toEqual([early, late])
+  await intercom.rejectCall(early)
+  await until(() => intercom.isInCall)
+  await intercom.hangupCall(late)
+
+  const mine = await ringAt('front-door-camera')
+  const release = hub.faults.hold(`POST /intercom/calls/${mine}/answer`)
+  const answered = intercom.answerCall(mine)
+  const other = await ringAt('garage-camera')
+  release()
+  await answered
+  await until(() => intercom.talk?.id === mine)
+  expect(intercom.activeCall?.id).toBe(other)
+})
+
 test('a door that the hub answers is everybody’s, but for those who talk at another one', async () => {
   Object.assign(garage(), { sip_auto_answer: true })
   hub.hub.emit('camera:updated', { cameraId: 'garage-camera', sip_auto_answer: true })

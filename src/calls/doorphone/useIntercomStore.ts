@@ -100,6 +100,12 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (before && before !== callId) void part('hangup', before)
   }
 
+  function talkIn(callId: string) {
+    change(callId, { status: 'active', answeredAt: now() })
+    // At another door somebody may still wait.
+    if (covers) void loadActiveCalls()
+  }
+
   /** The call is over, or somebody else's. */
   function leave(callId: string) {
     news++
@@ -131,11 +137,14 @@ export const useIntercomStore = defineStore('intercom', () => {
       unconfirmed = null
       if (calls.some(({ id, status }) => id === answered && status === 'active')) enter(answered!)
       if (ownCall.value && !calls.some(({ id }) => id === ownCall.value)) own(null)
-      if (!calls.some(({ id }) => id === interrupted.value?.id)) interrupted.value = null
       const open = calls.filter((call) => call.id === ownCall.value || rings(call) || joins(call))
+      const talks = open.filter(({ status }) => status === 'active')
+      interrupted.value = talks.find(({ id }) => id === talk.value?.id) ?? talks[0] ?? null
       const held = open.find(({ id }) => isHeld(id))
-      if (held) change(held.id, held)
-      else hold(open.find(rings) ?? open[0] ?? null)
+      const waiting = open.find(rings)
+      // A talk goes on below whoever rings.
+      if (held && !(waiting && talks.includes(held))) change(held.id, held)
+      else hold(waiting ?? open[0] ?? null)
       covers = open.length > 1
     } catch (reason) {
       if (isLatest()) console.error('[IntercomStore] Error loading active calls:', reason)
@@ -154,7 +163,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       answering.value = null
       streamEndpoint.value = answer?.streamEndpoint ?? null
       enter(callId)
-      change(callId, { status: 'active', answeredAt: now() })
+      talkIn(callId)
     } catch (reason) {
       if (!isSame()) return
       answering.value = null
@@ -260,7 +269,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (callId === answering.value) return
     const call = activeCall.value
     if (callId === ownCall.value || (call?.id === callId && joins(call))) {
-      change(callId, { status: 'active', answeredAt: now() })
+      talkIn(callId)
     } else leave(callId)
   })
   hear<{ callId: string }>('call_ended', ({ callId }) => leave(callId))
