@@ -222,6 +222,12 @@ test('a door can be called from here, if it is there', async () => {
   expect(await intercom.callDevice('front-door-camera')).toBeNull()
   expect(intercom.error).toBe('Somebody talks at this door already')
   expect(intercom.activeCall?.id).toBe(call!.id)
+  await intercom.hangupCall(call!.id)
+
+  // A call of which nobody has heard would keep the line from whoever rings.
+  hub.faults.lose('POST /intercom/cameras/front-door-camera/call')
+  expect(await intercom.callDevice('front-door-camera')).toMatchObject({ direction: 'outbound' })
+  await until(() => intercom.isInCall)
 })
 
 test('what belongs to one person is gone with them, also what comes late', async () => {
