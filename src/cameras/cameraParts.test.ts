@@ -38,6 +38,12 @@ test('a tile tells of motion at its own camera', async () => {
   await tile.vm.$nextTick()
   expect(tile.text()).not.toContain('MOTION')
   setHubLink('socket', false)
+
+  // Nor does one of a camera that went off meanwhile.
+  await shows(true)
+  useCamerasStore().updateCamera('7', { connected: false })
+  await tile.vm.$nextTick()
+  expect(tile.text()).not.toContain('MOTION')
 })
 
 test('the live dialog keeps the latest of what moved', () => {
