@@ -68,18 +68,22 @@ export function useCameraSnapshot(
     shownAt = picture ? Date.now() : 0
   }
 
-  async function refresh() {
+  /** Hubs wait long for a camera that is off: nobody else's picture is to wait, too. */
+  const isOff = () => cameras.getCamera(shownId())?.connected === false
+
+  async function read(isAsked: boolean) {
     if (!cameraId() || document.hidden) return
     const isLatest = latest()
     // Only the hub's list tells which cameras are secret.
     await cameras.initialize()
-    const id = isLatest() && shownId()
+    const id = isLatest() && (isAsked || !isOff()) && shownId()
     const picture = id && (await fetchSnapshot(id))
     if (picture && isLatest()) show(picture)
   }
 
+  const refresh = () => read(true)
   const renew = () => {
-    if (isWanted()) refresh().catch(() => {})
+    if (isWanted() && !isOff()) read(false).catch(() => {})
   }
 
   watch(
@@ -93,7 +97,7 @@ export function useCameraSnapshot(
   )
   watch(renewals, renew)
   // What was scrolled away for a moment is still good.
-  watch(isWanted, () => {
+  watch([isWanted, isOff], () => {
     if (Date.now() - shownAt >= toValue(renewMs)) renew()
   })
   if (toValue(renewMs)) useIntervalFn(renew, renewMs)
