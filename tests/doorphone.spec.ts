@@ -116,7 +116,8 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await expect(talk(page).getByText('LIVE')).toBeVisible()
 
   hub.hub.inside.emit('doorbell', 'garage-camera')
-  await expect(page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })).toBeFocused()
+  const garage = page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })
+  await expect(garage).toBeFocused()
   isCalled(hub)
   await call.getByRole('button', { name: 'Answer' }).click()
   await press(page, 'Reject')
@@ -130,6 +131,36 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   expect(states).toEqual(['connected', 'closed'])
   await press(page, 'End')
   await expect(inUse).toBeFocused()
+
+  // Two at once: one is answered, and the other isn't left standing unseen.
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await expect(card(page)).toBeFocused()
+  hub.hub.inside.emit('doorbell', 'garage-camera')
+  await expect(garage).toBeFocused()
+  await press(page, 'Answer')
+  await expect(card(page)).toBeFocused()
+  await press(page, 'Reject')
+  await press(page, 'End')
+  await expect(inUse).toBeFocused()
+})
+
+test('whoever rings is seen, also where a film fills the whole screen', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/cameras')
+  await press(page, 'Front Door')
+  await press(page, 'Recordings')
+  await page.getByRole('button', { name: 'Play', exact: true }).first().click()
+  const fillsScreen = () => page.evaluate(() => document.fullscreenElement !== null)
+  await page.locator('video[controls]').evaluate((film) => film.requestFullscreen())
+  expect(await fillsScreen()).toBe(true)
+
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await expect(card(page)).toBeFocused()
+  expect(await fillsScreen()).toBe(false)
+  // Whoever wanted to leave the film turns nobody away.
+  await page.keyboard.press('Escape')
+  await press(page, 'Answer')
+  await expect(talk(page).getByText('LIVE')).toBeVisible()
 })
 
 test('keys and Back that were meant for the page turn nobody away', async ({ page, hub }) => {

@@ -337,6 +337,10 @@ for (const size of [24, 32]) {
       })
       await expect.poll(() => page.evaluate(unreadable), path).toEqual([])
     }
+    hub.hub.inside.emit('doorbell', 'front-door-camera')
+    for (const name of ['Reject', 'Answer']) {
+      await expect.poll(() => cutOff(page.getByRole('button', { name })), name).toBe(0)
+    }
   })
 }
 

@@ -142,6 +142,8 @@ test('who passes a panel controls the home, but neither its devices’ settings 
   page,
   hub,
 }) => {
+  const garden = hub.home.cameras.find(({ cameraId }) => cameraId === 'garden-camera')!
+  garden.privacyBlurActive = false
   await hang(page)
   await page.getByRole('button', { name: 'Device controls' }).first().click()
   const settings = page.getByRole('button', { name: 'Device Settings' })

@@ -5,10 +5,13 @@ import { effectScope } from 'vue'
 import { takeFloor } from '@/calls/floor'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import CameraWidget from './CameraWidget.vue'
+import CameraModal from './dialog/CameraModal.vue'
 import PTZJoystick from './dialog/ptz/PTZJoystick.vue'
 import { useMotionEvents } from './dialog/useMotionEvents'
+import FloatingCameraPlayer from './FloatingCameraPlayer.vue'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
+import { useFloatingCamera } from './useFloatingCamera'
 import WebRTCPlayer from './WebRTCPlayer.vue'
 
 beforeEach(() => setActivePinia(createPinia()))
@@ -35,6 +38,12 @@ test('a tile tells of motion at its own camera', async () => {
   await tile.vm.$nextTick()
   expect(tile.text()).not.toContain('MOTION')
   setHubLink('socket', false)
+
+  // Nor does one of a camera that went off meanwhile.
+  await shows(true)
+  useCamerasStore().updateCamera('7', { connected: false })
+  await tile.vm.$nextTick()
+  expect(tile.text()).not.toContain('MOTION')
 })
 
 test('the live dialog keeps the latest of what moved', () => {
@@ -106,6 +115,41 @@ test('a tile hands its camera to the dialog, unless it is private or secret', as
   useCamerasStore().updateCamera('gate', { secret: true })
   await tile.trigger('click')
   expect(modal.isOpen.value).toBe(false)
+})
+
+test('nobody goes on watching a camera that is given its privacy, or becomes a secret one', async () => {
+  const store = useCamerasStore()
+  store.loaded = true
+  store.addCamera({ cameraId: 'gate', cameraName: 'Gate' })
+  const global = { stubs: { LiveCamera: true, WebRTCPlayer: true } }
+  const shown = [CameraModal, FloatingCameraPlayer].map((part) => mount(part, { global }))
+  const tile = mount(CameraWidget, { props: { cameraId: 'gate' } })
+  const modal = useCameraModal()
+  const floating = useFloatingCamera()
+  const isWatched = async () => {
+    await flushPromises()
+    return [modal.isOpen.value, floating.isOpen.value]
+  }
+  async function watchIt() {
+    await tile.trigger('click')
+    if (modal.current.value) floating.open(modal.current.value)
+  }
+
+  await watchIt()
+  expect(await isWatched()).toEqual([true, true])
+  store.updateCamera('gate', { privacyBlurActive: true })
+  expect(await isWatched()).toEqual([false, false])
+  expect(tile.text()).toContain('Privacy Mode')
+  await tile.trigger('click')
+  expect(await isWatched()).toEqual([false, false])
+
+  store.updateCamera('gate', { privacyBlurActive: false })
+  await flushPromises()
+  await watchIt()
+  expect(await isWatched()).toEqual([true, true])
+  store.updateCamera('gate', { secret: true })
+  expect(await isWatched()).toEqual([false, false])
+  for (const part of shown) part.unmount()
 })
 
 test('the joystick turns a finger into a direction', async () => {

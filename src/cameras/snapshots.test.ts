@@ -120,6 +120,23 @@ test('a picture that was scrolled away for a moment is still good', async () => 
   scope.stop()
 })
 
+test('a camera that is off is asked when somebody wants it, or when it is back', async () => {
+  const scope = effectScope()
+  const cameras = useCamerasStore()
+  await cameras.initialize()
+  cameras.updateCamera('hall', { connected: false })
+  const { refresh } = scope.run(() => useCameraSnapshot(() => 'hall'))!
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked()).toEqual([])
+  await Promise.all([refresh(), vi.advanceTimersByTimeAsync(100)])
+  expect(asked()).toEqual(['hall'])
+  await vi.advanceTimersByTimeAsync(40_000)
+  cameras.updateCamera('hall', { connected: true })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(asked()).toEqual(['hall'])
+  scope.stop()
+})
+
 test('a secret camera has no picture until its PIN was given', async () => {
   const scope = effectScope()
   const { snapshot } = scope.run(() => useCameraSnapshot(() => 'nursery'))!

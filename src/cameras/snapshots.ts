@@ -13,8 +13,6 @@ const ANSWER_MS = 30_000
 const soon = inTurn(4)
 const running = new Map<string, Promise<Blob>>()
 
-const isPrivate = (cameraId: string) =>
-  Boolean(useCamerasStore().getCamera(cameraId)?.privacyBlurActive)
 const renewals = ref(0)
 
 /** Whatever shows a picture asks for a new one now. */
@@ -25,7 +23,7 @@ export const renewSnapshots = () => {
 /** A camera's current still picture. Whoever asks while it is on its way shares the answer. */
 export function fetchSnapshot(cameraId: string): Promise<Blob> {
   // What was asked for before somebody wanted privacy shows what nobody may see now.
-  const key = `${cameraId} ${isPrivate(cameraId)}`
+  const key = `${cameraId} ${useCamerasStore().isPrivate(cameraId)}`
   const shared = running.get(key)
   if (shared) return shared
   const request = soon(() => readSnapshot(cameraId)).finally(() => running.delete(key))
@@ -70,22 +68,26 @@ export function useCameraSnapshot(
     shownAt = picture ? Date.now() : 0
   }
 
-  async function refresh() {
+  /** Hubs wait long for a camera that is off: nobody else's picture is to wait, too. */
+  const isOff = () => cameras.getCamera(shownId())?.connected === false
+
+  async function read(isAsked: boolean) {
     if (!cameraId() || document.hidden) return
     const isLatest = latest()
     // Only the hub's list tells which cameras are secret.
     await cameras.initialize()
-    const id = isLatest() && shownId()
+    const id = isLatest() && (isAsked || !isOff()) && shownId()
     const picture = id && (await fetchSnapshot(id))
     if (picture && isLatest()) show(picture)
   }
 
+  const refresh = () => read(true)
   const renew = () => {
-    if (isWanted()) refresh().catch(() => {})
+    if (isWanted() && !isOff()) read(false).catch(() => {})
   }
 
   watch(
-    [shownId, () => isPrivate(shownId())],
+    [shownId, () => cameras.isPrivate(shownId())],
     () => {
       latest.drop()
       show(null)
@@ -95,7 +97,7 @@ export function useCameraSnapshot(
   )
   watch(renewals, renew)
   // What was scrolled away for a moment is still good.
-  watch(isWanted, () => {
+  watch([isWanted, isOff], () => {
     if (Date.now() - shownAt >= toValue(renewMs)) renew()
   })
   if (toValue(renewMs)) useIntervalFn(renew, renewMs)

@@ -41,6 +41,7 @@ export const useCamerasStore = defineStore('cameras', () => {
   /** A secret camera is nobody's to see until the PIN was given; only the list tells which are. */
   const isLocked = (cameraId: string) =>
     !secretUnlocked.value && (!loaded.value || Boolean(list.get(cameraId)?.secret))
+  const isPrivate = (cameraId: string) => Boolean(list.get(cameraId)?.privacyBlurActive)
   const orderedCameras = computed(() =>
     [...cameras.value].sort((one, other) => (one.displayOrder ?? 0) - (other.displayOrder ?? 0)),
   )
@@ -148,6 +149,8 @@ export const useCamerasStore = defineStore('cameras', () => {
     getCamerasByIntegration: (integrationId: string) =>
       cameras.value.filter((camera) => camera.integration_id === integrationId),
     isLocked,
+    /** Somebody wants not to be seen there for a while. */
+    isPrivate,
     initialize: list.initialize,
     refresh,
     isStale,

@@ -110,6 +110,9 @@ test('whoever answered is in the call, also when the hub’s word on it got lost
   hub.faults.lose(`POST /intercom/calls/${call}/answer`)
   await intercom.answerCall(call)
   expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
+  // Nobody is told that a door is shut which stands open.
+  hub.faults.lose(`POST /intercom/calls/${call}/door-open`)
+  expect(await intercom.openDoor(call)).toBe(true)
   await intercom.hangupCall(call)
 
   // The line may be gone for a while.
@@ -166,6 +169,26 @@ test('two doors ring: the later one first, and nobody is forgotten', async () =>
   expect(intercom.activeCall?.id).toBe(third)
 })
 
+test('two doors ring at once: whoever isn’t answered yet is seen above the talk', async () => {
+  const early = await ringAt('front-door-camera')
+  const late = await ringAt('garage-camera')
+  await intercom.answerCall(late)
+  await until(() => intercom.hasIncomingCall)
+  expect([intercom.activeCall?.id, intercom.talk?.id]).toEqual([early, late])
+  await intercom.rejectCall(early)
+  await until(() => intercom.isInCall)
+  await intercom.hangupCall(late)
+
+  const mine = await ringAt('front-door-camera')
+  const release = hub.faults.hold(`POST /intercom/calls/${mine}/answer`)
+  const answered = intercom.answerCall(mine)
+  const other = await ringAt('garage-camera')
+  release()
+  await answered
+  await until(() => intercom.talk?.id === mine)
+  expect(intercom.activeCall?.id).toBe(other)
+})
+
 test('a door that the hub answers is everybody’s, but for those who talk at another one', async () => {
   Object.assign(garage(), { sip_auto_answer: true })
   hub.hub.emit('camera:updated', { cameraId: 'garage-camera', sip_auto_answer: true })
@@ -199,6 +222,12 @@ test('a door can be called from here, if it is there', async () => {
   expect(await intercom.callDevice('front-door-camera')).toBeNull()
   expect(intercom.error).toBe('Somebody talks at this door already')
   expect(intercom.activeCall?.id).toBe(call!.id)
+  await intercom.hangupCall(call!.id)
+
+  // A call of which nobody has heard would keep the line from whoever rings.
+  hub.faults.lose('POST /intercom/cameras/front-door-camera/call')
+  expect(await intercom.callDevice('front-door-camera')).toMatchObject({ direction: 'outbound' })
+  await until(() => intercom.isInCall)
 })
 
 test('what belongs to one person is gone with them, also what comes late', async () => {

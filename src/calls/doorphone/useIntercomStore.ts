@@ -17,6 +17,8 @@ const VIBRATION = [200, 100, 200]
 const PATIENCE_MS = 5000
 /** Whoever pressed "Answer" longer ago than this no longer expects to be heard at the door. */
 const ANSWER_HOLDS_MS = 30_000
+/** By so much a tablet's clock may go before the hub's. */
+const CLOCKS_DIFFER_MS = 60_000
 /** Whoever opened a door sees it first, before asking for it again. */
 const DOOR_PAUSE_MS = 2000
 
@@ -59,8 +61,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   const ownCall = ref(readStored(OWN_CALL_KEY, tab))
   /** Another call waits behind the one that is held. */
   let covers = false
-  /** Answered here, but the hub's word on it got lost: if it took the answer, nobody else can. */
-  let unconfirmed: { id: string; until: number } | null = null
+  /** Answered or placed here, but the hub's word on it got lost: which call it is, if it took it. */
+  let unconfirmed: { isIt: (call: IntercomCall) => boolean; until: number } | null = null
   /** Partings that the hub hasn't heard of yet, by call. */
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
@@ -100,6 +102,12 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (before && before !== callId) void part('hangup', before)
   }
 
+  function talkIn(callId: string) {
+    change(callId, { status: 'active', answeredAt: now() })
+    // At another door somebody may still wait.
+    if (covers) void loadActiveCalls()
+  }
+
   /** The call is over, or somebody else's. */
   function leave(callId: string) {
     news++
@@ -127,19 +135,26 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (before !== news) return await loadActiveCalls()
       // What the hub says to an answer that is on its way counts more.
       if (answering.value) return
-      const answered = unconfirmed && Date.now() < unconfirmed.until ? unconfirmed.id : null
+      const taken = unconfirmed && Date.now() < unconfirmed.until && calls.find(unconfirmed.isIt)
       unconfirmed = null
-      if (calls.some(({ id, status }) => id === answered && status === 'active')) enter(answered!)
+      if (taken) enter(taken.id)
       if (ownCall.value && !calls.some(({ id }) => id === ownCall.value)) own(null)
-      if (!calls.some(({ id }) => id === interrupted.value?.id)) interrupted.value = null
       const open = calls.filter((call) => call.id === ownCall.value || rings(call) || joins(call))
+      const talks = open.filter(({ status }) => status === 'active')
+      interrupted.value = talks.find(({ id }) => id === talk.value?.id) ?? talks[0] ?? null
       const held = open.find(({ id }) => isHeld(id))
-      if (held) change(held.id, held)
-      else hold(open.find(rings) ?? open[0] ?? null)
+      const waiting = open.find(rings)
+      // A talk goes on below whoever rings.
+      if (held && !(waiting && talks.includes(held))) change(held.id, held)
+      else hold(waiting ?? open[0] ?? null)
       covers = open.length > 1
     } catch (reason) {
       if (isLatest()) console.error('[IntercomStore] Error loading active calls:', reason)
     }
+  }
+
+  function awaitWord(isIt: (call: IntercomCall) => boolean) {
+    unconfirmed = { isIt, until: Date.now() + ANSWER_HOLDS_MS }
   }
 
   /** Raises what kept the call from being answered. */
@@ -154,12 +169,14 @@ export const useIntercomStore = defineStore('intercom', () => {
       answering.value = null
       streamEndpoint.value = answer?.streamEndpoint ?? null
       enter(callId)
-      change(callId, { status: 'active', answeredAt: now() })
+      talkIn(callId)
     } catch (reason) {
       if (!isSame()) return
       answering.value = null
       error.value = (reason as Error).message || 'Failed to answer call'
-      if (isUnanswered(reason)) unconfirmed = { id: callId, until: Date.now() + ANSWER_HOLDS_MS }
+      if (isUnanswered(reason)) {
+        awaitWord(({ id, status }) => id === callId && status === 'active')
+      }
       // Somebody else may have been faster, or the hub itself: then the call is here all the same.
       await within(PATIENCE_MS, loadActiveCalls())
       if (!isHeld(callId) || !isInCall.value) throw reason
@@ -200,7 +217,10 @@ export const useIntercomStore = defineStore('intercom', () => {
       return true
     } catch (reason) {
       console.error('[IntercomStore] Error opening door:', reason)
-      return false
+      if (!isUnanswered(reason)) return false
+      // It may be open all the same.
+      await within(PATIENCE_MS, loadActiveCalls())
+      return isHeld(callId) && activeCall.value?.doorOpened === true
     } finally {
       setTimeout(() => (doorOpening.value = false), DOOR_PAUSE_MS)
     }
@@ -210,6 +230,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   async function callDevice(cameraId: string): Promise<IntercomCall | null> {
     const isSame = sameSession()
     const before = news
+    const earliest = Date.now() - CLOCKS_DIFFER_MS
     try {
       const answer = await apiSend<{ callId: string } & Partial<IntercomCall>>(
         'POST',
@@ -232,7 +253,20 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (isOutdated) void loadActiveCalls()
       return call
     } catch (reason) {
-      if (isSame()) error.value = (reason as Error).message || 'Failed to initiate call'
+      if (!isSame()) return null
+      if (isUnanswered(reason)) {
+        // It may have begun all the same, and would keep the door's line from everybody.
+        awaitWord(
+          (call) =>
+            call.direction === 'outbound' &&
+            call.cameraId === cameraId &&
+            Date.parse(call.startedAt ?? '') > earliest,
+        )
+        await within(PATIENCE_MS, loadActiveCalls())
+        const call = activeCall.value
+        if (call?.cameraId === cameraId && isOwnCall.value) return call
+      }
+      error.value = (reason as Error).message || 'Failed to initiate call'
       return null
     }
   }
@@ -257,7 +291,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (callId === answering.value) return
     const call = activeCall.value
     if (callId === ownCall.value || (call?.id === callId && joins(call))) {
-      change(callId, { status: 'active', answeredAt: now() })
+      talkIn(callId)
     } else leave(callId)
   })
   hear<{ callId: string }>('call_ended', ({ callId }) => leave(callId))

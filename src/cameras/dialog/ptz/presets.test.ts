@@ -1,16 +1,17 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
 import { hub, runHub, signIn } from '../../../../tests/storeHub'
-import { deletePreset, readPresets, recallPreset, savePreset, whyNotSaved } from './presets'
+import { deletePreset, readPresets, presetAddition, recallPreset, whyNotSaved } from './presets'
 
 runHub()
 
 const CAMERA = 'front-door-camera'
-const whyNot = (name: string) => savePreset(CAMERA, name).catch((error) => whyNotSaved(error, name))
+const whyNot = (name: string, add = presetAddition(CAMERA)) =>
+  add(name).catch((error) => whyNotSaved(error, name))
 
 test('a position is kept by the camera, then named by the hub', async () => {
   await signIn()
-  await savePreset(CAMERA, 'Bench')
+  await presetAddition(CAMERA)('Bench')
   const bench = (await readPresets(CAMERA)).at(-1)!
   expect(bench).toMatchObject({ presetName: 'Bench', isHome: false })
   await recallPreset(CAMERA, bench)
@@ -31,4 +32,15 @@ test('who cannot save a position learns why', async () => {
   hub.faults.fail(save, 200, {})
   expect(await whyNot('Bench')).toBe('The camera did not keep this position')
   expect(hub.journal.of(`POST /cameras/${CAMERA}/ptz/presets`)).toHaveLength(0)
+})
+
+test('a second try after a lost answer keeps the position once, by the name it was given', async () => {
+  await signIn()
+  const add = presetAddition(CAMERA)
+  const names = async () => (await readPresets(CAMERA)).map(({ presetName }) => presetName)
+  const before = await names()
+  hub.faults.lose(`POST /cameras/${CAMERA}/ptz/presets`)
+  expect(await whyNot('Gate', add)).toContain('504')
+  await add('Gate')
+  expect(await names()).toEqual([...before, 'Gate'])
 })

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
-import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import { unwrapped } from '../../unwrapped'
 
@@ -19,13 +19,28 @@ export async function readPresets(cameraId: CameraId): Promise<PtzPreset[]> {
   return hubList<PtzPreset>(answer ?? [], 'presetToken', { presetName: '', isHome: false })
 }
 
-/** The camera keeps where it looks now; then the hub notes what that is called. */
-export async function savePreset(cameraId: CameraId, presetName: string) {
+/**
+ * For a form that names one position: the camera keeps where it looks now; then the hub notes what
+ * that is called. A second try takes back what the first has left, which would bear the name already.
+ */
+export function presetAddition(cameraId: CameraId) {
   const path = apiPath`/cameras/${cameraId}/ptz/presets`
-  const answer = unwrapped(await apiSend('POST', `${path}/save`, { presetName }))
-  const presetToken = isRecord(answer) ? answer.presetToken : undefined
-  if (!presetToken) throw new Error('The camera did not keep this position')
-  await apiSend('POST', path, { presetToken, presetName, isHome: false })
+  let left = ''
+
+  return async (presetName: string) => {
+    if (left) {
+      await deletePreset(cameraId, { presetToken: left }).catch((error) => {
+        if (isUnanswered(error)) throw error
+      })
+      left = ''
+    }
+    const answer = unwrapped(await apiSend('POST', `${path}/save`, { presetName }))
+    const presetToken = isRecord(answer) ? answer.presetToken : undefined
+    if (!presetToken) throw new Error('The camera did not keep this position')
+    left = String(presetToken)
+    await apiSend('POST', path, { presetToken, presetName, isHome: false })
+    left = ''
+  }
 }
 
 export function whyNotSaved(error: unknown, presetName: string): string {
@@ -42,5 +57,5 @@ export function whyNotSaved(error: unknown, presetName: string): string {
 export const recallPreset = (cameraId: CameraId, { presetToken }: PtzPreset) =>
   apiSend('POST', apiPath`/cameras/${cameraId}/ptz/preset/${presetToken}`)
 
-export const deletePreset = (cameraId: CameraId, { presetToken }: PtzPreset) =>
+export const deletePreset = (cameraId: CameraId, { presetToken }: Pick<PtzPreset, 'presetToken'>) =>
   apiSend('DELETE', apiPath`/cameras/${cameraId}/ptz/presets/${presetToken}`)

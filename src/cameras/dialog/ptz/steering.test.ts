@@ -164,6 +164,33 @@ test('a joystick is heard now and then, and its end at once', () => {
   expect(told()).toEqual([move(0.6), ['stop']])
 })
 
+test('no camera turns on because its stop was lost, or faster than a move', async () => {
+  const scope = effectScope()
+  const { steer } = scope.run(() => usePtz('gate'))!
+  const push = (x: number) => steer({ x, y: 0, zoom: 0 })
+  const move = ['move', { x: 1, y: 0, zoom: 0 }]
+
+  let arrive = () => {}
+  send.mockImplementationOnce(
+    () => new Promise((resolve) => (arrive = () => resolve(new Response()))),
+  )
+  push(1)
+  push(0)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(told()).toEqual([move, ['stop']])
+  arrive()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(told()).toEqual([['stop']])
+
+  push(1)
+  await vi.advanceTimersByTimeAsync(10)
+  send.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  push(0)
+  scope.stop()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(told()).toEqual([move, ['stop'], ['stop']])
+})
+
 test('only a camera that does not follow is told, and once, however often it was asked', async () => {
   const { hand } = open()
   async function drag(from: number) {

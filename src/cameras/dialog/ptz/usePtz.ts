@@ -1,7 +1,8 @@
-import { useEventListener, useThrottleFn } from '@vueuse/core'
+import { promiseTimeout, useEventListener, useThrottleFn } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiSend } from '@/core/transport'
+import { latestWins } from '@/core/async'
+import { apiSend, isUnanswered } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import type { PtzMove } from '../../types'
@@ -12,6 +13,9 @@ const WINDOW_MS = 200
 const REST_MS = 300
 const WHEEL_SPEED = 0.8
 const TOLD_MS = 5000
+/** By then a camera that nobody could stop has come to its end. */
+const STOP_TRIES = 30
+const STOP_AGAIN_MS = 1000
 
 /** Moves a camera, and never leaves it moving: not when the dialog closes, nor behind a hidden page. */
 export function usePtz(cameraId: string | number) {
@@ -19,6 +23,9 @@ export function usePtz(cameraId: string | number) {
   let pending: PtzMove | null = null
   let joystick: ReturnType<typeof setTimeout> | undefined
   let wheel: ReturnType<typeof setTimeout> | undefined
+  /** Moves that the hub hasn't answered yet. */
+  const underWay = new Set<Promise<boolean>>()
+  const latestStop = latestWins()
 
   /** One gesture sends many moves: that none of them arrives is said once. */
   const tell = useThrottleFn(
@@ -26,18 +33,40 @@ export function usePtz(cameraId: string | number) {
     TOLD_MS,
   )
 
-  async function send(command: 'move' | 'stop' | 'click-center', body?: object) {
+  /** Answers whether the hub has heard it. */
+  async function send(
+    command: 'move' | 'stop' | 'click-center',
+    body?: object,
+    isRepeated = false,
+  ): Promise<boolean> {
     try {
       await apiSend('POST', apiPath`/cameras/${cameraId}/ptz/${command}`, body)
+      return true
     } catch (error) {
       console.error(`[CameraModal] ${command} PTZ failed:`, error)
-      void tell(error)
+      if (!isRepeated) void tell(error)
+      return !isUnanswered(error)
     }
   }
 
   function move(direction: PtzMove) {
     isMoving = true
-    void send('move', direction)
+    latestStop.drop()
+    const sent = send('move', direction)
+    underWay.add(sent)
+    void sent.then(() => underWay.delete(sent))
+  }
+
+  /** A stop that gets lost, or arrives before a move that was sent earlier, is sent again. */
+  async function sendStop() {
+    const isLatest = latestStop()
+    for (let tries = 0; tries < STOP_TRIES && isLatest(); tries++) {
+      const overtaken = [...underWay]
+      const isHeard = await send('stop', undefined, tries > 0)
+      if (isHeard && overtaken.length === 0) return
+      await Promise.all(overtaken)
+      if (!isHeard) await promiseTimeout(STOP_AGAIN_MS)
+    }
   }
 
   function stop() {
@@ -46,7 +75,7 @@ export function usePtz(cameraId: string | number) {
     clearTimeout(wheel)
     joystick = undefined
     pending = null
-    void send('stop')
+    void sendStop()
   }
 
   function passOn(direction: PtzMove) {
