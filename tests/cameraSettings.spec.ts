@@ -19,6 +19,8 @@ test('a home without cameras gets some, found on its network', async ({ page, hu
   const enable = page.getByRole('button', { name: 'Enable Cameras' })
   await enable.click()
   await expect(page.getByText('The hub is busy')).toBeVisible()
+  // The hub takes it and nobody hears so: there is no second one to ask for.
+  hub.faults.lose('POST /integrations')
   await enable.click()
   await expect(page.getByText('No Cameras Added')).toBeVisible()
 

@@ -414,6 +414,29 @@ test('without any dashboard the first one is made', async ({ page, hub }) => {
   await expect(page).toHaveURL(/\/dashboards\/[\w-]{36}$/)
 })
 
+test('a dashboard that is created again after a lost answer is there once, and opens', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/dashboards/garden')
+  await expect(tile(page, 'Pool Pump')).toBeVisible()
+  const count = hub.home.dashboards.length
+  await page.getByRole('button', { name: 'Dashboard actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add dashboard' }).click()
+  const dialog = page.getByRole('dialog')
+  const create = dialog.getByRole('button', { name: 'Create', exact: true })
+  await dialog.getByLabel('Dashboard Name').fill('Workshop')
+  hub.faults.lose('POST /dashboards')
+  await create.click()
+  await expect(dialog).toContainText('504')
+  await dialog.getByLabel('Dashboard Name').fill('Shed')
+  await create.click()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole('heading', { name: 'Shed' })).toBeVisible()
+  expect(hub.home.dashboards.slice(count).map(({ name }) => name)).toEqual(['Shed'])
+})
+
 test('a widget of an unknown type names it and keeps its settings', async ({ page, hub }) => {
   const widgetConfig = { col: 2, row: 1, colSpan: 2, rowSpan: 1, beams: [1, { hue: 9 }] }
   const widgets = [{ id: 'garden-1', widgetType: 'hologram', widgetConfig }]

@@ -131,6 +131,22 @@ test('a switch shows what the hub has accepted', async ({ page, hub }) => {
   await expect(toggle).not.toBeChecked()
   await toggle.click()
   await expect(toggle).toBeChecked()
+
+  // It is off, though nobody heard so. The list stays while a slow hub is asked.
+  hub.faults.lose(`PUT /device-automations/${id}`)
+  const release = hub.faults.hold('GET /device-automations')
+  await toggle.click()
+  await expect(page.getByText('API error: 504')).toBeVisible()
+  await expect(page.getByText('Loading...')).toBeVisible()
+  await expect(toggle).toBeVisible()
+  release()
+  await expect(toggle).not.toBeChecked()
+  await expect(page.getByText('Loading...')).toBeHidden()
+
+  hub.faults.lose(`DELETE /device-automations/${id}`)
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByText('No device automations yet')).toBeVisible()
 })
 
 test('a time switch that is created again after a lost answer switches once, at the later time', async ({

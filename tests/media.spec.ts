@@ -265,3 +265,20 @@ test('a library of thousands draws only what is near the screen', async ({ page,
   await expect(page.getByText('Song 3999')).toBeInViewport()
   expect(await page.getByText(/^Song /).count()).toBeLessThan(100)
 })
+
+test('media that the hub has enabled unheard is set up, and isn’t enabled again', async ({
+  page,
+  hub,
+}) => {
+  const { integrations } = hub.home
+  const isMedia = ({ integrationType }: (typeof integrations)[number]) =>
+    integrationType === 'media_player'
+  integrations.splice(integrations.findIndex(isMedia), 1)
+  await signIn(page, hub)
+  await page.goto('/settings/media')
+  hub.faults.lose('POST /integrations')
+  const enable = page.getByRole('button', { name: 'Enable Media' })
+  await enable.click()
+  await expect(enable).toBeHidden()
+  expect(integrations.filter(isMedia)).toHaveLength(1)
+})

@@ -231,3 +231,25 @@ test('a new version of the program waits until a scene and its picture are saved
   await expect(page).toHaveURL(/scenes/)
   await expect(page.getByText('Baking')).toBeVisible()
 })
+
+test('a scene that is created again after a lost answer is there once, with its later name', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  await expect(tile(page, 'Cooking')).toBeVisible()
+  const count = hub.home.scenes.length
+  await page.getByRole('button', { name: 'Add Scene' }).click()
+  const dialog = page.getByRole('dialog')
+  const create = dialog.getByRole('button', { name: 'Create Scene' })
+  await dialog.getByLabel('Scene Name').fill('Film')
+  hub.faults.lose('POST /scenes')
+  await create.click()
+  await expect(dialog).toContainText('504')
+  await dialog.getByLabel('Scene Name').fill('Film night')
+  await create.click()
+  await expect(dialog).toBeHidden()
+  await expect(tile(page, 'Film night')).toBeVisible()
+  expect(hub.home.scenes.slice(count).map(({ sceneName }) => sceneName)).toEqual(['Film night'])
+})

@@ -202,3 +202,58 @@ test('a contact that is half written is kept without a question', async ({ page,
   await add.click()
   await expect(dialog.getByLabel('Name')).toHaveValue('Grandma')
 })
+
+test('whom the hub took unheard is called once when the alarm sounds, and a zone is there once', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/settings/security')
+  await page.getByRole('tab', { name: 'Contacts' }).click()
+  const dialog = page.getByRole('dialog')
+  const added = (count: number) =>
+    hub.home.securityZones[0]!.emergencyContacts.slice(-count).map(
+      ({ contactName, phoneNumber }) => [contactName, phoneNumber],
+    )
+  const others = hub.home.securityZones[0]!.emergencyContacts.length
+  await page.getByRole('button', { name: 'Add Contact' }).first().click()
+  await dialog.getByLabel('Name').fill('Grandma')
+  await dialog.getByLabel('Phone Number').fill('+49 30 1')
+  hub.faults.lose('POST /security/contacts', 2)
+  const save = dialog.getByRole('button', { name: 'Add Contact' })
+  await save.click()
+  await expect(dialog).toContainText('504')
+  await dialog.getByLabel('Phone Number').fill('+49 30 12')
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(added(1)).toEqual([['Grandma', '+49 30 12']])
+
+  // Whoever sees her in the list writes the next one over her name.
+  await page.getByRole('button', { name: 'Add Contact' }).first().click()
+  await dialog.getByLabel('Name').fill('Grandpa')
+  await dialog.getByLabel('Phone Number').fill('+49 30 3')
+  await save.click()
+  await expect(dialog).toContainText('504')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByText('Grandpa')).toBeVisible()
+  await page.getByRole('button', { name: 'Add Contact' }).first().click()
+  await dialog.getByLabel('Name').fill('Aunt')
+  await save.click()
+  await expect(dialog).toBeHidden()
+  expect(added(3).map(([name]) => name)).toEqual(['Grandma', 'Grandpa', 'Aunt'])
+  expect(hub.home.securityZones[0]!.emergencyContacts).toHaveLength(others + 3)
+
+  await page.getByRole('tab', { name: 'Zones' }).click()
+  await page.getByRole('button', { name: 'Add Zone' }).click()
+  await dialog.getByLabel('Zone Name').fill('Shed')
+  hub.faults.lose('POST /security/zones')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toContainText('504')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect(dialog).toBeHidden()
+  expect(hub.home.securityZones.map(({ zoneName }) => zoneName)).toEqual([
+    'House',
+    'Garden',
+    'Shed',
+  ])
+})

@@ -382,7 +382,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
     deleteDashboard,
     reorderDashboards,
     addWidget,
-    /** A dashboard as the hub holds it right before a save; what is shown stays. */
+    /** What the hub holds right before a save; what is shown stays. */
+    readDashboards,
     readDashboard: (id: string) => heldIn(readDashboards, id),
     readWidget: open.readWidget,
     updateWidget,

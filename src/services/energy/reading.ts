@@ -1,5 +1,6 @@
 import { ref, shallowRef, type ShallowRef } from 'vue'
 import { latestWins } from '@/core/async'
+import { onHubConnect } from '@/core/hubEvents'
 import { hubList, isRecord } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
@@ -47,6 +48,17 @@ export function listReading<T extends { id: string }>(
   const { data, take, ...state } = reading<T[]>([])
   const load = () => state.load(path, (answer) => hubList<T>(answer, 'id').map(read))
 
+  /** The hub may have made a change that failed, or somebody else another one: no event tells. */
+  let isDoubtful = false
+  async function settle() {
+    isDoubtful = true
+    await load().then(
+      () => (isDoubtful = false),
+      () => {},
+    )
+  }
+  onHubConnect(() => isDoubtful && void settle())
+
   async function send(
     method: 'POST' | 'PUT' | 'DELETE',
     at: string,
@@ -55,8 +67,7 @@ export function listReading<T extends { id: string }>(
   ): Promise<T> {
     const isSame = sameSession()
     const answer = await apiSend<T>(method, at, body).catch((error) => {
-      // The hub may have made the change, or somebody else another one: no event tells.
-      if (isSame()) load().catch(() => {})
+      if (isSame()) void settle()
       throw error
     })
     if (isSame() && isRecord(answer)) take(apply(read(answer as T)))

@@ -109,6 +109,15 @@ it('shows no schedule that is gone, though nobody here has heard so', async () =
   await apiSend('DELETE', `/energy/schedules/${second}`)
   await expect(energy.deleteSchedule(second!)).rejects.toThrow('not found')
   await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual(others))
+
+  // A hub that is starting anew tells nothing yet.
+  const [third, ...rest] = others
+  hub.faults.lose(`DELETE /energy/schedules/${third}`)
+  hub.faults.fail('GET /energy/schedules', 503)
+  await expect(energy.deleteSchedule(third!)).rejects.toThrow('504')
+  await vi.waitFor(() => expect(hub.journal.of('GET /energy/schedules').at(-1)?.status).toBe(503))
+  hub.hub.io.disconnectSockets(true)
+  await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual(rest), 10_000)
 })
 
 it.each([

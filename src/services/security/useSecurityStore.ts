@@ -211,6 +211,7 @@ export const useSecurityStore = defineStore('security', () => {
     activeAlarmZoneIds,
     fetchZones: () => hub.load(),
     reread: hub.reread,
+    readZones: hub.readZones,
     readZone: hub.readZone,
     createZone: (form: ZoneForm) => hub.createZone(form),
     updateZone: (zoneId: string, form: ZoneForm) => hub.updateZone(zoneId, form),
