@@ -36,12 +36,14 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
 
 test('a tablet that is there before its hub goes on with it', async ({ page, hub }) => {
   const waits = page.getByText("Your home can't be reached. Trying again…")
-  const starting = () => hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' })
+  const starting = () =>
+    hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' }, Infinity)
   await page.clock.install()
   await signIn(page, hub)
   starting()
   await page.goto('/devices')
   await expect(waits).toBeVisible()
+  hub.faults.clear()
   await page.clock.fastForward(10_000)
   await expect(page).toHaveURL(/\/devices$/)
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
@@ -50,6 +52,7 @@ test('a tablet that is there before its hub goes on with it', async ({ page, hub
   starting()
   await page.goto('/login')
   await expect(waits).toBeVisible()
+  hub.faults.clear()
   await page.clock.fastForward(10_000)
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
 })
