@@ -118,6 +118,17 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Call', exact: true }).click()
     await expect(page.getByRole('dialog')).toContainText('Kitchen Panel')
   })
+
+  test('a second tap on “Next” leaves the new device open', async ({ page, hub }) => {
+    await signIn(page, hub)
+    await page.goto('/settings/devices')
+    await page.getByRole('button', { name: 'Add', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Add Device' }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByText('Cameras', { exact: true }).click()
+    await dialog.getByRole('button', { name: 'Next' }).dblclick()
+    await dialog.getByLabel('Camera Name').fill('Back Door')
+  })
 })
 
 test('a second tap on “Next” adds no integration yet', async ({ page, hub }) => {
