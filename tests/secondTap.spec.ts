@@ -129,6 +129,25 @@ test.describe('on a phone', () => {
     await dialog.getByRole('button', { name: 'Next' }).dblclick()
     await dialog.getByLabel('Camera Name').fill('Back Door')
   })
+
+  test('a second tap leaves a password that is told only once', async ({ page, hub }) => {
+    await page.clock.install()
+    await signIn(page, hub)
+    await page.goto('/users')
+    await page.getByRole('button', { name: 'Installer Access' }).click()
+    const dialog = page.getByRole('dialog')
+    const generate = dialog.getByRole('button', { name: 'Generate Access' })
+    await generate.click({ trial: true })
+    const place = await middleOf(generate)
+    // However slow the machine is, the taps follow each other at once.
+    await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
+    await page.mouse.click(...place)
+    await expect(dialog).toContainText('Password:')
+    await page.mouse.click(...place)
+    await page.clock.resume()
+    await dialog.getByRole('button', { name: 'Done' }).click()
+    await expect(dialog).toBeHidden()
+  })
 })
 
 test('a second tap on “Next” adds no integration yet', async ({ page, hub }) => {
