@@ -138,11 +138,13 @@ test.describe('on a phone', () => {
     const dialog = page.getByRole('dialog')
     const generate = dialog.getByRole('button', { name: 'Generate Access' })
     await generate.click({ trial: true })
-    const place = await middleOf(generate)
+    const { x, y, width, height } = (await generate.boundingBox())!
+    const place = [x + width - 20, y + height / 2] as const
     // However slow the machine is, the taps follow each other at once.
     await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
     await page.mouse.click(...place)
     await expect(dialog).toContainText('Password:')
+    await page.clock.runFor(100)
     await page.mouse.click(...place)
     await page.clock.resume()
     await dialog.getByRole('button', { name: 'Done' }).click()
