@@ -167,6 +167,17 @@ test('a second tap on “Next” adds no integration yet', async ({ page, hub })
   ])
 })
 
+test('a second tap neither ends a pairing nor begins it anew', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/integrations/zwave/zwave')
+  const begin = page.getByRole('button', { name: 'Include Device' })
+  const end = page.getByRole('button', { name: 'Stop Inclusion' })
+  await begin.dblclick()
+  await end.dblclick()
+  await begin.click({ trial: true })
+  expect(hub.journal.of('POST /integrations/zwave/zwave/include')).toHaveLength(1)
+})
+
 test('a second tap on “Play” lets the timer run', async ({ page, hub }) => {
   await page.clock.install()
   await signIn(page, hub)
