@@ -153,6 +153,14 @@ test('the household is told in writing, by a recording and live', async ({ brows
     await expect.poll(() => commands.at(-1)?.payload.data?.length).toBe(8192)
   }
   await goLive()
+  // A second tap doesn't begin anew.
+  await button(anna, 'End Broadcast').dblclick()
+  await button(anna, 'Go Live').click({ trial: true })
+  await anna.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  const starts = () => told().filter((command) => command === 'announce:broadcast:start')
+  expect(starts()).toHaveLength(1)
+  await goLive()
   await anna.keyboard.press('Escape')
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
   await goLive()

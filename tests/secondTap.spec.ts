@@ -118,6 +118,38 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Call', exact: true }).click()
     await expect(page.getByRole('dialog')).toContainText('Kitchen Panel')
   })
+
+  test('a second tap on “Next” leaves the new device open', async ({ page, hub }) => {
+    await signIn(page, hub)
+    await page.goto('/settings/devices')
+    await page.getByRole('button', { name: 'Add', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Add Device' }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByText('Cameras', { exact: true }).click()
+    await dialog.getByRole('button', { name: 'Next' }).dblclick()
+    await dialog.getByLabel('Camera Name').fill('Back Door')
+  })
+
+  test('a second tap leaves a password that is told only once', async ({ page, hub }) => {
+    await page.clock.install()
+    await signIn(page, hub)
+    await page.goto('/users')
+    await page.getByRole('button', { name: 'Installer Access' }).click()
+    const dialog = page.getByRole('dialog')
+    const generate = dialog.getByRole('button', { name: 'Generate Access' })
+    await generate.click({ trial: true })
+    const { x, y, width, height } = (await generate.boundingBox())!
+    const place = [x + width - 20, y + height / 2] as const
+    // However slow the machine is, the taps follow each other at once.
+    await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
+    await page.mouse.click(...place)
+    await expect(dialog).toContainText('Password:')
+    await page.clock.runFor(100)
+    await page.mouse.click(...place)
+    await page.clock.resume()
+    await dialog.getByRole('button', { name: 'Done' }).click()
+    await expect(dialog).toBeHidden()
+  })
 })
 
 test('a second tap on “Next” adds no integration yet', async ({ page, hub }) => {
@@ -133,6 +165,39 @@ test('a second tap on “Next” adds no integration yet', async ({ page, hub })
   expect(hub.journal.of('POST /integrations')).toMatchObject([
     { body: { integrationName: 'Garden bus' } },
   ])
+})
+
+test('a second tap neither ends a pairing nor begins it anew', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/integrations/zwave/zwave')
+  const begin = page.getByRole('button', { name: 'Include Device' })
+  const end = page.getByRole('button', { name: 'Stop Inclusion' })
+  await begin.dblclick()
+  await end.dblclick()
+  await begin.click({ trial: true })
+  expect(hub.journal.of('POST /integrations/zwave/zwave/include')).toHaveLength(1)
+})
+
+test('a second tap on “Play” lets the timer run', async ({ page, hub }) => {
+  await page.clock.install()
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('button', { name: 'New Timer' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Label').fill('Eggs')
+  await dialog.getByRole('button', { name: 'Create Timer' }).click()
+  const timer = page.getByRole('listitem').filter({ hasText: 'Eggs' })
+  const play = timer.getByRole('button', { name: 'Play' })
+  await play.click({ trial: true })
+  const place = await middleOf(play)
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
+  await page.mouse.click(...place)
+  await expect(timer).toContainText('running')
+  await page.clock.runFor(100)
+  await page.mouse.click(...place)
+  await page.clock.resume()
+  await timer.getByRole('button', { name: 'Pause' }).click()
+  await expect(timer).toContainText('paused')
 })
 
 test('a second tap on a bin spares the next row', async ({ page, hub }) => {

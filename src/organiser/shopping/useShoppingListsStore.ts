@@ -146,27 +146,31 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     return entries.get(listId)!
   }
 
-  const addOnce = createOnce<{ listId: string; name: string; known: string[] }, unknown>({
-    create: ({ listId, name }) => requests.addItem(listId, name),
-    async find(tried, { listId, name }) {
-      const first = tried.find((one) => one.listId === listId && one.name === name)
-      return (
-        first &&
+  function addition(listId: string, name: string) {
+    const known = new Set(itemsIn(sent.value, listId).map(({ id }) => id))
+    return createOnce<object, unknown>({
+      create: () => requests.addItem(listId, name),
+      find: async () =>
         itemsIn(await requests.readLists(), listId).find(
-          (item) => item.name === name && !first.known.includes(item.id),
-        )
-      )
-    },
-  })
-  function addItem(listId: string, name: string) {
-    const known = itemsIn(sent.value, listId).map(({ id }) => id)
-    return thenLoad(addOnce({ listId, name, known }))
+          (item) => item.name === name && !item.checked && !known.has(item.id),
+        ),
+    })
+  }
+  /** By list and name: others may be added before one that went unheard is tried again. */
+  const additions = new Map<string, ReturnType<typeof addition>>()
+  async function addItem(listId: string, name: string) {
+    const key = JSON.stringify([listId, name])
+    const add = additions.get(key) ?? addition(listId, name)
+    additions.set(key, add)
+    await thenLoad(add({}))
+    additions.delete(key)
   }
 
   onSessionEnd(() => {
     // Nobody else adds what still waits.
     for (const { waiting } of entries.values()) waiting.length = 0
     entries.clear()
+    additions.clear()
     latestLists.drop()
     latestStores.drop()
     sent.value = null
