@@ -66,17 +66,18 @@ test('a second tap on what the first one closed or left means nothing that lies 
   await page.goto('/rooms/overview')
   const room = page.getByRole('link', { name: 'Living Room' }).first()
   const [x, y] = await middleOf(room)
-  /** What a finger meets there on the next page. */
+  /** What a finger meets there on the next page, as soon as that is there, however slow the machine. */
   const seen = await page.evaluateHandle(
     ([x, y]) => {
       const { pathname } = location
-      const isPageMet = new Promise<boolean>((resolve) => {
-        const look = () => {
-          if (location.pathname === pathname) return void requestAnimationFrame(look)
+      const tappedAt = performance.now()
+      performance.now = () => tappedAt
+      const isPageMet = new Promise<boolean>((resolve) =>
+        new MutationObserver(() => {
+          if (location.pathname === pathname) return
           resolve(document.querySelector('main')!.contains(document.elementFromPoint(x!, y!)))
-        }
-        look()
-      })
+        }).observe(document.body, { childList: true }),
+      )
       return { isPageMet }
     },
     [x, y],
@@ -105,6 +106,10 @@ test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
   test('a second tap on a contact calls nobody', async ({ page, hub }) => {
+    const asked: string[] = []
+    hub.hub.onSocket<{ panelId: string }>('people:call:panel', ({ panelId }) => {
+      asked.push(panelId)
+    })
     await signIn(page, hub)
     await page.goto('/intercom')
     const contact = (name: RegExp) => page.getByRole('button', { name })
@@ -116,7 +121,7 @@ test.describe('on a phone', () => {
     await page.goBack()
     await contact(/^Kitchen Panel/).click()
     await page.getByRole('button', { name: 'Call', exact: true }).click()
-    await expect(page.getByRole('dialog')).toContainText('Kitchen Panel')
+    await expect.poll(() => asked).toEqual(['kitchen-panel'])
   })
 
   test('a second tap on “Next” leaves the new device open', async ({ page, hub }) => {

@@ -1,25 +1,47 @@
 /** Within this time people who tap twice do it again. */
 const AGAIN_MS = 400
 
-let tap = { x: 0, y: 0, at: -Infinity }
+const REACH_PX = 32
+
+let tap = { x: 0, y: 0, at: -Infinity, madeAt: -Infinity }
+/** What it met is gone. */
+let isTaken = false
+/** A slow device hands on a second tap only when its time has long passed here. */
+let isLate = false
 /** A mouse closes much by being pressed, before it is let go. */
 let isPressed = false
 let hasClosed = false
-const options = { capture: true, passive: true }
-const press = () => {
+
+function press({ clientX: x, clientY: y, timeStamp }: PointerEvent) {
+  isLate =
+    isTaken && timeStamp - tap.madeAt < AGAIN_MS && Math.hypot(x - tap.x, y - tap.y) < REACH_PX
+  if (isLate) return
   isPressed = true
-  hasClosed = false
+  isTaken = hasClosed = false
 }
-const lift = ({ clientX: x, clientY: y, pointerType }: PointerEvent) => {
+
+function lift({ clientX: x, clientY: y, pointerType, timeStamp }: PointerEvent) {
+  if (isLate) return
   isPressed = false
-  tap = { x, y, at: performance.now() }
+  tap = { x, y, at: performance.now(), madeAt: timeStamp }
   // The click that goes with it still counts, as a finger's would not.
   if (hasClosed && pointerType === 'mouse') takeSecondTap()
 }
+
+function dropLate(event: MouseEvent) {
+  // Keys click as well.
+  if (!isLate || (event.type === 'click' && event.detail === 0)) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+const options = { capture: true, passive: true }
 globalThis.addEventListener?.('pointerdown', press, options)
 globalThis.addEventListener?.('pointerup', lift, options)
+for (const type of ['pointerdown', 'mousedown', 'click'] as const)
+  globalThis.addEventListener?.(type, dropLate, { capture: true })
 // What a key closes was not closed by the tap before it.
-globalThis.addEventListener?.('keydown', () => (tap.at = -Infinity), options)
+globalThis.addEventListener?.('keydown', () => (tap.at = tap.madeAt = -Infinity), options)
 
 /**
  * When a tap has closed what it met, or has led to another page, a second one there was meant for what
@@ -28,6 +50,7 @@ globalThis.addEventListener?.('keydown', () => (tap.at = -Infinity), options)
 export function takeSecondTap(): void {
   hasClosed = isPressed
   if (isPressed) return
+  isTaken = true
   const left = tap.at + AGAIN_MS - performance.now()
   if (left <= 0) return
   const guard = document.createElement('div')
