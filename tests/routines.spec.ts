@@ -153,6 +153,8 @@ test('a webhook’s address is copied, and replaced for good', async ({ page, hu
   hub.faults.fail('POST /routines/triggers/lid/regenerate-hook', 500, { error: 'Not now' })
   await replace.click()
   await expect(page.getByText('The old URL is still valid: Not now')).toBeVisible()
+  // Without an answer the old address may be dead already.
+  hub.faults.lose('POST /routines/triggers/lid/regenerate-hook')
   await replace.click()
   await expect(address).not.toHaveValue(/parcel-box-lid/)
   const copied = await address.inputValue()
