@@ -122,6 +122,13 @@ test('images are fetched each for itself, and an update is there after the resta
   await answer(page, /You will be disconnected briefly/, 'Restart')
   await cut
   await expect(card('Yavo Hub').getByRole('button', { name: 'Restart', exact: true })).toBeEnabled()
+
+  // A hub that says why it can't has not restarted.
+  await page.unroute('**/api/system/images/restart')
+  hub.faults.fail('POST /system/images/restart', 503, { error: 'Docker does not answer' })
+  await card('Yavo Hub').getByRole('button', { name: 'Restart' }).click()
+  await answer(page, /You will be disconnected briefly/, 'Restart')
+  await answer(page, /Error restarting Yavo Hub: Docker does not answer/, 'OK')
 })
 
 test('the factory reset takes the exact word and half a minute', async ({ page, hub }) => {
