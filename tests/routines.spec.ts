@@ -182,6 +182,8 @@ test('a routine is switched, run and deleted as the hub allows', async ({ page, 
   await power.click()
   await expect(page.getByText('Not now')).toBeVisible()
   await expect(power).toBeChecked()
+  // The hub has switched it, whether its answer arrives or not.
+  hub.faults.lose('PUT /routines/recycling')
   await power.click()
   await expect(power).not.toBeChecked()
   expect(hub.journal.of('PUT /routines/recycling')[1]!.body).toEqual({ enabled: false })
@@ -192,6 +194,7 @@ test('a routine is switched, run and deleted as the hub allows', async ({ page, 
   await routine.getByRole('button', { name: 'Delete' }).click()
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(question).toBeHidden()
+  hub.faults.lose('DELETE /routines/recycling')
   await routine.getByRole('button', { name: 'Delete' }).click()
   await question.getByRole('button', { name: 'Delete' }).click()
   await expect(routine).toBeHidden()
