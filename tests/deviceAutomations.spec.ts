@@ -52,6 +52,12 @@ test.describe('on a phone', () => {
       bindings: [{ valueId: 'garage-light.on_off' }, { valueId: 'hall-motion.occupancy' }],
     })
 
+    // It is off, and then gone, whether the hub's answers arrive or not.
+    const { id } = stored(hub, 'Empty garage')!
+    hub.faults.lose(`PUT /device-automations/${id}`)
+    hub.faults.lose(`DELETE /device-automations/${id}`)
+    await page.getByRole('switch').tap()
+    await expect(page.getByRole('switch')).not.toBeChecked()
     await page.getByRole('button', { name: 'Delete' }).tap()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).tap()
     await expect(page.getByText('No device automations yet')).toBeVisible()

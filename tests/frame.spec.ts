@@ -11,13 +11,20 @@ const drawer = (page: Page, name: string) => page.locator(`aside[aria-label="${n
 test('what needs attention shows on every page and leads to its device', async ({ page, hub }) => {
   await page.setViewportSize(phone)
   await signIn(page, hub)
+  const tellStatus = hub.faults.hold('GET /devices/status-values')
   await page.goto('/devices')
-  await expect(statusButton(page)).toHaveText('')
+  await statusButton(page).click()
+  const panel = drawer(page, 'System Status')
+  // A slow hub has not said yet that all is well.
+  await expect(panel).toContainText('Front door locked')
+  await expect(panel).not.toContainText(/All (clear|systems normal)/)
+  tellStatus()
+  await expect(panel).toContainText('All clear')
+  await panel.getByRole('button', { name: 'Close' }).click()
   hub.home.setValue('utility-leak', 'state', true)
   await expect(statusButton(page)).toHaveText('2')
 
   await statusButton(page).click()
-  const panel = drawer(page, 'System Status')
   await expect(panel).toHaveCSS('width', '390px')
   await panel.getByRole('button', { name: 'Warnings' }).click()
   await expect(panel).toContainText('All systems normal')
@@ -199,8 +206,11 @@ test('signing out leads to the sign-in page and leaves nothing of the person beh
   await page.goto('/devices')
   await accountButton(page).click()
   await expect(page.getByText('Anna’s iPhone')).toBeVisible()
+  // Without an answer the device is gone all the same, and nobody is told that it is still there.
+  hub.faults.lose('DELETE /users/anna/devices/phone-anna-2')
   await page.getByRole('button', { name: 'Remove device' }).last().click()
   await expect(page.getByText('Living Room Tablet')).toBeHidden()
+  expect(await page.getByText('still registered').count()).toBe(0)
   await page.getByRole('button', { name: 'Logout' }).click()
   await expect(page).toHaveURL(/\/login$/)
 

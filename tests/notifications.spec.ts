@@ -68,6 +68,18 @@ test('notifications are read and deleted one by one or all at once', async ({ pa
   await expect(page.getByText('No notifications yet')).toBeVisible()
 })
 
+test('nobody is told to have read all that the hub didn’t tell', async ({ page, hub }) => {
+  await signIn(page, hub)
+  hub.faults.fail('GET /notifications', 500, { error: 'The disk is full' }, 99)
+  await page.goto('/notifications')
+  await page.getByRole('tab', { name: /^Unread/ }).click()
+  await expect(page.getByRole('tabpanel')).toContainText('The disk is full')
+  await expect(page.getByText('All caught up')).toBeHidden()
+  hub.faults.clear()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('article')).not.toHaveCount(0)
+})
+
 test('a panel on the wall tells what happens, and reads nobody’s list', async ({ page, hub }) => {
   await pairPanel(page)
   await page.goto('/panel')

@@ -153,6 +153,8 @@ test('a webhook’s address is copied, and replaced for good', async ({ page, hu
   hub.faults.fail('POST /routines/triggers/lid/regenerate-hook', 500, { error: 'Not now' })
   await replace.click()
   await expect(page.getByText('The old URL is still valid: Not now')).toBeVisible()
+  // Without an answer the old address may be dead already.
+  hub.faults.lose('POST /routines/triggers/lid/regenerate-hook')
   await replace.click()
   await expect(address).not.toHaveValue(/parcel-box-lid/)
   const copied = await address.inputValue()
@@ -180,6 +182,8 @@ test('a routine is switched, run and deleted as the hub allows', async ({ page, 
   await power.click()
   await expect(page.getByText('Not now')).toBeVisible()
   await expect(power).toBeChecked()
+  // The hub has switched it, whether its answer arrives or not.
+  hub.faults.lose('PUT /routines/recycling')
   await power.click()
   await expect(power).not.toBeChecked()
   expect(hub.journal.of('PUT /routines/recycling')[1]!.body).toEqual({ enabled: false })
@@ -190,6 +194,7 @@ test('a routine is switched, run and deleted as the hub allows', async ({ page, 
   await routine.getByRole('button', { name: 'Delete' }).click()
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(question).toBeHidden()
+  hub.faults.lose('DELETE /routines/recycling')
   await routine.getByRole('button', { name: 'Delete' }).click()
   await question.getByRole('button', { name: 'Delete' }).click()
   await expect(routine).toBeHidden()

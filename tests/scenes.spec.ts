@@ -198,8 +198,21 @@ test('a scene is made, found, moved to a room and deleted', async ({ page, hub }
   await edit(page, 'Siesta')
   await dialog.getByRole('tab', { name: 'History' }).click()
   await expect(dialog).toContainText('No execution history yet')
-  await dialog.getByRole('button', { name: 'Delete Scene' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  // The second time the hub knows no such scene any more.
+  const removal = /\/api\/scenes\/[^/]+$/
+  await page.route(removal, async (route) => {
+    if (route.request().method() !== 'DELETE') return route.fallback()
+    await route.fetch()
+    await route.abort('connectionreset')
+  })
+  const remove = async () => {
+    await dialog.getByRole('button', { name: 'Delete Scene' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  }
+  await remove()
+  await expect(dialog.getByRole('status')).toContainText('Error')
+  await page.unroute(removal)
+  await remove()
   await expect(tile(page, 'Siesta')).toBeHidden()
   expect(hub.journal.entries.some(({ path }) => path.endsWith('/execute'))).toBe(false)
 })

@@ -189,6 +189,19 @@ test('the television says that the home is being armed; disarmed, the focus stay
   await expect(card(page)).toBeFocused()
 })
 
+test('a log that the hub didn’t tell isn’t called empty', async ({ page, hub }) => {
+  await signIn(page, hub)
+  for (const service of ['security', 'irrigation']) {
+    hub.faults.fail(`GET /${service}/zones`, 500, { error: 'The disk is full' }, 99)
+    await page.goto(`/settings/${service}`)
+    await page.getByRole('tab', { name: 'Log' }).click()
+    await expect(page.getByRole('tabpanel')).toContainText('The disk is full')
+    hub.faults.clear()
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(page.getByRole('tabpanel').getByRole('listitem').first()).toBeVisible()
+  }
+})
+
 test('a contact that is half written is kept without a question', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/security')

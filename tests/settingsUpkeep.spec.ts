@@ -28,16 +28,18 @@ test('a backup brings the home back, and the client comes back with the hub', as
   const password = hub.home.users[0]!.password
   expect(await readFile(path, 'utf8')).not.toContain(password)
 
-  await page.getByRole('link', { name: 'Danger Zone' }).click()
   const count = hub.home.devices.length
-  await page.getByRole('button', { name: 'Delete All' }).nth(1).click()
-  const dialog = page.getByRole('dialog', { name: 'Delete All Devices?' })
-  await expect(dialog).toContainText(`permanently delete all ${count} device(s)`)
-  await dialog.getByRole('button', { name: 'Delete All' }).click()
-  await answer(page, 'All devices deleted', 'OK')
-  expect(hub.home.devices).toEqual([])
-
-  await page.getByRole('link', { name: 'Backup' }).click()
+  const deleteDevices = async () => {
+    await page.getByRole('link', { name: 'Danger Zone' }).click()
+    await page.getByRole('button', { name: 'Delete All' }).nth(1).click()
+    const dialog = page.getByRole('dialog', { name: 'Delete All Devices?' })
+    await expect(dialog).toContainText(`permanently delete all ${count} device(s)`)
+    await dialog.getByRole('button', { name: 'Delete All' }).click()
+    await answer(page, 'All devices deleted', 'OK')
+    expect(hub.home.devices).toEqual([])
+    await page.getByRole('link', { name: 'Backup' }).click()
+  }
+  await deleteDevices()
   const restore = page.getByRole('button', { name: 'Select Backup File to Restore' })
   const choose = async () => {
     const chooser = page.waitForEvent('filechooser')
@@ -63,6 +65,16 @@ test('a backup brings the home back, and the client comes back with the hub', as
   await expect(lamp).toBeVisible()
   expect(hub.home.devices).toHaveLength(count)
   expect(hub.home.users[0]!.password).toBe(password)
+
+  // The hub restores it also where its answer gets lost.
+  await page.getByRole('link', { name: 'Settings' }).click()
+  await deleteDevices()
+  await choose()
+  hub.faults.lose('POST /system/restore')
+  await answer(page, 'Continue?', 'Confirm')
+  await answer(page, 'Error', 'OK')
+  await page.getByRole('link', { name: 'Devices', exact: true }).click()
+  await expect(lamp).toBeVisible()
 })
 
 test('what a guest may not do is refused with a sentence', async ({ page, hub }) => {
@@ -122,6 +134,13 @@ test('images are fetched each for itself, and an update is there after the resta
   await answer(page, /You will be disconnected briefly/, 'Restart')
   await cut
   await expect(card('Yavo Hub').getByRole('button', { name: 'Restart', exact: true })).toBeEnabled()
+
+  // A hub that says why it can't has not restarted.
+  await page.unroute('**/api/system/images/restart')
+  hub.faults.fail('POST /system/images/restart', 503, { error: 'Docker does not answer' })
+  await card('Yavo Hub').getByRole('button', { name: 'Restart' }).click()
+  await answer(page, /You will be disconnected briefly/, 'Restart')
+  await answer(page, /Error restarting Yavo Hub: Docker does not answer/, 'OK')
 })
 
 test('the factory reset takes the exact word and half a minute', async ({ page, hub }) => {

@@ -107,6 +107,18 @@ export const apiSend = <T = unknown>(
   options?: Pick<ApiOptions, 'slow'>,
 ): Promise<T> => apiJson<T>(path, { ...options, method, body: record && JSON.stringify(record) })
 
+/**
+ * Has a record deleted where no list would show that it is gone. One that the hub doesn't know any more
+ * is what was asked for: an earlier answer got lost, or a colleague was first.
+ */
+export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>): Promise<void> {
+  try {
+    await apiSend('DELETE', path, null, options)
+  } catch (error) {
+    if (!(error instanceof ApiError && error.status === 404)) throw error
+  }
+}
+
 /** Null for an empty body. */
 export async function parseJsonResponse(response: Response, isLong = false): Promise<unknown> {
   // One curly apostrophe makes `text()` several times slower, but not that of a blob.

@@ -1,7 +1,7 @@
 import { apiPath } from '@/core/apiPath'
 import { hubAddress } from '@/core/hubAddress'
 import { hubList, isRecord } from '@/core/hubList'
-import { apiClient, apiSend } from '@/core/transport'
+import { apiClient, apiDelete, apiSend } from '@/core/transport'
 import { unwrapped } from '../unwrapped'
 import type { RecordingSegment } from './types'
 
@@ -68,7 +68,7 @@ export function downloadFilm(segment: RecordingSegment, address: string) {
 
 /** With all its segments. */
 export const deleteRecording = (cameraId: string | number, recordingEventId: string) =>
-  apiSend('DELETE', apiPath`/cameras/recordings/${cameraId}/${recordingEventId}`)
+  apiDelete(apiPath`/cameras/recordings/${cameraId}/${recordingEventId}`)
 
 export const deleteRecordings = (cameraId: string | number) =>
   apiSend('DELETE', apiPath`/cameras/${cameraId}/recordings`, null, { slow: true })

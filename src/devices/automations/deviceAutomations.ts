@@ -1,6 +1,6 @@
 import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
 /** A field of a pattern's settings. */
 export interface SettingField {
@@ -118,7 +118,7 @@ export const switchAutomation = (id: string, enabled: boolean) =>
   ask('Failed to toggle automation', apiSend('PUT', pathOf(id), { enabled }))
 
 export const deleteAutomation = (id: string) =>
-  ask('Failed to delete automation', apiSend('DELETE', pathOf(id)))
+  ask('Failed to delete automation', apiDelete(pathOf(id)))
 
 const pathOf = (id: string) => apiPath`/device-automations/${id}`
 

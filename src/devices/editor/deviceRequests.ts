@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { ApiError, apiJson, apiSend } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiSend } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue, normalizeValues } from '../model/normalizers'
 import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
@@ -58,7 +58,7 @@ export async function createDevice(data: DeviceForm): Promise<object> {
   }
 }
 
-export const deleteDevice = (deviceId: string) => apiSend('DELETE', apiPath`/devices/${deviceId}`)
+export const deleteDevice = (deviceId: string) => apiDelete(apiPath`/devices/${deviceId}`)
 
 /** Makes all values anew, as the device's class has them; those that people added stay. */
 export const recreateValues = async (deviceId: string) =>

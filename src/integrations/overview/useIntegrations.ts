@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { blankIntegration, type IntegrationRecord } from '../frame/integrations'
@@ -21,4 +21,4 @@ export const useIntegrations = () =>
 
 /** With all its devices. */
 export const removeIntegration = ({ id }: IntegrationRecord) =>
-  apiSend('DELETE', apiPath`/integrations/${id}`, null, { slow: true })
+  apiDelete(apiPath`/integrations/${id}`, { slow: true })

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { recordsOf } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { listIn } from '../radio/answers'
 
 /* What the hub's Zigbee coordinator tells and takes. */
@@ -105,12 +105,12 @@ export const commandNode = (id: string, ieee: string, command: 'interview' | 'cr
     slow: true,
   })
 export const removeNode = (id: string, ieee: string) =>
-  apiSend('DELETE', apiPath`/integrations/${id}/zigbee-nodes/${ieee}`, null, { slow: true })
+  apiDelete(apiPath`/integrations/${id}/zigbee-nodes/${ieee}`, { slow: true })
 
 export const createGroup = (id: string, name: string) =>
   apiSend('POST', apiPath`/integrations/${id}/zigbee/groups`, { name })
 export const deleteGroup = (id: string, groupId: number) =>
-  apiSend('DELETE', apiPath`/integrations/${id}/zigbee/groups/${groupId}`)
+  apiDelete(apiPath`/integrations/${id}/zigbee/groups/${groupId}`)
 export const addMember = (id: string, groupId: number, ieee: string, endpointNumber: number) =>
   apiSend('POST', apiPath`/integrations/${id}/zigbee/groups/${groupId}/members`, {
     ieee,

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { isRecord } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { listIn } from '../radio/answers'
 
 /* What the hub's Z-Wave controller tells and takes. */
@@ -91,4 +91,4 @@ export const commandNode = (
   })
 
 export const removeNode = (id: string, nodeId: number) =>
-  apiSend('DELETE', apiPath`/integrations/${id}/zwave-nodes/${nodeId}`, null, { slow: true })
+  apiDelete(apiPath`/integrations/${id}/zwave-nodes/${nodeId}`, { slow: true })

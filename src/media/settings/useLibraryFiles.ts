@@ -1,7 +1,7 @@
 import { ref, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onSessionEnd } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson } from '@/core/transport'
 import { readRecord, useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
@@ -51,7 +51,7 @@ export function useLibraryFiles() {
   }
 
   async function remove(itemId: string) {
-    await apiSend('DELETE', apiPath`/media-library/${itemId}`)
+    await apiDelete(apiPath`/media-library/${itemId}`)
     await readAnew()
   }
 

@@ -4,6 +4,7 @@ import { saveFile } from '@/core/saveFile'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { sameSession } from '@/core/session'
+import { isUnanswered } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useDashboardStore } from '@/dashboards/useDashboardStore'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
@@ -110,6 +111,8 @@ export function useBackups() {
       void noticeDialog(t('views.settingsBackup.restoreInitiated'))
     } catch (error) {
       restore.value = 'none'
+      // The hub may be at it all the same.
+      if (isUnanswered(error)) readHomeOnceItIsBack()
       void tellFailure(error)
     }
   }

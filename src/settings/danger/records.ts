@@ -2,7 +2,7 @@ import { apiPath } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
 import { hubList } from '@/core/hubList'
 import { sameSession } from '@/core/session'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson } from '@/core/transport'
 import type { MessageKey } from '@/locales'
 import { reasonOf } from '@/ui/useActions'
 
@@ -80,7 +80,7 @@ export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refu
   await eachLimited(records, AT_ONCE, async (record) => {
     if (!isSame()) throw new Error('You have signed out meanwhile')
     try {
-      await apiSend('DELETE', apiPath`/${kind}/${record.id}`, null, { slow: true })
+      await apiDelete(apiPath`/${kind}/${record.id}`, { slow: true })
     } catch (error) {
       reasons.set(record, reasonOf(error))
     }

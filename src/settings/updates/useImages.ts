@@ -1,7 +1,8 @@
 import { onScopeDispose, reactive, ref } from 'vue'
 import { eachLimited } from '@/core/async'
+import { hubOnline } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
-import { apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { apiJson, apiSend, hubReason, isUnanswered } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -86,13 +87,15 @@ export function useImages() {
     const title = restartQuestion(serviceLabel)
     if (!(await confirmDialog({ title, confirmLabel: 'Restart' }))) return
     restarting.add(container)
+    const wasThere = hubOnline.value
     try {
       await apiSend('POST', '/system/images/restart', { container }, { slow: true })
       clearTimeout(reload)
       reload = setTimeout(() => void images.reload(), RESTART_MS)
     } catch (error) {
       // Whoever restarts himself can't say so: he is back when he tells his images.
-      if (serviceLabel === HUB && isUnanswered(error)) void images.reload()
+      const isCutOff = wasThere && isUnanswered(error) && !hubReason(error)
+      if (serviceLabel === HUB && isCutOff) void images.reload()
       else void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)
     } finally {
       restarting.delete(container)

@@ -41,6 +41,8 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const statusItems = ref<StatusItem[]>([])
   const eventLog = shallowRef<SystemEvent[]>([])
   const loadingEvents = ref(false)
+  /** Why the log couldn't be had. */
+  const eventsError = ref('')
   const initialized = ref(false)
 
   const countOf = (level: string) => () =>
@@ -99,7 +101,9 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
         { severity: 'info', message: '', createdAt: '' },
       )
       eventLog.value = reset ? page : withoutRepeats([...eventLog.value, ...page])
+      eventsError.value = ''
     } catch (error) {
+      if (isLatest()) eventsError.value = reasonOf(error)
       console.error('[systemStatus] Failed to fetch events', error)
     } finally {
       if (isLatest()) loadingEvents.value = false
@@ -123,6 +127,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   }
   async function initialize() {
     if (!initialized.value) await readAll()
+    else if (eventsError.value) await fetchEvents()
   }
 
   onHubEvent<DeviceValueChange>('device_value_changed', (change) => {
@@ -161,7 +166,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     clearTimeout(reread)
     reread = undefined
     statusItems.value = []
-    failure.value = ''
+    failure.value = eventsError.value = ''
     eventLog.value = []
     loadingEvents.value = false
     initialized.value = false
@@ -171,6 +176,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     statusItems,
     eventLog,
     loadingEvents,
+    eventsError,
     initialized,
     errorCount,
     warningCount,

@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
-import { ApiError, apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { ApiError, apiDelete, apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import { unwrapped } from '../../unwrapped'
 
@@ -58,4 +58,4 @@ export const recallPreset = (cameraId: CameraId, { presetToken }: PtzPreset) =>
   apiSend('POST', apiPath`/cameras/${cameraId}/ptz/preset/${presetToken}`)
 
 export const deletePreset = (cameraId: CameraId, { presetToken }: Pick<PtzPreset, 'presetToken'>) =>
-  apiSend('DELETE', apiPath`/cameras/${cameraId}/ptz/presets/${presetToken}`)
+  apiDelete(apiPath`/cameras/${cameraId}/ptz/presets/${presetToken}`)

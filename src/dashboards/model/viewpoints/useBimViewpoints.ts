@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubConnect } from '@/core/hubEvents'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type { Point3d } from '../placement'
 
 export interface ViewpointSettings {
@@ -68,7 +68,7 @@ export function useBimViewpoints(dashboardId: () => string) {
 
   async function remove(id: string): Promise<boolean> {
     const removed = await attempt('Failed to delete viewpoint', async () => {
-      await apiSend('DELETE', apiPath`/dashboards/${dashboardId()}/viewpoints/${id}`)
+      await apiDelete(apiPath`/dashboards/${dashboardId()}/viewpoints/${id}`)
       viewpoints.value = viewpoints.value.filter((viewpoint) => viewpoint.id !== id)
       return true
     })

@@ -1,7 +1,7 @@
 import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { isRecord, recordsOf, withDefaults } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
 /** A device on the hub's Matter network, as the hub tells of it. */
 export interface MatterNode {
@@ -127,4 +127,4 @@ export const interviewNode = (integrationId: string, nodeId: string) =>
   )
 
 export const deleteNode = (integrationId: string, nodeId: string) =>
-  apiSend('DELETE', apiPath`/integrations/${integrationId}/matter-nodes/${nodeId}`, null, slow)
+  apiDelete(apiPath`/integrations/${integrationId}/matter-nodes/${nodeId}`, slow)

@@ -47,6 +47,8 @@ test('an administrator who steps down can still change his own account', async (
   const { form } = page.run(() => useUserDetail(own!.id))!
   await vi.waitFor(() => expect(form.loaded).toBe(true))
   form.record.role = 'resident'
+  hub.faults.lose(`PUT /users/${own!.id}`)
+  expect(await form.submit()).toBe(false)
   expect(await form.submit()).toBe(true)
   form.record.fullName = 'Anna'
   expect(await form.submit()).toBe(true)

@@ -48,6 +48,11 @@ export function useUserDetail(id: string) {
       if (!isRecord(answer)) throw new Error('The hub knows nothing of this user')
       const user = withDefaults(answer as HubUser, userDefaults)
       const preferences = { ...preferenceDefaults, ...user.preferences }
+      const auth = useAuthStore()
+      // Whoever stepped down may not have heard that it was done: only administrators send a role.
+      if (auth.user?.id === id && user.role && user.role !== auth.user.role) {
+        auth.user = { ...auth.user, role: user.role as UserRole }
+      }
       stored.value = { ...user, imageUrl: user.imageUrl ?? '', preferences, password: null }
       return structuredClone(stored.value)
     },
