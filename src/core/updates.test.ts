@@ -132,6 +132,10 @@ test('where nobody moves on, a new build is loaded once the page has been left a
     await minutes(60)
   }
   document.body.innerHTML = ''
+  // It would be silent then, with the next alarm.
+  await minutes(120)
+  Object.assign(document, { wasDiscarded: false })
+  window.dispatchEvent(new Event('pointerdown'))
   await minutes(30)
   window.dispatchEvent(new Event('pointerdown'))
   await minutes(30)

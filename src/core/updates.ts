@@ -86,7 +86,8 @@ export function loadAnewWhenOutdated(router: Router): void {
   // page, nothing even tells of one.
   let touchedAt = Date.now()
   const noteTouch = () => (touchedAt = Date.now())
-  const isLeftAlone = () => Date.now() - touchedAt >= LEFT_ALONE_MS && !isGoingOn() && !isWriting()
+  const isLeftAlone = () =>
+    Date.now() - touchedAt >= LEFT_ALONE_MS && !wouldFallSilent() && !isGoingOn() && !isWriting()
   for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
     window.addEventListener(event, noteTouch, { capture: true, passive: true })
   window.setInterval(async () => {
@@ -139,6 +140,13 @@ async function canLoadAnew(): Promise<boolean> {
     return false
   }
 }
+
+/**
+ * Only Chromium lets a page that is loaded anew sound as before. Elsewhere nobody would hear the next
+ * alarm or the doorbell until somebody touches the page.
+ */
+const wouldFallSilent = () =>
+  !('wasDiscarded' in document) && navigator.userActivation?.hasBeenActive !== false
 
 /** Each build gives its program another name. */
 const programOf = (page: Document) =>
