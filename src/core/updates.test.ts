@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { useToastStore } from '@/shell/useToastStore'
+import { isPageCovered } from '@/ui/useInSight'
 import { apiRequest } from './transport'
 import { loadAnewWhenOutdated } from './updates'
 
@@ -138,4 +139,15 @@ test('where nobody moves on, a new build is loaded once the page has been left a
   expect(isLoadedAnew()).toBe(false)
   await minutes(60)
   expect(isLoadedAnew()).toBe(true)
+
+  // A panel sleeps: whoever left the dialog open has gone, but what he typed is kept.
+  pushState.mockClear()
+  isPageCovered.value = true
+  document.body.innerHTML = '<div role="dialog" data-editing></div><form data-editing></form>'
+  await minutes(60)
+  expect(isLoadedAnew()).toBe(false)
+  document.querySelector('form')!.remove()
+  await minutes(60)
+  expect(isLoadedAnew()).toBe(true)
+  isPageCovered.value = false
 })
