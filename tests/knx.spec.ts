@@ -149,6 +149,8 @@ test('the bus monitor holds a thousand telegrams, and exports those that are sho
   for (let number = 0; number <= 1000; number++) send(number)
   const rows = page.getByRole('region', { name: 'Bus telegrams' }).getByRole('row')
   await expect(page.getByRole('button', { name: 'Clear (1000)' })).toBeVisible()
+  // No new version of the program, loaded by itself at night, drops them.
+  await expect(page.locator('[data-stays]')).toContainText('Clear (1000)')
   await expect(rows.nth(1)).toContainText('1/2/1000')
   expect(await rows.count()).toBeLessThan(60)
 

@@ -41,6 +41,10 @@ test('music goes on while people do other things', async ({ page, hub }) => {
   await expect(bar).toContainText('Late Ferry')
   const before = await heard()
   await expect.poll(heard).not.toBe(before)
+
+  // Paused for the night, it goes on where it stopped: no new version of the program drops it.
+  await bar.getByRole('button', { name: 'Pause' }).click()
+  await expect(page.locator('[data-stays]').and(bar)).toBeVisible()
 })
 
 test('a stream that broke off goes on where it stopped, with a token that still holds', async ({

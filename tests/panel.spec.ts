@@ -123,6 +123,19 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   await expect(page.locator('img[src*="/api/gallery/"]')).toBeVisible()
   const status = () => hub.home.panels.find(({ id }) => id === 'hall-panel')!.status
   await expect.poll(status).toBe('SLEEPING')
+
+  // A page that is loaded anew at night lights up no bedroom.
+  let goOn = () => {}
+  const isSeen = new Promise<void>((resolve) => (goOn = resolve))
+  await page.route('**/*.js', (route) => isSeen.then(() => route.continue()))
+  await page.reload({ waitUntil: 'commit' })
+  const cover = () =>
+    page.evaluate(() => getComputedStyle(document.documentElement, '::after').backgroundColor)
+  await expect.poll(cover).toBe('rgb(0, 0, 0)')
+  goOn()
+  await expect(page.getByRole('region', { name: 'Screensaver' })).toBeVisible()
+  expect(await cover()).not.toBe('rgb(0, 0, 0)')
+
   hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout: 0 })
   order(hub, 'announce', { text: 'The taxi is here' })
   await page.getByText('Dismiss').click()
@@ -286,7 +299,10 @@ test('two panels talk to each other, and neither keeps its microphone', async ({
   for (const wall of [page, kitchen]) {
     await expect(wall.getByText('Connected')).toBeVisible()
     const heard = () =>
-      wall.locator('audio').evaluate((sound: HTMLAudioElement) => sound.currentTime)
+      wall
+        .getByRole('dialog')
+        .locator('audio')
+        .evaluate((sound: HTMLAudioElement) => sound.currentTime)
     await expect.poll(heard).toBeGreaterThan(0)
   }
   await kitchen.getByRole('button', { name: 'End' }).click()

@@ -1,7 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createMemoryHistory, createRouter } from 'vue-router'
+import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { useToastStore } from '@/shell/useToastStore'
+import { isPageCovered } from '@/ui/useInSight'
 import { apiRequest } from './transport'
 import { loadAnewWhenOutdated } from './updates'
 
@@ -11,6 +12,7 @@ const isLoadedAnew = () => pushState.mock.calls.length > 0
 let refuses = false
 let answered: Promise<void> | undefined
 let page = ''
+let router: Router
 
 beforeAll(async () => {
   vi.useFakeTimers()
@@ -19,9 +21,9 @@ beforeAll(async () => {
     await answered
     return new Response(page, { status: refuses ? 500 : 200 })
   })
-  const router = createRouter({
+  router = createRouter({
     history: createMemoryHistory(),
-    routes: [{ path: '/', component: { template: '<main />' } }],
+    routes: ['/', '/alarms'].map((path) => ({ path, component: { template: '<main />' } })),
   })
   loadAnewWhenOutdated(router)
   await router.push('/')
@@ -119,9 +121,11 @@ test('whoever comes back in another time zone has the page loaded anew, but not 
   place.mockRestore()
 })
 
+const built = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
+const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+
 test('where nobody moves on, a new build is loaded once the page has been left alone', async () => {
-  const built = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
-  const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+  Object.assign(document, { wasDiscarded: false })
   document.head.innerHTML = page = built('old')
   await minutes(120)
   page = '<h1>Sign in to this network</h1>'
@@ -132,14 +136,31 @@ test('where nobody moves on, a new build is loaded once the page has been left a
     await minutes(60)
   }
   document.body.innerHTML = ''
-  // It would be silent then, with the next alarm.
-  await minutes(120)
-  Object.assign(document, { wasDiscarded: false })
-  window.dispatchEvent(new Event('pointerdown'))
   await minutes(30)
   window.dispatchEvent(new Event('pointerdown'))
   await minutes(30)
   expect(isLoadedAnew()).toBe(false)
   await minutes(60)
+  expect(isLoadedAnew()).toBe(true)
+
+  // A panel sleeps: whoever left the dialog open has gone, but what he typed is kept.
+  pushState.mockClear()
+  isPageCovered.value = true
+  document.body.innerHTML = '<div role="dialog" data-editing></div><form data-editing></form>'
+  await minutes(60)
+  expect(isLoadedAnew()).toBe(false)
+  document.querySelector('form')!.remove()
+  await minutes(60)
+  expect(isLoadedAnew()).toBe(true)
+  isPageCovered.value = false
+})
+
+test('a page that would be silent until it is touched waits for somebody who moves on', async () => {
+  Reflect.deleteProperty(document, 'wasDiscarded')
+  document.head.innerHTML = built('old')
+  page = built('new')
+  await minutes(180)
+  expect(isLoadedAnew()).toBe(false)
+  await router.push('/alarms')
   expect(isLoadedAnew()).toBe(true)
 })

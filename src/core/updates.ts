@@ -2,6 +2,7 @@ import type { Router } from 'vue-router'
 import { isPageEditing } from '@/shell/pageEditMode'
 import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
+import { isPageCovered } from '@/ui/useInSight'
 import { onHubConnect } from './hubEvents'
 import { readStored, writeStored } from './storage'
 import { isSending, onOutcome } from './transport'
@@ -87,12 +88,15 @@ export function loadAnewWhenOutdated(router: Router): void {
   let touchedAt = Date.now()
   const noteTouch = () => (touchedAt = Date.now())
   const isLeftAlone = () =>
-    Date.now() - touchedAt >= LEFT_ALONE_MS && !wouldFallSilent() && !isGoingOn() && !isWriting()
+    Date.now() - touchedAt >= LEFT_ALONE_MS &&
+    !isGoingOn() &&
+    !(isPageCovered.value ? isTyped() : isWriting())
   for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
     window.addEventListener(event, noteTouch, { capture: true, passive: true })
   window.setInterval(async () => {
-    if (!isLeftAlone() || !(await isReplaced()) || !(await canLoadAnew())) return
-    if (isLeftAlone()) loadAnew()
+    if (!isLeftAlone() || !(await isReplaced())) return
+    if (wouldFallSilent()) return markOutdated()
+    if ((await canLoadAnew()) && isLeftAlone()) loadAnew()
   }, LEFT_ALONE_MS)
 
   function loadLater() {
@@ -203,6 +207,11 @@ const isWriting = () =>
   document.querySelector(
     '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown)',
   ) !== null
+
+/** The part of it that a sleeping panel keeps: people leave its dialogs open and walk away. */
+const isTyped = () =>
+  isSending() ||
+  document.querySelector('[data-editing]:not([role=dialog], :placeholder-shown)') !== null
 
 /** The part of it that stays when somebody moves on to another page. */
 const outlivesPage = () =>

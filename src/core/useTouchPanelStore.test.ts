@@ -2,6 +2,7 @@
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { leaveEntry } from '@/core/entry'
+import { dispatchHubEvent } from '@/core/hubEvents'
 import { chosenHub, loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
@@ -24,11 +25,13 @@ beforeAll(async () => {
   })
   vi.stubGlobal('window', globalThis)
   vi.stubGlobal('location', new URL(hub.url))
-  vi.stubGlobal('localStorage', {
+  const storage = {
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => void stored.set(key, value),
     removeItem: (key: string) => void stored.delete(key),
-  })
+  }
+  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('sessionStorage', storage)
   await loadRuntimeConfig()
   setActiveHub('localhost', hub.port)
 })
@@ -67,6 +70,7 @@ test('a paired panel is itself again after a restart, whoever was signed in befo
   const registered = { hardwareType: 'TABLET', roomId: 'terrace', connected: true, panelId }
   await vi.waitFor(() => expect(self.panelStatus).toBe('ONLINE'))
   expect(registrations).toEqual([registered])
+  dispatchHubEvent('touch:command', { command: 'media:set_mute', payload: { muted: true } })
 
   useSocketStore().disconnect()
   startAnew()
@@ -75,6 +79,7 @@ test('a paired panel is itself again after a restart, whoever was signed in befo
   self = useThisPanelStore()
   await vi.waitFor(() => expect(self.activePages).toHaveLength(1))
   expect(registrations).toEqual([registered, registered])
+  expect([self.muted, getAudioVolume()]).toEqual([true, 0])
   expect(await apiJson('/rooms')).toBeInstanceOf(Array)
 
   await panel.disablePanelMode()

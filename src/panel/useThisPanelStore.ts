@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { isRecord, withDefaults } from '@/core/hubList'
+import { readStored, writeStored } from '@/core/storage'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { setAudioVolume } from '@/media/audio/audioQueue'
@@ -17,6 +18,8 @@ import {
 } from './types'
 
 const VOLUME = 70
+const MUTED_KEY = 'yavo_panel_muted'
+const ofThisPage = () => sessionStorage
 
 /**
  * This panel as the hub keeps it: its settings and pages. The device registers as soon as this store
@@ -34,7 +37,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   const mediaPlayerEnabled = ref(false)
   /** 0 to 100. */
   const volume = ref(VOLUME)
-  const muted = ref(false)
+  // The hub asks for it once: a page that is loaded anew at night must not begin to sound.
+  const muted = ref(readStored(MUTED_KEY, ofThisPage) !== null)
 
   /** The config as it holds: with the defaults where it says nothing, or nothing of use. */
   const settings = computed(
@@ -59,6 +63,10 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     registrationError.value = sent ? null : 'Not connected to server'
   }
 
+  function mute(isMuted: boolean) {
+    muted.value = isMuted
+    writeStored(MUTED_KEY, isMuted ? 'true' : null, ofThisPage)
+  }
   const soundsAt = () => setAudioVolume(muted.value ? 0 : volume.value / 100)
 
   function setVolume(level: number) {
@@ -107,7 +115,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     setAudioVolume(volume.value / 100)
   })
   onPanelCommand('media:set_mute', (payload) => {
-    muted.value = Boolean(payload.muted)
+    mute(Boolean(payload.muted))
     soundsAt()
   })
 
@@ -118,7 +126,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
       panelStatus.value = 'OFFLINE'
       pages.value = []
       // Nor does a person's device keep to the volume that this one had on its wall.
-      muted.value = false
+      mute(false)
       setAudioVolume(1)
     },
   )

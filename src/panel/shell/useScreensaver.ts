@@ -19,6 +19,7 @@ export function useScreensaver() {
   const alarms = useAlarmsStore()
   // A page that is loaded anew at night doesn't light up the bedroom.
   const isAsleep = ref(readStored(ASLEEP_KEY, ofThisPage) !== null)
+  document.documentElement.removeAttribute('data-asleep')
   /** Nobody touches a panel while he talks, nor while he watches who is at the door. */
   const isInUse = computed(
     () =>

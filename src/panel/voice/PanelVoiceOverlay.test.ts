@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { takeFloor } from '@/calls/floor'
+import { setHubLink } from '@/core/hubEvents'
 import PanelVoiceOverlay from './PanelVoiceOverlay.vue'
 import { stopPanelVoiceStream } from './voiceStream'
 
@@ -11,7 +12,7 @@ vi.mock('./voiceStream', () => ({
   stopPanelVoiceStream: vi.fn(async () => {}),
 }))
 
-test('the assistant does not hear what is said in a call', async () => {
+test('the assistant hears neither what is said in a call, nor a room once its hub is back', async () => {
   setActivePinia(createPinia())
   const UiDialog = defineComponent(
     (_props, { slots }) =>
@@ -30,4 +31,9 @@ test('the assistant does not hear what is said in a call', async () => {
   expect(overlay.text()).toContain('Tap to speak')
   expect(stopPanelVoiceStream).toHaveBeenCalledOnce()
   hangUp()
+
+  await overlay.get('button').trigger('click')
+  setHubLink('socket', true)
+  await flushPromises()
+  expect(overlay.text()).toContain('Tap to speak')
 })
