@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createMemoryHistory, createRouter } from 'vue-router'
+import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { useToastStore } from '@/shell/useToastStore'
 import { apiRequest } from './transport'
 import { loadAnewWhenOutdated } from './updates'
@@ -11,6 +11,7 @@ const isLoadedAnew = () => pushState.mock.calls.length > 0
 let refuses = false
 let answered: Promise<void> | undefined
 let page = ''
+let router: Router
 
 beforeAll(async () => {
   vi.useFakeTimers()
@@ -19,9 +20,9 @@ beforeAll(async () => {
     await answered
     return new Response(page, { status: refuses ? 500 : 200 })
   })
-  const router = createRouter({
+  router = createRouter({
     history: createMemoryHistory(),
-    routes: [{ path: '/', component: { template: '<main />' } }],
+    routes: ['/', '/alarms'].map((path) => ({ path, component: { template: '<main />' } })),
   })
   loadAnewWhenOutdated(router)
   await router.push('/')
@@ -119,9 +120,10 @@ test('whoever comes back in another time zone has the page loaded anew, but not 
   place.mockRestore()
 })
 
+const built = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
+const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+
 test('where nobody moves on, a new build is loaded once the page has been left alone', async () => {
-  const built = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
-  const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
   document.head.innerHTML = page = built('old')
   await minutes(120)
   page = '<h1>Sign in to this network</h1>'
@@ -137,5 +139,15 @@ test('where nobody moves on, a new build is loaded once the page has been left a
   await minutes(30)
   expect(isLoadedAnew()).toBe(false)
   await minutes(60)
+  expect(isLoadedAnew()).toBe(true)
+})
+
+test('a page that would be silent until it is touched waits for somebody who moves on', async () => {
+  vi.stubGlobal('GestureEvent', class {})
+  document.head.innerHTML = built('old')
+  page = built('new')
+  await minutes(180)
+  expect(isLoadedAnew()).toBe(false)
+  await router.push('/alarms')
   expect(isLoadedAnew()).toBe(true)
 })

@@ -90,8 +90,9 @@ export function loadAnewWhenOutdated(router: Router): void {
   for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
     window.addEventListener(event, noteTouch, { capture: true, passive: true })
   window.setInterval(async () => {
-    if (!isLeftAlone() || !(await isReplaced()) || !(await canLoadAnew())) return
-    if (isLeftAlone()) loadAnew()
+    if (!isLeftAlone() || !(await isReplaced())) return
+    if (wouldFallSilent()) return markOutdated()
+    if ((await canLoadAnew()) && isLeftAlone()) loadAnew()
   }, LEFT_ALONE_MS)
 
   function loadLater() {
@@ -153,6 +154,13 @@ async function isReplaced(): Promise<boolean> {
     return false
   }
 }
+
+/**
+ * In Safari a page is silent until somebody touches it, also after it was loaded anew: nobody would
+ * hear the alarm in the morning.
+ */
+const wouldFallSilent = () =>
+  'GestureEvent' in window && navigator.userActivation?.hasBeenActive !== false
 
 /** A call or a song would break off, and nobody would open a camera's window or an alert again. */
 const isGoingOn = () =>
