@@ -153,6 +153,7 @@ test('where nobody moves on, a new build is loaded once the page has been left a
   await minutes(60)
   expect(isLoadedAnew()).toBe(true)
   isPageCovered.value = false
+  document.body.innerHTML = ''
 })
 
 test('a page that would be silent until it is touched waits for somebody who moves on', async () => {

@@ -1,11 +1,14 @@
 import { ref } from 'vue'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { apiSend, type ChangeMethod } from '@/core/transport'
+import { apiSend, isUnanswered, type ChangeMethod } from '@/core/transport'
 
 export type Call = [method: ChangeMethod, path: string]
 
-/** What the calendar asks of the hub. Nothing is thrown: `error` keeps the last refusal. */
-export function calendarChanges() {
+/**
+ * What the calendar asks of the hub. Nothing is thrown: `error` keeps the last refusal. `reread` is
+ * called where only the hub knows whether it has made a change.
+ */
+export function calendarChanges(reread: () => Promise<void>) {
   const error = ref<string | null>(null)
 
   function report(what: string, reason: unknown): string {
@@ -28,7 +31,9 @@ export function calendarChanges() {
       done(answer)
       return { answer }
     } catch (reason) {
-      if (isSame()) report(what, reason)
+      if (!isSame()) return null
+      report(what, reason)
+      if (isUnanswered(reason)) void reread()
       return null
     }
   }

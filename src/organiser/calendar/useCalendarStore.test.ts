@@ -1,9 +1,11 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { dayOf } from './days'
-import { readEventNow } from './event/readEventNow'
+import { pathOfEvent, readEventNow } from './event/readEventNow'
+import { useEventForm } from './event/useEventForm'
 import { useCalendarStore } from './useCalendarStore'
 
 let store: ReturnType<typeof useCalendarStore>
@@ -196,4 +198,25 @@ test('of what comes again under one id, the time that was opened is the one that
   hub.faults.fail('GET /calendar', 403)
   hub.faults.fail('GET /calendar/search/Cinema', 403)
   expect(await readEventNow(event)).toBeUndefined()
+})
+
+test('what comes again moves once, also when the first answer got lost', async () => {
+  const lessons = () => times('Mia: piano lesson')
+  const hours = () => new Set(lessons().map(({ startAt }) => new Date(startAt).getHours()))
+  const [lesson] = lessons()
+  const { form, save } = effectScope().run(() => useEventForm(lesson!, {}, () => ''))!
+  const send = () =>
+    save(async (fields, id) => {
+      if (!(await store.updateEvent(id!, fields))) throw new Error(store.error!)
+    })
+  form.value.startTime = '10:00'
+  hub.faults.lose(`PUT ${pathOfEvent(lesson!)}`)
+  await expect(send()).rejects.toThrow('504')
+  await vi.waitFor(() => expect(hours()).toEqual(new Set([10])))
+  form.value.startTime = '11:00'
+  hub.faults.fail(`PUT ${pathOfEvent(lessons()[0]!)}`, 503)
+  await expect(send()).rejects.toThrow()
+  await send()
+  await store.reloadEvents()
+  expect(hours()).toEqual(new Set([11]))
 })

@@ -46,7 +46,7 @@ export const useCalendarStore = defineStore('calendar', () => {
   const events = shallowRef<CalendarEvent[]>([])
   const visibleCalendarIds = ref(new Set<string>())
   const loading = ref(false)
-  const { error, clearError, report, send } = calendarChanges()
+  const { error, clearError, report, send } = calendarChanges(reread)
   /** Another range is on screen, and its events are still on their way. */
   const reading = ref(false)
   /** What is missing on screen, until a later load brings it. */

@@ -11,7 +11,7 @@ import {
   type EventForm,
   type Selection,
 } from './eventForm'
-import { pathOfEvent, readEventNow } from './readEventNow'
+import { pathOfEvent, readChangedEvent, readEventNow } from './readEventNow'
 
 /** A form as it is merged with what others saved: begin and end move together. */
 const partsOf = ({ title, ...form }: EventForm, recurrence?: string | null) => {
@@ -79,16 +79,23 @@ export function useEventForm(
   const body = () => bodyOf(shown(), event)
 
   const edit = event && beginEdit(partsOf(formOfEvent(event), event.recurrence), pathOfEvent(event))
-  async function save<R>(send: (body: EventBody) => Promise<R>): Promise<R> {
+  /** As the hub was last seen to hold it. */
+  let now = event
+  /** What was sent last: the hub may have taken it, and its answer got lost. */
+  let sent: EventBody | undefined
+  /** `send` is handed the id that the event has by now, or none for a new one. */
+  async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
     const own = body()
     if (!edit) return send(own)
-    let now = event
     const read = async () => {
-      const held = await readEventNow(event)
-      now = held ?? event
+      const held = (await readEventNow(now!)) ?? (sent && (await readChangedEvent(sent)))
+      now = held ?? now
       return held && partsOf(formOfEvent(held), held.recurrence)
     }
-    return edit.save(shown(), read, (merged) => send(bodyOf(merged, now)))
+    return edit.save(shown(), read, (merged) => {
+      sent = bodyOf(merged, now)
+      return send(sent, now!.id)
+    })
   }
 
   return { form, repeat, isChanged, body, save }
