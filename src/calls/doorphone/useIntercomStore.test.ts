@@ -187,6 +187,23 @@ test('two doors ring at once: whoever isn’t answered yet is seen above the tal
   await answered
   await until(() => intercom.talk?.id === mine)
   expect(intercom.activeCall?.id).toBe(other)
+
+  // Whoever rings meanwhile makes no failure of what the hub's lost answer was about.
+  await intercom.rejectCall(other)
+  const open = hub.faults.hold(`POST /intercom/calls/${mine}/door-open`)
+  hub.faults.lose(`POST /intercom/calls/${mine}/door-open`)
+  const opened = intercom.openDoor(mine)
+  const third = await ringAt('garage-camera')
+  open()
+  expect(await opened).toBe(true)
+  await intercom.rejectCall(third)
+  await intercom.hangupCall(mine)
+
+  const first = await ringAt('front-door-camera')
+  const second = await ringAt('garage-camera')
+  hub.faults.lose(`POST /intercom/calls/${second}/answer`)
+  await intercom.answerCall(second)
+  expect([intercom.activeCall?.id, intercom.talk?.id]).toEqual([first, second])
 })
 
 test('a door that the hub answers is everybody’s, but for those who talk at another one', async () => {

@@ -179,7 +179,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       }
       // Somebody else may have been faster, or the hub itself: then the call is here all the same.
       await within(PATIENCE_MS, loadActiveCalls())
-      if (!isHeld(callId) || !isInCall.value) throw reason
+      if (talk.value?.id !== callId) throw reason
     }
   }
 
@@ -220,7 +220,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isUnanswered(reason)) return false
       // It may be open all the same.
       await within(PATIENCE_MS, loadActiveCalls())
-      return isHeld(callId) && activeCall.value?.doorOpened === true
+      return talk.value?.id === callId && talk.value.doorOpened === true
     } finally {
       setTimeout(() => (doorOpening.value = false), DOOR_PAUSE_MS)
     }
