@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onHubEvent } from '@/core/hubEvents'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -245,6 +246,16 @@ test('a door can be called from here, if it is there', async () => {
   hub.faults.lose('POST /intercom/cameras/front-door-camera/call')
   expect(await intercom.callDevice('front-door-camera')).toMatchObject({ direction: 'outbound' })
   await until(() => intercom.isInCall)
+  await intercom.hangupCall(intercom.talk!.id)
+
+  // Nor is anybody drawn into the talk of somebody else.
+  const isAnswered = vi.fn()
+  onHubEvent('intercom:call_answered', isAnswered)
+  await jonas('POST', '/cameras/front-door-camera/call')
+  await vi.waitFor(() => expect(isAnswered).toHaveBeenCalled(), 10_000)
+  hub.faults.fail('POST /intercom/cameras/front-door-camera/call', 504)
+  expect(await intercom.callDevice('front-door-camera')).toBeNull()
+  expect(intercom.talk).toBeNull()
 })
 
 test('what belongs to one person is gone with them, also what comes late', async () => {
