@@ -286,7 +286,10 @@ test('two panels talk to each other, and neither keeps its microphone', async ({
   for (const wall of [page, kitchen]) {
     await expect(wall.getByText('Connected')).toBeVisible()
     const heard = () =>
-      wall.locator('audio').evaluate((sound: HTMLAudioElement) => sound.currentTime)
+      wall
+        .getByRole('dialog', { name: 'Call' })
+        .locator('audio')
+        .evaluate((sound: HTMLAudioElement) => sound.currentTime)
     await expect.poll(heard).toBeGreaterThan(0)
   }
   await kitchen.getByRole('button', { name: 'End' }).click()
