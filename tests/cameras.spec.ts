@@ -243,6 +243,16 @@ test('a camera is turned by its picture, and finds the places it has kept', asyn
   await expect
     .poll(() => hub.journal.entries.findLast(({ path }) => path.includes('/ptz/'))?.path)
     .toMatch(/ptz\/preset\/[\w-]+$/)
+
+  // Whoever gives up after a lost answer finds what was kept all the same.
+  const add = dialogOf(page).getByRole('button', { name: 'Save current position as preset' })
+  await add.click()
+  await name.fill('Gate')
+  hub.faults.lose('POST /cameras/front-door-camera/ptz/presets')
+  await name.press('Enter')
+  await expect(dialogOf(page).getByRole('alert')).toBeVisible()
+  await add.click()
+  await expect(dialogOf(page).getByRole('button', { name: 'Gate', exact: true })).toBeVisible()
 })
 
 test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page, hub }) => {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { countConnections, openConnections, openMicrophones, soundOf } from './connections'
-import { expect, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, test } from './hub'
 import { callJonas } from './householdCall'
 
 test.use({ viewport: { width: 1280, height: 800 } })
@@ -144,16 +144,27 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await expect(inUse).toBeFocused()
 })
 
-test('whoever rings is seen, also where a film fills the whole screen', async ({ page, hub }) => {
+test('a film that fills the whole screen hides neither a critical warning nor who rings', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/cameras')
   await press(page, 'Front Door')
   await press(page, 'Recordings')
   await page.getByRole('button', { name: 'Play', exact: true }).first().click()
   const fillsScreen = () => page.evaluate(() => document.fullscreenElement !== null)
-  await page.locator('video[controls]').evaluate((film) => film.requestFullscreen())
+  const film = page.locator('video[controls]')
+  await isListenedTo(hub)
+  const water = { notification_id: 'water', level: 'critical', title: 'Water in the cellar' }
+  await film.evaluate((video) => video.requestFullscreen())
   expect(await fillsScreen()).toBe(true)
+  hub.hub.emit('notification', water)
+  await expect.poll(fillsScreen).toBe(false)
+  await expect(page.getByRole('heading', { name: water.title })).toBeVisible()
 
+  await film.evaluate((video) => video.requestFullscreen())
+  expect(await fillsScreen()).toBe(true)
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   expect(await fillsScreen()).toBe(false)

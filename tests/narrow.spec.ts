@@ -341,6 +341,11 @@ for (const size of [24, 32]) {
     for (const name of ['Reject', 'Answer']) {
       await expect.poll(() => cutOff(page.getByRole('button', { name })), name).toBe(0)
     }
+    await page.setViewportSize({ width: 320, height: 640 })
+    await page.getByRole('button', { name: 'Answer' }).click()
+    await expect(page.getByRole('button', { name: 'End', exact: true })).toBeInViewport({
+      ratio: 1,
+    })
   })
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onHubEvent } from '@/core/hubEvents'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -187,6 +188,23 @@ test('two doors ring at once: whoever isn’t answered yet is seen above the tal
   await answered
   await until(() => intercom.talk?.id === mine)
   expect(intercom.activeCall?.id).toBe(other)
+
+  // Whoever rings meanwhile makes no failure of what the hub's lost answer was about.
+  await intercom.rejectCall(other)
+  const open = hub.faults.hold(`POST /intercom/calls/${mine}/door-open`)
+  hub.faults.lose(`POST /intercom/calls/${mine}/door-open`)
+  const opened = intercom.openDoor(mine)
+  const third = await ringAt('garage-camera')
+  open()
+  expect(await opened).toBe(true)
+  await intercom.rejectCall(third)
+  await intercom.hangupCall(mine)
+
+  const first = await ringAt('front-door-camera')
+  const second = await ringAt('garage-camera')
+  hub.faults.lose(`POST /intercom/calls/${second}/answer`)
+  await intercom.answerCall(second)
+  expect([intercom.activeCall?.id, intercom.talk?.id]).toEqual([first, second])
 })
 
 test('a door that the hub answers is everybody’s, but for those who talk at another one', async () => {
@@ -228,6 +246,16 @@ test('a door can be called from here, if it is there', async () => {
   hub.faults.lose('POST /intercom/cameras/front-door-camera/call')
   expect(await intercom.callDevice('front-door-camera')).toMatchObject({ direction: 'outbound' })
   await until(() => intercom.isInCall)
+  await intercom.hangupCall(intercom.talk!.id)
+
+  // Nor is anybody drawn into the talk of somebody else.
+  const isAnswered = vi.fn()
+  onHubEvent('intercom:call_answered', isAnswered)
+  await jonas('POST', '/cameras/front-door-camera/call')
+  await vi.waitFor(() => expect(isAnswered).toHaveBeenCalled(), 10_000)
+  hub.faults.fail('POST /intercom/cameras/front-door-camera/call', 504)
+  expect(await intercom.callDevice('front-door-camera')).toBeNull()
+  expect(intercom.talk).toBeNull()
 })
 
 test('what belongs to one person is gone with them, also what comes late', async () => {

@@ -63,11 +63,14 @@ export const useIntercomStore = defineStore('intercom', () => {
   let covers = false
   /** Answered or placed here, but the hub's word on it got lost: which call it is, if it took it. */
   let unconfirmed: { isIt: (call: IntercomCall) => boolean; until: number } | null = null
+  /** The latest call that somebody else took up. */
+  let theirs: string | null = null
   /** Partings that the hub hasn't heard of yet, by call. */
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
   let news = 0
   const latest = latestWins()
+  let newestLoad = Promise.resolve()
 
   const isOwnCall = computed(() => activeCall.value?.id === ownCall.value)
   /** Whoever talks at one door isn't drawn to another. */
@@ -125,13 +128,15 @@ export const useIntercomStore = defineStore('intercom', () => {
   }
 
   /** Compares what is held with what the hub knows: its events may have been missed. */
-  async function loadActiveCalls(): Promise<void> {
+  const loadActiveCalls = () => (newestLoad = compareCalls())
+
+  async function compareCalls(): Promise<void> {
     const isLatest = latest()
     const before = news
     try {
       const calls = hubList<IntercomCall>(await apiJson('/intercom/calls/active'), 'id', defaults)
       if (!calls.every(rings)) await devicesKnown
-      if (!isLatest()) return
+      if (!isLatest()) return await newestLoad
       if (before !== news) return await loadActiveCalls()
       // What the hub says to an answer that is on its way counts more.
       if (answering.value) return
@@ -179,7 +184,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       }
       // Somebody else may have been faster, or the hub itself: then the call is here all the same.
       await within(PATIENCE_MS, loadActiveCalls())
-      if (!isHeld(callId) || !isInCall.value) throw reason
+      if (talk.value?.id !== callId) throw reason
     }
   }
 
@@ -220,7 +225,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isUnanswered(reason)) return false
       // It may be open all the same.
       await within(PATIENCE_MS, loadActiveCalls())
-      return isHeld(callId) && activeCall.value?.doorOpened === true
+      return talk.value?.id === callId && talk.value.doorOpened === true
     } finally {
       setTimeout(() => (doorOpening.value = false), DOOR_PAUSE_MS)
     }
@@ -231,6 +236,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     const isSame = sameSession()
     const before = news
     const earliest = Date.now() - CLOCKS_DIFFER_MS
+    const talkBefore = theirs
     try {
       const answer = await apiSend<{ callId: string } & Partial<IntercomCall>>(
         'POST',
@@ -260,6 +266,7 @@ export const useIntercomStore = defineStore('intercom', () => {
           (call) =>
             call.direction === 'outbound' &&
             call.cameraId === cameraId &&
+            call.id !== talkBefore &&
             Date.parse(call.startedAt ?? '') > earliest,
         )
         await within(PATIENCE_MS, loadActiveCalls())
@@ -292,7 +299,10 @@ export const useIntercomStore = defineStore('intercom', () => {
     const call = activeCall.value
     if (callId === ownCall.value || (call?.id === callId && joins(call))) {
       talkIn(callId)
-    } else leave(callId)
+    } else {
+      theirs = callId
+      leave(callId)
+    }
   })
   hear<{ callId: string }>('call_ended', ({ callId }) => leave(callId))
   hear<{ callId: string }>('call_missed', ({ callId }) => leave(callId))
@@ -312,6 +322,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   onSessionEnd(() => {
     begun = false
     latest.drop()
+    newestLoad = Promise.resolve()
     unconfirmed = null
     unsaid.clear()
     own(null)

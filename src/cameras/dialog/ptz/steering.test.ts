@@ -5,6 +5,7 @@ import { effectScope } from 'vue'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { useToastStore } from '@/shell/useToastStore'
 import { pointIn } from './pointing'
+import { recallPreset } from './presets'
 import PtzSurface from './PtzSurface.vue'
 import { usePtz } from './usePtz'
 
@@ -189,6 +190,54 @@ test('no camera turns on because its stop was lost, or faster than a move', asyn
   scope.stop()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(told()).toEqual([move, ['stop'], ['stop']])
+})
+
+test('a camera that is sent to a place gets there, also right after a slow move or a lost stop', async () => {
+  const scope = effectScope()
+  const { move, stop, center } = scope.run(() => usePtz('gate'))!
+  const places = { street: () => recallPreset('gate', preset), point: async () => center(point) }
+  const preset = { presetToken: 'street', presetName: 'Street', isHome: false }
+  const point = { x: 0.5, y: 0 }
+  const direction = { x: 1, y: 0, zoom: 0 }
+  const isLost = async () => Promise.reject(new TypeError('Failed to fetch'))
+
+  for (const [place, stops] of [
+    ['street', [['stop']]],
+    ['point', [['stop'], ['stop']]],
+  ] as const) {
+    let arrive = () => {}
+    send.mockImplementationOnce(
+      () => new Promise((resolve) => (arrive = () => resolve(new Response()))),
+    )
+    move(direction)
+    stop()
+    await vi.advanceTimersByTimeAsync(500)
+    const sent = places[place]()
+    await vi.advanceTimersByTimeAsync(500)
+    expect(told()).toEqual([['move', direction], ...stops])
+    arrive()
+    await vi.advanceTimersByTimeAsync(5000)
+    await sent
+    expect(told()).toEqual([place === 'street' ? ['street'] : ['click-center', point]])
+  }
+
+  move(direction)
+  await vi.advanceTimersByTimeAsync(10)
+  send.mockImplementationOnce(isLost)
+  stop()
+  await places.street()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(told()).toEqual([['move', direction], ['stop'], ['street']])
+
+  // Where the line is gone for both, it doesn't turn on.
+  move(direction)
+  await vi.advanceTimersByTimeAsync(10)
+  send.mockImplementationOnce(isLost).mockImplementationOnce(isLost)
+  stop()
+  await expect(places.street()).rejects.toThrow()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(told()).toEqual([['move', direction], ['stop'], ['street'], ['stop']])
+  scope.stop()
 })
 
 test('only a camera that does not follow is told, and once, however often it was asked', async () => {

@@ -1,11 +1,11 @@
 import { promiseTimeout, useEventListener, useThrottleFn } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { latestWins } from '@/core/async'
 import { apiSend, isUnanswered } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import type { PtzMove } from '../../types'
+import { turnsOf, turnTo } from './turns'
 
 /** A joystick reports each twitch of a finger; motors want to hear of it a few times a second. */
 const WINDOW_MS = 200
@@ -23,9 +23,7 @@ export function usePtz(cameraId: string | number) {
   let pending: PtzMove | null = null
   let joystick: ReturnType<typeof setTimeout> | undefined
   let wheel: ReturnType<typeof setTimeout> | undefined
-  /** Moves that the hub hasn't answered yet. */
-  const underWay = new Set<Promise<boolean>>()
-  const latestStop = latestWins()
+  const turns = turnsOf(cameraId)
 
   /** One gesture sends many moves: that none of them arrives is said once. */
   const tell = useThrottleFn(
@@ -51,21 +49,25 @@ export function usePtz(cameraId: string | number) {
 
   function move(direction: PtzMove) {
     isMoving = true
-    latestStop.drop()
+    turns.latestStop.drop()
+    turns.latestPlace.drop()
+    turns.place = null
     const sent = send('move', direction)
-    underWay.add(sent)
-    void sent.then(() => underWay.delete(sent))
+    turns.underWay.add(sent)
+    void sent.then(() => turns.underWay.delete(sent))
   }
 
   /** A stop that gets lost, or arrives before a move that was sent earlier, is sent again. */
   async function sendStop() {
-    const isLatest = latestStop()
+    const isLatest = turns.latestStop()
     for (let tries = 0; tries < STOP_TRIES && isLatest(); tries++) {
-      const overtaken = [...underWay]
+      const overtaken = [...turns.underWay]
       const isHeard = await send('stop', undefined, tries > 0)
       if (isHeard && overtaken.length === 0) return
       await Promise.all(overtaken)
       if (!isHeard) await promiseTimeout(STOP_AGAIN_MS)
+      // Whoever has sent it to a place meanwhile wants it to get there.
+      if (await turns.place) return
     }
   }
 
@@ -102,7 +104,7 @@ export function usePtz(cameraId: string | number) {
 
   function center(point: { x: number; y: number }) {
     stop()
-    void send('click-center', point)
+    void turnTo(cameraId, () => send('click-center', point))
   }
 
   const halt = () => isMoving && stop()
