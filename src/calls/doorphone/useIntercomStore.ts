@@ -19,6 +19,8 @@ const PATIENCE_MS = 5000
 const ANSWER_HOLDS_MS = 30_000
 /** By so much a tablet's clock may go before the hub's. */
 const CLOCKS_DIFFER_MS = 60_000
+/** A hub that was busy is asked again. */
+const RETRY_MS = 10_000
 /** Whoever opened a door sees it first, before asking for it again. */
 const DOOR_PAUSE_MS = 2000
 
@@ -67,6 +69,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
   let news = 0
+  let nextRead: ReturnType<typeof setTimeout> | undefined
   const latest = latestWins()
 
   const isOwnCall = computed(() => activeCall.value?.id === ownCall.value)
@@ -126,6 +129,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   /** Compares what is held with what the hub knows: its events may have been missed. */
   async function loadActiveCalls(): Promise<void> {
+    clearTimeout(nextRead)
     const isLatest = latest()
     const before = news
     try {
@@ -149,7 +153,10 @@ export const useIntercomStore = defineStore('intercom', () => {
       else hold(waiting ?? open[0] ?? null)
       covers = open.length > 1
     } catch (reason) {
-      if (isLatest()) console.error('[IntercomStore] Error loading active calls:', reason)
+      if (!isLatest()) return
+      console.error('[IntercomStore] Error loading active calls:', reason)
+      // A call that has ended unheard would ring on in an empty house.
+      if (isUnanswered(reason)) nextRead = setTimeout(() => void initialize(), RETRY_MS)
     }
   }
 
@@ -311,6 +318,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   onSessionEnd(() => {
     begun = false
+    clearTimeout(nextRead)
     latest.drop()
     unconfirmed = null
     unsaid.clear()
