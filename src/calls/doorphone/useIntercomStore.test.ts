@@ -159,6 +159,20 @@ test('a call that ended unheard doesn’t ring on because the hub was busy when 
   await isFree()
 })
 
+test('a bell falls silent though the hub that rang it is gone', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    await ringAt('front-door-camera')
+    hub.faults.refuseSockets = true
+    await loseConnection()
+    expect(intercom.hasIncomingCall).toBe(true)
+    vi.advanceTimersByTime(180_000)
+    expect(intercom.activeCall).toBeNull()
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('nobody is kept in a call by a hub that is out of reach, and it hears of the end later', async () => {
   const call = await ringAt('front-door-camera')
   await intercom.answerCall(call)
