@@ -143,6 +143,37 @@ test('a call that ended unheard is over once the hub is heard again', async () =
   expect(intercom.isInCall).toBe(true)
 })
 
+test('a call that ended unheard doesn’t ring on because the hub was busy when it was back', async () => {
+  const call = await ringAt('front-door-camera')
+  hub.faults.refuseSockets = true
+  await loseConnection()
+  await jonas('POST', `/calls/${call}/reject`)
+  hub.faults.fail('GET /intercom/calls/active', 503)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    await intercom.loadActiveCalls()
+    expect(intercom.hasIncomingCall).toBe(true)
+    vi.advanceTimersByTime(10_000)
+  } finally {
+    vi.useRealTimers()
+  }
+  await isFree()
+})
+
+test('a bell falls silent though the hub that rang it is gone', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    await ringAt('front-door-camera')
+    hub.faults.refuseSockets = true
+    await loseConnection()
+    expect(intercom.hasIncomingCall).toBe(true)
+    vi.advanceTimersByTime(180_000)
+    expect(intercom.activeCall).toBeNull()
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('nobody is kept in a call by a hub that is out of reach, and it hears of the end later', async () => {
   const call = await ringAt('front-door-camera')
   await intercom.answerCall(call)

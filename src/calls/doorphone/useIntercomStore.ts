@@ -3,7 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
 import { apiPath } from '@/core/apiPath'
 import { latestWins, within } from '@/core/async'
-import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
@@ -19,6 +19,10 @@ const PATIENCE_MS = 5000
 const ANSWER_HOLDS_MS = 30_000
 /** By so much a tablet's clock may go before the hub's. */
 const CLOCKS_DIFFER_MS = 60_000
+/** Nobody stands at a door for longer: what still rings then may have ended unheard. */
+const RINGS_MS = 180_000
+/** A hub that was busy is asked again. */
+const RETRY_MS = 10_000
 /** Whoever opened a door sees it first, before asking for it again. */
 const DOOR_PAUSE_MS = 2000
 
@@ -69,6 +73,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
   let news = 0
+  let nextRead: ReturnType<typeof setTimeout> | undefined
+  let ringLimit: ReturnType<typeof setTimeout> | undefined
   const latest = latestWins()
   let newestLoad = Promise.resolve()
 
@@ -83,6 +89,13 @@ export const useIntercomStore = defineStore('intercom', () => {
     news++
     activeCall.value = call
     streamEndpoint.value = null
+    clearTimeout(ringLimit)
+    if (call && rings(call)) ringLimit = setTimeout(() => endUnheard(call.id), RINGS_MS)
+  }
+
+  /** A hub that died while it rang can't say that it is over; one that is heard would have. */
+  function endUnheard(callId: string) {
+    if (hasIncomingCall.value && isHeld(callId) && !hubOnline.value) leave(callId)
   }
 
   const clearActiveCall = () => hold(null)
@@ -131,6 +144,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   const loadActiveCalls = () => (newestLoad = compareCalls())
 
   async function compareCalls(): Promise<void> {
+    clearTimeout(nextRead)
     const isLatest = latest()
     const before = news
     try {
@@ -154,7 +168,10 @@ export const useIntercomStore = defineStore('intercom', () => {
       else hold(waiting ?? open[0] ?? null)
       covers = open.length > 1
     } catch (reason) {
-      if (isLatest()) console.error('[IntercomStore] Error loading active calls:', reason)
+      if (!isLatest()) return
+      console.error('[IntercomStore] Error loading active calls:', reason)
+      // A call that has ended unheard would ring on in an empty house.
+      if (isUnanswered(reason)) nextRead = setTimeout(() => void initialize(), RETRY_MS)
     }
   }
 
@@ -321,6 +338,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   onSessionEnd(() => {
     begun = false
+    clearTimeout(nextRead)
     latest.drop()
     newestLoad = Promise.resolve()
     unconfirmed = null

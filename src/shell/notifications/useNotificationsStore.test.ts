@@ -110,6 +110,25 @@ test('what nobody may miss is told once after a loss, whatever the clock says', 
   )
 })
 
+test('an alert that was missed is told, also when the hub was busy at first', async () => {
+  const heard: string[] = []
+  const { off } = store.onNews(({ title }) => heard.push(title))
+  const alert = { notification_id: 'leak', title: 'Water', level: 'critical', is_read: false }
+  hub.faults.fail('GET /notifications', 503)
+  hub.dropSockets()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    const failure = '[NotificationStore] Error reading what is new:'
+    await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith(failure, expect.anything()))
+    hub.faults.fail('GET /notifications', 200, [alert])
+    vi.advanceTimersByTime(10_000)
+  } finally {
+    vi.useRealTimers()
+  }
+  await vi.waitFor(() => expect(heard).toEqual(['Water']))
+  off()
+})
+
 test('what was there before is not told, nor taken for the list', async () => {
   const heard = vi.fn()
   const { off } = store.onNews(heard)

@@ -5,6 +5,7 @@ import { latestWins } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
+import { isUnanswered } from '@/core/transport'
 import { randomUuid } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { isToldAlways } from './looks'
@@ -20,6 +21,8 @@ import type {
 const KEPT = 500
 /** So many of the newest are looked through for what was missed while the line was down. */
 const NEWEST = 50
+/** A hub that was busy is asked again. */
+const RETRY_MS = 10_000
 
 /** What the hub has told the signed-in person. New ones arrive live, whichever page is open. */
 export const useNotificationsStore = defineStore('notifications', () => {
@@ -51,6 +54,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
    */
   let noted: Set<string> | null = null
   const told = new Set<string>()
+  let nextRead: ReturnType<typeof setTimeout> | undefined
   /** What came in this turn of the event loop and isn't told always. */
   let turn: { isFirst: boolean; newest: Notification } | null = null
 
@@ -106,6 +110,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
   })
 
   async function catchUp() {
+    clearTimeout(nextRead)
     const mine = session
     try {
       const newest = listOf(await notificationsApi.getAll({ limit: NEWEST }))
@@ -114,6 +119,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
       await updateUnreadCount()
     } catch (reason) {
       console.error('[NotificationStore] Error reading what is new:', reason)
+      // An alert may be among it.
+      if (mine !== session || !isUnanswered(reason)) return
+      clearTimeout(nextRead)
+      nextRead = setTimeout(() => void catchUp(), RETRY_MS)
     }
   }
 
@@ -259,6 +268,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
 
   function reset() {
     session++
+    clearTimeout(nextRead)
     reads.drop()
     notifications.value = []
     preferences.value = []
