@@ -7,6 +7,8 @@ import { reasonOf } from '@/ui/useActions'
 
 export const CONFIRMATION = 'DELETE'
 const WAIT_SECONDS = 30
+/** A phone that is put away stands still meanwhile. What was meant yesterday isn't done today. */
+const STALE_MS = 2 * WAIT_SECONDS * 1000
 
 /*
  * Outlasts the page from which it was begun, but neither the person who confirmed it nor the stay at
@@ -44,10 +46,13 @@ async function begin(typed: string) {
   })
   if (!isSure || !isSame()) return
   reset.countdown = WAIT_SECONDS
+  const begun = Date.now()
   ticking = setInterval(() => {
-    if (--reset.countdown > 0) return
+    const isStale = Date.now() - begun > STALE_MS
+    if (--reset.countdown > 0 && !isStale) return
     stop()
-    void send()
+    if (isStale) void noticeDialog('Nothing was deleted', 'This device was asleep meanwhile.')
+    else void send()
   }, 1000)
 }
 
