@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { hasSlept } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiSend } from '@/core/transport'
@@ -7,8 +8,6 @@ import { reasonOf } from '@/ui/useActions'
 
 export const CONFIRMATION = 'DELETE'
 const WAIT_SECONDS = 30
-/** A phone that is put away stands still meanwhile. What was meant yesterday isn't done today. */
-const STALE_MS = 2 * WAIT_SECONDS * 1000
 
 /*
  * Outlasts the page from which it was begun, but neither the person who confirmed it nor the stay at
@@ -48,10 +47,10 @@ async function begin(typed: string) {
   reset.countdown = WAIT_SECONDS
   const begun = Date.now()
   ticking = setInterval(() => {
-    const isStale = Date.now() - begun > STALE_MS
-    if (--reset.countdown > 0 && !isStale) return
+    const isLate = hasSlept(begun)
+    if (--reset.countdown > 0 && !isLate) return
     stop()
-    if (isStale) void noticeDialog('Nothing was deleted', 'This device was asleep meanwhile.')
+    if (isLate) void noticeDialog('Nothing was deleted', 'This device was asleep meanwhile.')
     else void send()
   }, 1000)
 }
