@@ -105,3 +105,12 @@ export async function within<T>(ms: number, work: Promise<T>): Promise<T | undef
     clearTimeout(timer)
   }
 }
+
+/** Nothing that people wait for takes so long. */
+const ASLEEP_MS = 120_000
+
+/**
+ * Whether this device has been put away since: then it stood still, and goes on where it was. What
+ * somebody asked for in the morning must not open a door in the evening.
+ */
+export const hasSlept = (since: number): boolean => Date.now() - since > ASLEEP_MS

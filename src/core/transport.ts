@@ -1,3 +1,4 @@
+import { hasSlept } from './async'
 import { fitsRelay } from './cloud/relayFrames'
 import { readForScreen } from './firstScreen'
 import { handedIn, type Credential } from './handedIn'
@@ -204,9 +205,17 @@ export async function apiRouterFetch(url: string, options: ApiOptions): Promise<
     return httpFetch(url, options)
   }
   const { relay } = handedIn
-  if (relay && (await relay.whenOpen())) return relay.fetch(url, options)
+  const asked = Date.now()
+  const isOpen = await relay?.whenOpen()
+  refuseLate(asked, options)
+  if (relay && isOpen) return relay.fetch(url, options)
   console.warn('[ApiRouter] WebRTC not connected, falling back to HTTP')
   return httpFetch(url, options)
+}
+
+/** A change that a device has slept over isn't sent any more. */
+export function refuseLate(asked: number, { method = 'GET' }: ApiOptions) {
+  if (method !== 'GET' && hasSlept(asked)) throw new TypeError(UNREACHED)
 }
 
 export function httpFetch(

@@ -54,6 +54,22 @@ test('reports the position at once, then every minute, and never after sign-out'
   expect(phone.clearWatch).toHaveBeenCalledExactlyOnceWith({ id: 'watch-1' })
 })
 
+test('a phone that slept says where it is now, not where it was put away', async () => {
+  await start()
+  const home = { latitude: 46.06, longitude: 14.51, accuracy: 8 }
+  const told = () => vi.mocked(apiSend).mock.lastCall![2]
+  vi.setSystemTime(Date.now() + 9 * 3600_000)
+  phone.getCurrentPosition.mockRejectedValueOnce(new Error('No signal'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(posts()).toBe(1)
+
+  phone.getCurrentPosition.mockResolvedValue({ coords: home })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(posts()).toBe(2)
+  expect(told()).toMatchObject(home)
+  endSession()
+})
+
 test('sign-out while the phone still asks for permission leaves nothing running', async () => {
   let allow = (_: unknown) => {}
   phone.requestPermissions.mockReturnValue(new Promise((resolve) => (allow = resolve)))

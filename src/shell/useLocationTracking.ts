@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { latestWins } from '@/core/async'
+import { hasSlept, latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { isNativeApp } from '@/core/shells'
@@ -54,7 +54,13 @@ export function useLocationTracking() {
       if (!isWanted()) return void geolocation.clearWatch({ id })
       watchId = id
       tracking.value = true
-      posting = setInterval(() => void postPosition(deviceId), POST_EVERY)
+      let posted = Date.now()
+      posting = setInterval(() => {
+        // A phone that was put away may have been carried anywhere since.
+        if (hasSlept(posted)) lastPosition.value = null
+        posted = Date.now()
+        void (lastPosition.value ? postPosition(deviceId) : postAnew(deviceId))
+      }, POST_EVERY)
       stopHearing = onHubEvent<{ deviceId?: string }>('device:find-request', (request) => {
         if (request?.deviceId === deviceId) void answerFindRequest(deviceId)
       })
@@ -90,6 +96,15 @@ export function useLocationTracking() {
     } catch (problem) {
       console.warn('[LocationTracking] Failed to post location:', problem)
     }
+  }
+
+  async function postAnew(deviceId: string) {
+    try {
+      await readPosition()
+    } catch (problem) {
+      console.warn('[LocationTracking] No position:', problem)
+    }
+    await postPosition(deviceId)
   }
 
   async function answerFindRequest(deviceId: string) {

@@ -1,4 +1,4 @@
-import { httpFetch, type ApiOptions } from '../transport'
+import { httpFetch, refuseLate, type ApiOptions } from '../transport'
 import type { RelayAnswer, RelayRequest } from './relayFrames'
 
 const LOST =
@@ -13,11 +13,13 @@ export async function fetchViaWebrtc(
   options: ApiOptions,
   sendRequest: (request: Omit<RelayRequest, 'id'>, slow?: boolean) => Promise<RelayAnswer>,
 ): Promise<Response> {
+  const asked = Date.now()
   try {
     const answer = sendRequest(frameOf(url, options), options.slow)
     return responseOf(await Promise.race([answer, abortOf(options.signal)]))
   } catch (error) {
     if (options.slow) throw new Error(LOST, { cause: error })
+    refuseLate(asked, options)
     console.warn('[ApiRouter] WebRTC request failed, falling back to HTTP:', error)
     return httpFetch(url, options)
   }

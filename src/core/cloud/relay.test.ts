@@ -145,6 +145,37 @@ test('what takes the hub minutes is waited for, and never sent a second time', a
   expect(cloud.journal.of(`POST ${path}`)).toEqual([])
 })
 
+test('what was asked for before a phone was put away isn’t done when that is opened again', async () => {
+  const path = '/devices/living-ceiling/values/on_off/control'
+  const ask = () => {
+    const answer = apiSend('POST', path, { value: true })
+    answer.catch(() => {})
+    return answer
+  }
+  const sleep = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
+  const sent = () => [hub, cloud].map(({ journal }) => journal.of(`POST ${path}`).length)
+
+  // It waits for the relay, …
+  const opening = openCloudHub(hub.home.hubId)
+  let asked = ask()
+  sleep()
+  await opening
+  await expect(asked).rejects.toThrow("The home can't be reached")
+  expect(sent()).toEqual([0, 0])
+
+  // … or for an answer that never comes.
+  vi.useRealTimers()
+  const release = hub.faults.hold(`POST ${path}`)
+  asked = ask()
+  await apiJson('/areas')
+  sleep()
+  await cloud.dropRelays()
+  await expect(asked).rejects.toThrow("The home can't be reached")
+  vi.useRealTimers()
+  release()
+  expect(sent()[1]).toBe(0)
+})
+
 test('a relay that closes is told, and opens anew by itself', async () => {
   await openCloudHub(hub.home.hubId)
   await vi.waitFor(() => expect(hubOnline.value).toBe(true))

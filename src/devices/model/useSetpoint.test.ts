@@ -74,3 +74,16 @@ test('a late report from the way to the last value is not followed back', async 
     expect(value.value).toBe(shown)
   }
 })
+
+test('a value that waited when a phone was put away isn’t sent when that is opened again', async () => {
+  const { value, send, answer } = slider(0)
+  value.value = 60
+  value.value = 80
+  vi.setSystemTime(Date.now() + 9 * 3600_000)
+  await answer(false)
+  expect(send.mock.calls).toEqual([[60]])
+  expect(value.value).toBe(20)
+
+  value.value = 30
+  expect(send).toHaveBeenLastCalledWith(30)
+})

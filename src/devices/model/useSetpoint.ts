@@ -7,6 +7,7 @@ import {
   type MaybeRefOrGetter,
   type WritableComputedRef,
 } from 'vue'
+import { hasSlept } from '@/core/async'
 
 /** How long an accepted value is shown while the device has not reported it. */
 const SETTLE_MS = 3000
@@ -39,7 +40,7 @@ export function useSetpoint<T>({
   assume,
   overruled,
 }: SetpointOptions<T>): WritableComputedRef<T> {
-  const asked = shallowRef<{ value: T }>()
+  const asked = shallowRef<{ value: T; at: number }>()
   let sent: { value: T } | undefined
   /** Values on the way to the last one: their reports may come after its answer. */
   const passed = new Set<T>()
@@ -48,7 +49,7 @@ export function useSetpoint<T>({
   let settling: ReturnType<typeof setTimeout> | undefined
 
   function ask(value: T) {
-    asked.value = { value }
+    asked.value = { value, at: Date.now() }
     clearTimeout(settling)
     clearTimeout(resting)
     const pause = toValue(rest)
@@ -63,6 +64,10 @@ export function useSetpoint<T>({
     let accepted = false
     try {
       while (asked.value && asked.value !== sent && !resting) {
+        if (hasSlept(asked.value.at)) {
+          accepted = false
+          break
+        }
         if (sent) passed.add(sent.value)
         sent = asked.value
         passed.delete(sent.value)

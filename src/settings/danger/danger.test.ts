@@ -42,6 +42,24 @@ it('resets only in the name of whoever confirmed it', async () => {
   expect(hub.journal.of('POST /system/reset/factory')).toEqual([])
 })
 
+it('resets nothing when a phone that was put away meanwhile is opened the next morning', async () => {
+  const { reset, begin } = useFactoryReset()
+  await signIn()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const asked = begin('DELETE')
+  await answer('FINAL WARNING')
+  await asked
+  vi.advanceTimersByTime(3000)
+  expect(reset.countdown).toBe(27)
+  vi.setSystemTime(Date.now() + 9 * 3600_000)
+  vi.advanceTimersByTime(1000)
+  expect(reset).toEqual({ countdown: 0, resetting: false })
+  await answer('Nothing was deleted')
+  vi.advanceTimersByTime(60_000)
+  expect(reset).toEqual({ countdown: 0, resetting: false })
+  expect(hub.journal.of('POST /system/reset/factory')).toEqual([])
+})
+
 it('tells of a reset once the hub has done it, however long that takes, and is over when it is back', async () => {
   const { reset, begin } = useFactoryReset()
   await signIn()

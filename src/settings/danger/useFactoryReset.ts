@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { hasSlept } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiSend } from '@/core/transport'
@@ -44,10 +45,13 @@ async function begin(typed: string) {
   })
   if (!isSure || !isSame()) return
   reset.countdown = WAIT_SECONDS
+  const begun = Date.now()
   ticking = setInterval(() => {
-    if (--reset.countdown > 0) return
+    const isLate = hasSlept(begun)
+    if (--reset.countdown > 0 && !isLate) return
     stop()
-    void send()
+    if (isLate) void noticeDialog('Nothing was deleted', 'This device was asleep meanwhile.')
+    else void send()
   }, 1000)
 }
 
