@@ -78,6 +78,14 @@ test('nobody is told to have read all that the hub didn’t tell', async ({ page
   hub.faults.clear()
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByRole('article')).not.toHaveCount(0)
+
+  // Nor is anybody told of a refusal that he has overcome.
+  hub.faults.fail('PUT /notifications/read-all', 500, { error: 'The disk is full' })
+  const readAll = page.getByRole('button', { name: 'Mark All as Read' })
+  await readAll.click()
+  await expect.poll(() => hub.journal.of('PUT /notifications/read-all').length).toBe(1)
+  await readAll.click()
+  await expect(page.getByText('All caught up')).toBeVisible()
 })
 
 test('a panel on the wall tells what happens, and reads nobody’s list', async ({ page, hub }) => {
