@@ -184,6 +184,16 @@ test('a lamp is switched over the data channels of a browser', async ({ page, aw
   await expect.poll(() => page.evaluate(() => client.isOnline())).toBe(false)
   const failure = await page.evaluate(() => client.apiJson('/rooms').catch(String))
   expect(failure).toContain('Your hub is not connected')
+  // Nor is anything deleted because the cloud service knows nothing of it.
+  await page.route('**/api/scenes/siesta', (route) =>
+    route.fulfill({
+      status: 404,
+      headers: { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': '*' },
+      json: { error: 'Unknown' },
+    }),
+  )
+  const removal = await page.evaluate(() => client.apiDelete('/scenes/siesta').catch(String))
+  expect(removal).toContain('Unknown')
 })
 
 async function openClientWithoutScreens(page: Page) {

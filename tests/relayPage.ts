@@ -2,13 +2,14 @@ import { createPinia, setActivePinia } from 'pinia'
 import { openCloudHub } from '@/core/cloud/openCloudHub'
 import { hubOnline } from '@/core/hubEvents'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
-import { apiJson } from '@/core/transport'
+import { apiDelete, apiJson } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useDeviceControl } from '@/devices/model/useDeviceControl'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 
 /** The client without its screens, for tests of what lies beneath them. */
 const client = {
+  apiDelete,
   apiJson,
   openCloudHub,
   isOnline: () => hubOnline.value,

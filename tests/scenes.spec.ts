@@ -198,17 +198,22 @@ test('a scene is made, found, moved to a room and deleted', async ({ page, hub }
   await edit(page, 'Siesta')
   await dialog.getByRole('tab', { name: 'History' }).click()
   await expect(dialog).toContainText('No execution history yet')
-  // The second time the hub knows no such scene any more.
   const removal = /\/api\/scenes\/[^/]+$/
+  const remove = async () => {
+    await dialog.getByRole('button', { name: 'Delete Scene' }).click()
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  }
+  // Another program at the hub's address knows no scene, which says nothing of the home's.
+  await page.route(removal, (route) => route.fulfill({ status: 404, body: '<html></html>' }))
+  await remove()
+  await expect(dialog.getByRole('status')).toContainText('HTML')
+  await page.unroute(removal)
+  // The second time the hub knows no such scene any more.
   await page.route(removal, async (route) => {
     if (route.request().method() !== 'DELETE') return route.fallback()
     await route.fetch()
     await route.abort('connectionreset')
   })
-  const remove = async () => {
-    await dialog.getByRole('button', { name: 'Delete Scene' }).click()
-    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
-  }
   await remove()
   await expect(dialog.getByRole('status')).toContainText('Error')
   await page.unroute(removal)

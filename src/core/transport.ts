@@ -116,7 +116,11 @@ export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>
   try {
     await apiSend('DELETE', path, null, options)
   } catch (error) {
-    if (!(error instanceof ApiError && error.status === 404)) throw error
+    const isUnknown =
+      error instanceof ApiError && error.status === 404 && error.message !== HTML_ANSWER
+    // Without a relay the cloud service has answered, which knows nothing of the home's records.
+    const isHome = !isCloudMode() || (await handedIn.relay?.whenOpen())
+    if (!isUnknown || !isHome) throw error
   }
 }
 
