@@ -220,3 +220,24 @@ test('what comes again moves once, also when the first answer got lost', async (
   await store.reloadEvents()
   expect(hours()).toEqual(new Set([11]))
 })
+
+test('a new appointment is made once, also when the first answers got lost', async () => {
+  const { form, save } = effectScope().run(() => useEventForm(null, {}, () => 'family'))!
+  const send = () =>
+    save(async (fields, id) => {
+      const answer = id ? await store.updateEvent(id, fields) : await store.createEvent(fields)
+      if (!answer) throw new Error(store.error!)
+    })
+  const made = () => times('Dentist').map(({ startAt }) => new Date(startAt).getHours())
+  const startDate = dayOf(inDays(2))
+  Object.assign(form.value, { title: 'Dentist', startDate, startTime: '10:00' })
+  hub.faults.lose('POST /calendar')
+  await expect(send()).rejects.toThrow('504')
+  await vi.waitFor(() => expect(made()).toEqual([10]))
+  form.value.startTime = '11:00'
+  hub.faults.fail(`PUT ${pathOfEvent(times('Dentist')[0]!)}`, 503)
+  await expect(send()).rejects.toThrow()
+  await send()
+  await store.reloadEvents()
+  expect(made()).toEqual([11])
+})

@@ -209,7 +209,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     const now = withDefaults(answer, eventDefaults)
     const before = events.value.find((event) => event.id === id)
     events.value = events.value.map((event) => (event.id === id ? now : event))
-    if (before?.recurrence || now.recurrence) void reloadEvents()
+    if (!before || before.recurrence || now.recurrence) void reloadEvents()
   }
 
   async function createEvent(body: EventBody): Promise<CalendarEvent | null> {

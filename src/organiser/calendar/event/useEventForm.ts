@@ -83,13 +83,22 @@ export function useEventForm(
   let now = event
   /** What was sent last: the hub may have taken it, and its answer got lost. */
   let sent: EventBody | undefined
+  async function readHeld(): Promise<CalendarEvent | undefined> {
+    const held = (now && (await readEventNow(now))) ?? (sent && (await readChangedEvent(sent)))
+    now = held ?? now
+    return held
+  }
+
   /** `send` is handed the id that the event has by now, or none for a new one. */
   async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
     const own = body()
-    if (!edit) return send(own)
+    if (!edit) {
+      const made = await readHeld()
+      sent = own
+      return send(own, made?.id)
+    }
     const read = async () => {
-      const held = (await readEventNow(now!)) ?? (sent && (await readChangedEvent(sent)))
-      now = held ?? now
+      const held = await readHeld()
       return held && partsOf(formOfEvent(held), held.recurrence)
     }
     return edit.save(shown(), read, (merged) => {
