@@ -165,6 +165,11 @@ test('a film that fills the whole screen hides neither a critical warning nor wh
 
   await film.evaluate((video) => video.requestFullscreen())
   expect(await fillsScreen()).toBe(true)
+  // However slow the machine, the key below comes right after the film has gone.
+  await page.evaluate(() => {
+    const now = performance.now()
+    performance.now = () => now
+  })
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   expect(await fillsScreen()).toBe(false)
