@@ -9,7 +9,7 @@ declare global {
   interface Window {
     /** Pieces of sound that were given to the loudspeaker, and the microphone that was opened last. */
     sounded: number
-    microphone: MediaStreamTrack
+    microphone?: MediaStreamTrack
   }
 }
 
@@ -31,6 +31,9 @@ async function openPanel(page: Page, id?: string) {
   })
   await openAlone(page, 'panelPage.ts')
 }
+
+/** Undefined until the browser has opened one: on a slow device it takes its time. */
+const microphoneOf = (page: Page) => page.evaluate(() => window.microphone?.readyState)
 
 const ask = (hub: RunningHub, path: string, token: string, body = {}, method = 'POST') =>
   fetch(`${hub.url}/api${path}`, {
@@ -109,19 +112,18 @@ test('a panel is spoken to, and its microphone is closed as soon as nobody liste
   await openPanel(page)
   await page.getByText('Hey Yavo').click()
   const overlay = page.getByRole('dialog')
-  const isOpen = () => page.evaluate(() => window.microphone.readyState)
   await overlay.getByRole('button', { name: 'Tap to speak' }).click()
   await expect(overlay).toContainText('“Turn on the hall light”')
   await expect(overlay).toContainText('I’ve turned on the Hall Light.')
-  await expect.poll(isOpen).toBe('ended')
+  await expect.poll(() => microphoneOf(page)).toBe('ended')
 
   await expect(overlay).toContainText('Ready')
   await ask(hub, '/touch-panels/hall-panel/wake', tokenOfAnna(hub))
   await expect(overlay.getByRole('button', { name: 'Tap to stop' })).toBeVisible()
-  await expect.poll(isOpen).toBe('live')
+  await expect.poll(() => microphoneOf(page)).toBe('live')
   await overlay.getByRole('button', { name: 'Close' }).click()
   await expect(overlay).toBeHidden()
-  expect(await isOpen()).toBe('ended')
+  expect(await microphoneOf(page)).toBe('ended')
 })
 
 test('a conversation that a lost connection cut off is over, and its microphone closed', async ({
@@ -140,7 +142,8 @@ test('a conversation that a lost connection cut off is over, and its microphone 
   await overlay.getByRole('button', { name: 'Tap to speak' }).click()
   tell('listening')
   await expect(overlay).toContainText('Listening…')
+  await expect.poll(() => microphoneOf(page)).toBe('live')
   hub.dropSockets()
-  await expect.poll(() => page.evaluate(() => window.microphone.readyState)).toBe('ended')
+  await expect.poll(() => microphoneOf(page)).toBe('ended')
   await expect(overlay).toContainText('Ready')
 })

@@ -107,7 +107,8 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toHaveValue('Rice')
   // Phones close pages that nobody looks at, also before the hub has refused anything.
   const isRefused = hub.faults.hold('POST /shopping/groceries/items')
-  hub.faults.fail('POST /shopping/groceries/items', 503, { error: 'No way to the hub' })
+  const refuse = { error: 'No way to the hub' }
+  hub.faults.fail('POST /shopping/groceries/items', 503, refuse, Infinity)
   await field.press('Enter')
   await expect(field).toHaveValue('')
   const person = hub.faults.hold('GET /users/me')
@@ -117,6 +118,8 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toHaveValue('Rice')
   await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
   isRefused()
+  // Whether the page that is gone still reached the hub isn't certain.
+  hub.faults.clear()
   await field.press('Enter')
   for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
   await expect(waiting).toBeHidden()
