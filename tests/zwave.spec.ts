@@ -131,9 +131,10 @@ test('each mode is ended by its own button, and a node does one thing at a time'
   page,
   hub,
 }) => {
-  await include(page)
-  await expect(page.getByText('[started]')).toBeVisible()
+  // No device answers here either.
+  hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   hub.faults.fail(`POST ${I}/zwave/exclude`, 200, {})
+  await include(page)
   await button(page, 'Remove Device').click()
   const answer = hub.faults.hold(`POST ${I}/zwave/stop-inclusion`)
   await button(page, 'Stop Inclusion').click()
