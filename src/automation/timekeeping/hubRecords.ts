@@ -22,13 +22,29 @@ export function hubRecords<T extends { id: string }>(
     isUntold: true,
   })
 
-  /** One that the hub made unheard is the same until it has rung, run or been done. */
-  const create = createOnceIn<Partial<T>, T>({
+  const unheard = {
     before: () => (live.loaded.value ? live.list.value : undefined),
     read,
-    isSame: (record, fields) => saysAllOf(record, { ...fields, ...asMade }),
+    /** Only until it has rung, run or been done. */
+    isSame: (record: T, fields: Partial<T>) => saysAllOf(record, { ...fields, ...asMade }),
+  }
+  const create = createOnceIn<Partial<T>, T>({
+    ...unheard,
     create: (fields) => apiSend('POST', `/${kind}`, fields),
   })
+
+  /** For a dialog that makes one: what is corrected there after a lost answer is no second one. */
+  function addition(change: (id: string, fields: Partial<T>) => Promise<unknown>) {
+    const add = createOnceIn<Partial<T>, T>({
+      ...unheard,
+      create,
+      change(made, fields) {
+        live.add(made)
+        return change(made.id, fields)
+      },
+    })
+    return (fields: Partial<T>) => live.send(add(fields), live.add)
+  }
 
   return {
     ...live,
@@ -36,6 +52,7 @@ export function hubRecords<T extends { id: string }>(
     /** The record as the hub holds it right before a save; what is shown stays. */
     readNow: (id: string) => heldIn(read, id),
     create: (fields: Partial<T>) => live.send(create(fields), live.add),
+    addition,
     change: (method: ChangeMethod, id: string, path: string, fields?: Partial<T>) =>
       live.send(apiSend<T>(method, path, fields), (record) => {
         if (record) live.update(id, () => record)
