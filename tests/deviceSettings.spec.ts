@@ -162,7 +162,12 @@ test('who links an added value one way leaves the other as a colleague has it', 
   await dialog.getByRole('button', { name: 'Add Value' }).click()
   await dialog.getByLabel('Value Key').fill('power')
   await dialog.getByLabel('Display Name').fill('Power')
-  await dialog.getByRole('button', { name: 'Add', exact: true }).click()
+  const add = dialog.getByRole('button', { name: 'Add', exact: true })
+  // A key that is taken is refused, also where the hub has taken it unheard.
+  hub.faults.lose('POST /devices/worktop/values')
+  await add.click()
+  await expect(dialog.getByText('504')).toBeVisible()
+  await add.click()
   const source = await linkStatus(dialog)
 
   const power = values.at(-1)!

@@ -113,6 +113,12 @@ test('people look after their own account', async ({ page, hub }) => {
   await expect(pins).toContainText('PINs do not match')
   await expect(pins.getByRole('button', { name: 'Set Duress PIN' })).toBeDisabled()
   await pins.getByPlaceholder('confirm PIN').fill('123456')
+  // Whoever is told that it failed believes in the old one, at the door with the siren running.
+  const setting = 'PUT /security/users/jonas/duress-pin'
+  hub.faults.lose(setting, 2)
+  await pins.getByRole('button', { name: 'Set Duress PIN' }).click()
+  await expect(pins).toContainText('the new PIN may already count')
+  hub.faults.lose(setting)
   await pins.getByRole('button', { name: 'Set Duress PIN' }).click()
   await expect(pins).toContainText('Duress PIN updated')
 

@@ -111,6 +111,96 @@ for (const { what, page: path, open, label, text, save } of cases) {
   })
 }
 
+/** The hub has made what a form asks for, and only its answer got lost: people press again. */
+interface NewCase extends Pick<Case, 'what' | 'page' | 'label' | 'save'> {
+  open: (page: Page) => Promise<unknown>
+  call: string
+}
+
+const newCases: NewCase[] = [
+  {
+    what: 'an integration',
+    page: '/integrations',
+    async open(page) {
+      await press('Add Integration')(page)
+      await page.getByRole('radio', { name: 'KNX' }).click()
+      await press('Next')(page)
+    },
+    label: 'Integration Name',
+    save: 'Finish',
+    call: 'POST /integrations',
+  },
+  {
+    what: 'an audio zone',
+    page: '/media',
+    async open(page) {
+      await page.getByRole('tab', { name: 'Zones' }).click()
+      await press('New Zone')(page)
+    },
+    label: 'Name',
+    save: 'Create',
+    call: 'POST /audio-zones',
+  },
+  {
+    what: 'a photo album',
+    page: '/gallery',
+    async open(page) {
+      await page.getByRole('tab', { name: 'Albums' }).click()
+      await press('New Album')(page)
+    },
+    label: 'Name',
+    save: 'Create',
+    call: 'POST /gallery/albums',
+  },
+  {
+    what: 'a shopping list',
+    page: '/shopping',
+    open: press('New List'),
+    label: 'List Name',
+    save: 'Create',
+    call: 'POST /shopping',
+  },
+  {
+    what: 'a calendar',
+    page: '/calendar',
+    open: press('Add calendar'),
+    label: 'Calendar name',
+    save: 'Create',
+    call: 'POST /calendars',
+  },
+  {
+    what: 'a wall panel',
+    page: '/settings/touch',
+    open: press('Add Device'),
+    label: 'Panel name',
+    save: 'Generate PIN',
+    call: 'POST /auth/panel/generate-pin',
+  },
+]
+
+for (const { what, page: path, open, label, save, call } of newCases) {
+  test(`${what} is made once, also when the first answer got lost`, async ({ page, hub }) => {
+    const made = page.getByText('Lindenhof', { exact: true })
+    await signIn(page, hub)
+    await page.goto(path)
+    await open(page)
+    const input = page.getByRole('textbox', { name: label, exact: true })
+    const submit = page.getByRole('button', { name: save, exact: true })
+    await input.fill('Lindenhof')
+    hub.faults.lose(call)
+    await submit.click()
+    await expect(page.getByText('504').first()).toBeVisible()
+    const notice = page.getByRole('alertdialog').getByRole('button', { name: 'OK' })
+    if (await notice.isVisible()) await notice.click()
+    await submit.click()
+    await expect(submit).toBeHidden()
+    await page.goto(path)
+    await open(page)
+    await expect(made.first()).toBeVisible()
+    await expect(made).toHaveCount(1)
+  })
+}
+
 test('a security zone is read anew after a lost answer, and the dialog says when it can’t be', async ({
   page,
   hub,

@@ -197,8 +197,12 @@ test('pictures, files and notes to oneself have their place among the people', a
   await field.press('Enter')
   await expect(chat.getByRole('alert')).toHaveText('Not sent: The file is too large')
   await expect(chat).toContainText('vase.png')
+  hub.faults.lose(attachments)
   await chat.getByRole('button', { name: 'Send' }).click()
-  await expect(chat.getByRole('img', { name: 'vase.png' })).toBeVisible()
+  await expect(chat.getByRole('alert')).toContainText('Your message is still here')
+  await chat.getByRole('button', { name: 'Send' }).click()
+  await expect(field).toBeHidden()
+  await expect(chat.getByRole('img', { name: 'vase.png' })).toHaveCount(1)
   await expect(chat.getByText('Can it be glued?')).toBeVisible()
 
   await chat.getByRole('button', { name: 'More options' }).click()

@@ -62,13 +62,16 @@ test('a rule is written in the words of the home, and outlasts a refusal', async
   hub.faults.fail('POST /routines', 503, { error: 'The hub is starting' })
   await create.click()
   await expect(page.getByText('The hub is starting')).toBeVisible()
-  // The hub has it and nobody heard: the next press makes no other.
+  // The hub has it and nobody heard: the next press makes no other, also where something was corrected.
   hub.faults.lose('POST /routines')
   await create.click()
   await expect(page.getByText('API error: 504')).toBeVisible()
+  await dialog.getByRole('tab', { name: 'Basic Info' }).click()
+  await dialog.getByLabel('Description').fill('By night')
   await create.click()
   await expect(dialog).toBeHidden()
   await expect(card(page, 'Quiet hall')).toHaveCount(1)
+  await expect(card(page, 'Quiet hall')).toContainText('By night')
   await expect(card(page, 'Quiet hall')).toContainText(/1 trigger\s*0 conditions\s*1 action/)
   expect(hub.journal.of('POST /routines')[1]!.body).toMatchObject({
     enabled: true,

@@ -137,3 +137,32 @@ test('a reminder that is done moves to the other tab', async ({ page, hub }) => 
   await page.getByRole('tab', { name: 'Completed' }).click()
   await expect(reminder).toBeVisible()
 })
+
+for (const { kind, field, early, late, save } of [
+  { kind: 'Alarm', field: 'Time', early: '05:10', late: '05:50', save: 'Save Alarm' },
+  { kind: 'Reminder', field: 'Title', early: 'Bins', late: 'Bottles', save: 'Create Reminder' },
+]) {
+  test(`a new ${kind} is as it was saved last, and there is no other one, after a lost answer`, async ({
+    page,
+    hub,
+  }) => {
+    const path = `/${kind.toLowerCase()}s`
+    await signIn(page, hub)
+    await page.goto(path)
+    await page.getByRole('button', { name: `New ${kind}` }).click()
+    const dialog = page.getByRole('dialog')
+    if (kind === 'Alarm') await dialog.getByLabel('Label').fill('Ferry')
+    else await dialog.getByRole('textbox', { name: 'Date' }).fill('2040-01-31')
+    const submit = dialog.getByRole('button', { name: save })
+    await dialog.getByLabel(field).fill(early)
+    hub.faults.lose(`POST ${path}`)
+    await submit.click()
+    await expect(dialog.getByRole('status')).toContainText('504')
+    await dialog.getByLabel(field).fill(late)
+    await submit.click()
+    await expect(dialog).toBeHidden()
+    await page.reload()
+    await expect(card(page, late)).toBeVisible()
+    await expect(card(page, early)).toBeHidden()
+  })
+}

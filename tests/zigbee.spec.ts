@@ -101,7 +101,7 @@ test('a node that is only half known leaves the others standing', async ({ page,
   await expect(page.getByText('No attributes discovered')).toBeVisible()
 })
 
-test('a refused group keeps its name in the field', async ({ page }) => {
+test('a group keeps its name in the field until it is there', async ({ page, hub }) => {
   await open(page)
   const name = page.getByPlaceholder('Group name')
   await name.fill('Night Lights')
@@ -109,6 +109,9 @@ test('a refused group keeps its name in the field', async ({ page }) => {
   await expect(page.getByRole('alert')).toHaveText('There is a group "Night Lights" already')
   await expect(name).toHaveValue('Night Lights')
   await name.fill('  Stairs ')
+  hub.faults.lose(`POST ${I}/zigbee/groups`)
+  await name.press('Enter')
+  await expect(page.getByRole('alert')).toContainText('504')
   await name.press('Enter')
   await expect(name).toHaveValue('')
   const group = page.getByRole('listitem').filter({ hasText: 'Stairs' })

@@ -1,55 +1,94 @@
-import { copyOf, heldNow, saysAllOf } from './ownChanges'
+import { copyOf, heldNow, saysAllOf, saysSame } from './ownChanges'
+import { sameSession } from './session'
 import { isUnanswered } from './transport'
 
-interface Options<F, R> {
-  create: (form: F) => Promise<R>
+interface Options<F, R, A> {
+  create: (form: F) => Promise<A>
   /** Looks in the hub for what an earlier try has made, as long as that can stand for this one. */
   find: (tried: readonly F[], form: F) => Promise<R | undefined>
-  /** Gives it what has been filled in since. */
+  /** Gives it what has been filled in since. Without it, another form makes a record of its own. */
   change?: (made: R, form: F) => Promise<unknown>
+}
+
+interface Try<F, K> {
+  form: F
+  /** What was known right before it. */
+  known: K
+  isSame: () => boolean
+}
+
+interface TryOptions<F, R, A, K> extends Omit<Options<F, R, A>, 'find'> {
+  know: () => K
+  find: (tried: readonly Try<F, K>[], form: F) => Promise<R | undefined>
+}
+
+function inTries<F extends object, R, A, K>({
+  create,
+  know,
+  find,
+  change,
+}: TryOptions<F, R, A, K>) {
+  let tried: Try<F, K>[] = []
+  return async (form: F): Promise<R | A> => {
+    // What went unheard in one home says nothing of the next.
+    tried = tried.filter(({ isSame }) => isSame())
+    const [first] = tried
+    const known = change && first ? first.known : know()
+    const mine = { form: copyOf(form), known, isSame: sameSession() }
+    try {
+      const made = first && (await find(tried, form))
+      if (made) await change?.(made, form)
+      const answer = made ?? (await create(form))
+      tried = change ? [] : tried.filter((other) => !saysSame(other.form, form))
+      return answer
+    } catch (error) {
+      if (isUnanswered(error)) tried.push(mine)
+      throw error
+    }
+  }
 }
 
 /**
  * For one new record, however often people have to try: the hub may have made it and its answer got
  * lost. Nothing is made twice then.
  */
-export function createOnce<F extends object, R>({ create, find, change }: Options<F, R>) {
-  let tried: F[] = []
-  return async (form: F): Promise<R> => {
-    try {
-      const made = tried.length > 0 ? await find(tried, form) : undefined
-      if (made) await change?.(made, form)
-      const answer = made ?? (await create(form))
-      tried = []
-      return answer
-    } catch (error) {
-      if (isUnanswered(error)) tried.push(copyOf(form))
-      throw error
-    }
-  }
-}
+export const createOnce = <F extends object, R, A = R>({ find, ...options }: Options<F, R, A>) =>
+  inTries<F, R, A, void>({
+    ...options,
+    know: () => {},
+    find: (tried, form) =>
+      find(
+        tried.map((other) => other.form),
+        form,
+      ),
+  })
 
-interface ListOptions<F, R> extends Required<Omit<Options<F, R>, 'find'>> {
-  /** The list as it was shown when the form opened. */
-  before: readonly R[]
+interface ListOptions<F, R, A> extends Omit<Options<F, R, A>, 'find'> {
+  /** The list as it is shown, if it is known. */
+  before: () => readonly R[] | undefined
   read: () => Promise<readonly R[] | undefined>
-  /** What the form would hold of a record, if the hub tells that by other names. */
-  formOf?: (record: R) => object
+  /** Whether a record is what a form has made, if the hub tells it in another way. */
+  isSame?: (record: R, form: F) => boolean
 }
 
 /** The same for a list whose records can be alike: only one that has come since is the same. */
-export function createOnceIn<F extends object, R extends { id: string }>({
+export const createOnceIn = <F extends object, R extends { id: string }, A = R>({
   before,
   read,
-  formOf = (record) => record,
+  isSame = saysAllOf,
   ...options
-}: ListOptions<F, R>) {
-  const others = new Set(before.map(({ id }) => id))
-  return createOnce<F, R>({
+}: ListOptions<F, R, A>) =>
+  inTries<F, R, A, Set<string> | undefined>({
     ...options,
-    find: async (tried) =>
-      (await heldNow(read))?.find(
-        (record) => !others.has(record.id) && tried.some((form) => saysAllOf(formOf(record), form)),
-      ),
+    know() {
+      const shown = before()
+      return shown && new Set(shown.map(({ id }) => id))
+    },
+    async find(tried, form) {
+      const alike = options.change ? tried : tried.filter((other) => saysSame(other.form, form))
+      if (!alike.some(({ known }) => known)) return undefined
+      const isMade = (record: R) =>
+        alike.some((other) => other.known?.has(record.id) === false && isSame(record, other.form))
+      return (await heldNow(read))?.find(isMade)
+    },
   })
-}

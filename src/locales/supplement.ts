@@ -47,6 +47,7 @@ const en = {
       loggingOutButton: 'Logging out...',
       passwordMinLengthError: 'Password must be at least 8 characters',
       passwordsMismatchError: 'New passwords do not match',
+      pinInDoubt: "The home didn't answer, so the new PIN may already count. Please set it again.",
       updatingButton: 'Updating...',
     },
     notifications: {
@@ -137,6 +138,8 @@ const es: Translation = {
       loggingOutButton: 'Cerrando sesión...',
       passwordMinLengthError: 'La contraseña debe tener al menos 8 caracteres',
       passwordsMismatchError: 'Las nuevas contraseñas no coinciden',
+      pinInDoubt:
+        'El hogar no ha respondido: puede que el nuevo PIN ya sea válido. Vuelva a establecerlo.',
       updatingButton: 'Actualizando...',
     },
     notifications: {
@@ -224,6 +227,8 @@ const fr: Translation = {
       loggingOutButton: 'Déconnexion...',
       passwordMinLengthError: 'Le mot de passe doit contenir au moins 8 caractères',
       passwordsMismatchError: 'Les nouveaux mots de passe ne correspondent pas',
+      pinInDoubt:
+        "La maison n'a pas répondu : le nouveau code PIN est peut-être déjà valable. Veuillez le définir à nouveau.",
       updatingButton: 'Mise à jour...',
     },
     notifications: {
@@ -311,6 +316,8 @@ const de: Translation = {
       loggingOutButton: 'Logge aus...',
       passwordMinLengthError: 'Das Passwort muss mindestens 8 Zeichen lang sein',
       passwordsMismatchError: 'Die neuen Passwörter stimmen nicht überein',
+      pinInDoubt:
+        'Ihr Zuhause hat nicht geantwortet: Die neue PIN gilt vielleicht schon. Bitte legen Sie sie noch einmal fest.',
       updatingButton: 'Aktualisiere...',
     },
     notifications: {
@@ -398,6 +405,8 @@ const it: Translation = {
       loggingOutButton: 'Uscita in corso...',
       passwordMinLengthError: 'La password deve contenere almeno 8 caratteri',
       passwordsMismatchError: 'Le nuove password non corrispondono',
+      pinInDoubt:
+        'La casa non ha risposto: il nuovo PIN potrebbe essere già valido. Impostalo di nuovo.',
       updatingButton: 'Aggiornamento...',
     },
     notifications: {
@@ -484,6 +493,7 @@ const sl: Translation = {
       loggingOutButton: 'Odjavljanje...',
       passwordMinLengthError: 'Geslo mora imeti vsaj 8 znakov',
       passwordsMismatchError: 'Novi gesli se ne ujemata',
+      pinInDoubt: 'Dom se ni odzval, zato novi PIN morda že velja. Nastavite ga znova.',
       updatingButton: 'Posodabljanje...',
     },
     notifications: {

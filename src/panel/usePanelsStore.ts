@@ -7,7 +7,7 @@ import { apiJson, apiSend } from '@/core/transport'
 import { readPages, readWidgets } from './readPages'
 import type { PanelHardware, PanelPage, PanelStatus, PanelWidget, TouchPanel } from './types'
 
-interface NewPanel {
+export interface NewPanel {
   name: string
   roomId?: string | null
   hardwareType: PanelHardware
@@ -104,7 +104,9 @@ export const usePanelsStore = defineStore('panels', () => {
   return {
     panels: live.list,
     loading: live.loading,
+    loaded: live.loaded,
     error: live.error,
+    readPanels: read,
     loadPanels,
     loadPanel,
     createPanel,

@@ -1,7 +1,7 @@
-import { createOnce } from '@/core/createOnce'
+import { createOnceIn } from '@/core/createOnce'
 import { hubList } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
-import { heldIn, heldNow, saysAllOf, saysSame } from '@/core/ownChanges'
+import { heldIn, saysAllOf } from '@/core/ownChanges'
 import { apiJson, apiSend, type ChangeMethod } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
@@ -22,36 +22,37 @@ export function hubRecords<T extends { id: string }>(
     isUntold: true,
   })
 
-  /**
-   * Two may be alike, and one of them long over: only one that has come since the first try is the same,
-   * and only until it has rung, run or been done.
-   */
-  let before: Set<string> | undefined
-  const create = createOnce<Partial<T>, T>({
-    create(fields) {
-      if (live.loaded.value) before ??= new Set(live.list.value.map(({ id }) => id))
-      return live.send(apiSend<T>('POST', `/${kind}`, fields), live.add)
-    },
-    async find(tried, fields) {
-      if (!before || !tried.some((other) => saysSame(other, fields))) return undefined
-      const made = (await heldNow(read))?.find(
-        (record) => !before!.has(record.id) && saysAllOf(record, { ...fields, ...asMade }),
-      )
-      if (made) live.add(made)
-      return made
-    },
+  const unheard = {
+    before: () => (live.loaded.value ? live.list.value : undefined),
+    read,
+    /** Only until it has rung, run or been done. */
+    isSame: (record: T, fields: Partial<T>) => saysAllOf(record, { ...fields, ...asMade }),
+  }
+  const create = createOnceIn<Partial<T>, T>({
+    ...unheard,
+    create: (fields) => apiSend('POST', `/${kind}`, fields),
   })
+
+  /** For a dialog that makes one: what is corrected there after a lost answer is no second one. */
+  function addition(change: (id: string, fields: Partial<T>) => Promise<unknown>) {
+    const add = createOnceIn<Partial<T>, T>({
+      ...unheard,
+      create,
+      change(made, fields) {
+        live.add(made)
+        return change(made.id, fields)
+      },
+    })
+    return (fields: Partial<T>) => live.send(add(fields), live.add)
+  }
 
   return {
     ...live,
     read,
     /** The record as the hub holds it right before a save; what is shown stays. */
     readNow: (id: string) => heldIn(read, id),
-    async create(fields: Partial<T>): Promise<T> {
-      const made = await create(fields)
-      before = undefined
-      return made
-    },
+    create: (fields: Partial<T>) => live.send(create(fields), live.add),
+    addition,
     change: (method: ChangeMethod, id: string, path: string, fields?: Partial<T>) =>
       live.send(apiSend<T>(method, path, fields), (record) => {
         if (record) live.update(id, () => record)

@@ -46,6 +46,8 @@ export const useAlarmsStore = defineStore('alarms', () => {
   const createAlarm = (fields: Fields) => alarms.create(fields)
   const updateAlarm = (id: string, fields: Fields) =>
     alarms.change('PUT', id, apiPath`/alarms/${id}`, fields)
+  const alarmAddition = (): ((fields: Fields) => Promise<Alarm>) =>
+    alarms.addition((id, fields) => updateAlarm(id, fields as Fields))
   /**
    * Asks for the opposite of what the switch shows. The hub only flips it, and somebody else, or the
    * alarm itself after it has rung, may have done so before: then there is nothing left to ask for.
@@ -121,6 +123,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
     reread: alarms.reread,
     readNow: alarms.readNow,
     createAlarm,
+    alarmAddition,
     updateAlarm,
     toggleAlarm,
     deleteAlarm,

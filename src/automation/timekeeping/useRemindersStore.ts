@@ -42,6 +42,8 @@ export const useRemindersStore = defineStore('reminders', () => {
   const createReminder = (fields: Fields) => reminders.create(fields)
   const updateReminder = (id: string, fields: Fields) =>
     reminders.change('PUT', id, apiPath`/reminders/${id}`, fields)
+  const reminderAddition = (): ((fields: Fields) => Promise<Reminder>) =>
+    reminders.addition((id, fields) => updateReminder(id, fields as Fields))
   const completeReminder = (id: string) =>
     reminders.change('PATCH', id, apiPath`/reminders/${id}/complete`)
   const deleteReminder = (id: string) => reminders.delete(id, apiPath`/reminders/${id}`)
@@ -75,6 +77,7 @@ export const useRemindersStore = defineStore('reminders', () => {
     reread: reminders.reread,
     readNow: reminders.readNow,
     createReminder,
+    reminderAddition,
     updateReminder,
     completeReminder,
     deleteReminder,

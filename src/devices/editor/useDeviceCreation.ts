@@ -1,9 +1,9 @@
 import { ref } from 'vue'
 import { latestWins } from '@/core/async'
-import { createOnce } from '@/core/createOnce'
-import { saysSame } from '@/core/ownChanges'
+import { createOnceIn } from '@/core/createOnce'
 import { hubReason } from '@/core/transport'
 import { noticeDialog } from '@/ui/confirmDialog'
+import type { Device } from '../model/types'
 import { useEntitiesStore } from '../model/useEntitiesStore'
 import type { DeviceForm } from './deviceForm'
 import { createDevice } from './deviceRequests'
@@ -13,26 +13,18 @@ interface Editor {
   getData(): DeviceForm
 }
 
-/** Devices may share a name: only one that has come since the first try is the same. */
+/** One that is there can't be changed: its links aren't given anew with the rest. */
 function deviceAddition() {
   const entities = useEntitiesStore()
-  let before: Set<string> | undefined
-  return createOnce<DeviceForm, object>({
-    create(form) {
-      before ??= new Set(entities.devices.map(({ id }) => id))
-      return createDevice(form)
-    },
-    async find(tried, form) {
-      // Its links can't be given anew with the rest.
-      if (!tried.some((other) => saysSame(other, form))) return undefined
+  return createOnceIn<DeviceForm, Device, object>({
+    before: () => entities.devices,
+    async read() {
       await entities.refresh()
-      return entities.devices.find(
-        ({ id, deviceName, integrationId }) =>
-          !before!.has(id) &&
-          deviceName === form.deviceName &&
-          integrationId === form.integrationId,
-      )
+      return entities.devices
     },
+    isSame: ({ deviceName, integrationId }, form) =>
+      deviceName === form.deviceName && integrationId === form.integrationId,
+    create: createDevice,
   })
 }
 

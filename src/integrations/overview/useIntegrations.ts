@@ -8,14 +8,16 @@ import { blankIntegration, type IntegrationRecord } from '../frame/integrations'
 /** Types of integration that have settings pages of their own. */
 const elsewhere = new Set(['cameras', 'media_player', 'matter_bridge'])
 
+export async function readIntegrations(): Promise<IntegrationRecord[]> {
+  const list = hubList(await apiJson('/integrations'), 'id', blankIntegration)
+  return list.filter(({ integrationType }) => !elsewhere.has(integrationType))
+}
+
 /** What the home is connected to. */
 export const useIntegrations = () =>
   useHubRecord<IntegrationRecord[]>({
     initial: [],
-    async load() {
-      const list = hubList(await apiJson('/integrations'), 'id', blankIntegration)
-      return list.filter(({ integrationType }) => !elsewhere.has(integrationType))
-    },
+    load: readIntegrations,
     reason: (error) => reasonOf(error, 'Failed to load integrations'),
   })
 

@@ -1,6 +1,11 @@
+// @vitest-environment node
 import { expect, test } from 'vitest'
+import { hub, runHub, signIn } from '../../../tests/storeHub'
 import type { DiscoveredMediaDevice } from './types'
-import { playerFrom } from './useMediaSources'
+import { useMediaPlayersStore } from '../useMediaPlayersStore'
+import { playerFrom, useMediaSources } from './useMediaSources'
+
+runHub()
 
 const cases: [DiscoveredMediaDevice, object][] = [
   [
@@ -18,4 +23,21 @@ const cases: [DiscoveredMediaDevice, object][] = [
 ]
 test.each(cases)('%o becomes a player', (device, player) => {
   expect(playerFrom(device)).toMatchObject({ playerName: device.name, ...player })
+})
+
+test('a player that the hub added unheard isn’t added again', async () => {
+  await signIn()
+  const players = useMediaPlayersStore()
+  await players.initialize()
+  const { id } = hub.home.integrations.find(
+    ({ integrationType }) => integrationType === 'media_player',
+  )!
+  const sources = useMediaSources(id, false)
+  await sources.discover()
+  const [device] = sources.found
+  hub.faults.lose(`POST /integrations/${id}/media-players`)
+  await expect(sources.add(device!)).rejects.toThrow()
+  await sources.add(device!)
+  expect(players.players.filter(({ playerName }) => playerName === device!.name)).toHaveLength(1)
+  expect(sources.found).not.toContainEqual(device)
 })

@@ -1,7 +1,9 @@
 import { reactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { createOnceIn } from '@/core/createOnce'
 import { hubList } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
+import type { MediaPlayer } from '../types'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import { logAndRaise } from './logAndRaise'
 import type { DiscoveredMediaDevice, Discovery, PlexLibrary, SpotifyDevice } from './types'
@@ -54,8 +56,19 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
     }
   }
 
+  const addPlayer = createOnceIn<ReturnType<typeof playerFrom>, MediaPlayer, unknown>({
+    before: () => store.players,
+    async read() {
+      await store.refresh()
+      return store.players
+    },
+    isSame: (player, { playerName, hostname }) =>
+      player.playerName === playerName && player.hostname === hostname,
+    create: (player) =>
+      apiSend('POST', apiPath`/integrations/${integrationId}/media-players`, player),
+  })
   async function add(device: DiscoveredMediaDevice) {
-    await apiSend('POST', apiPath`/integrations/${integrationId}/media-players`, playerFrom(device))
+    await addPlayer(playerFrom(device))
     await store.refresh()
     sources.found = sources.found.filter((other) => identityOf(other) !== identityOf(device))
   }

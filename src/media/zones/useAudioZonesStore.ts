@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { singleFlight } from '@/core/async'
+import { createOnceIn } from '@/core/createOnce'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
@@ -14,9 +15,10 @@ import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue 
  * changed comes back as an event.
  */
 export const useAudioZonesStore = defineStore('audioZones', () => {
+  const read = async () =>
+    hubList<AudioZone>(await apiJson('/audio-zones'), 'id', { name: '', members: [] })
   const live = liveList<AudioZone>({
-    read: async () =>
-      hubList<AudioZone>(await apiJson('/audio-zones'), 'id', { name: '', members: [] }),
+    read,
     onRead(answer) {
       for (const { id, playback } of answer) if (playback) keep(id, playback)
       if (!activeZone.value) activeZoneId.value = answer[0]?.id ?? null
@@ -42,17 +44,19 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       activeZoneId.value = zoneId
     })
 
-  async function createZone(name: string, icon?: string): Promise<AudioZone> {
-    const body = icon ? { name, icon } : { name }
-    const request = apiSend<AudioZone>('POST', '/audio-zones', body)
-    return live.send(
-      request.then((created) => ({ ...created, members: [] })),
-      (zone) => {
-        live.add(zone)
-        activeZoneId.value ??= zone.id
-      },
-    )
-  }
+  const create = createOnceIn<object, AudioZone>({
+    before: () => zones.value,
+    read,
+    create: async (body) => ({
+      ...(await apiSend<AudioZone>('POST', '/audio-zones', body)),
+      members: [],
+    }),
+  })
+  const createZone = (name: string, icon?: string): Promise<AudioZone> =>
+    live.send(create(icon ? { name, icon } : { name }), (zone) => {
+      live.add(zone)
+      activeZoneId.value ??= zone.id
+    })
 
   async function updateZone(zoneId: string, changes: Partial<Pick<AudioZone, 'name' | 'icon'>>) {
     const request = apiSend<Partial<AudioZone>>('PUT', apiPath`/audio-zones/${zoneId}`, changes)

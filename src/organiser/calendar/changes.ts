@@ -18,15 +18,14 @@ export function calendarChanges(reread: () => Promise<void>) {
   }
 
   /** Once the hub has made the change, `done` takes it over. Null when it was refused. */
-  async function send<T>(
+  async function make<T>(
     what: string,
-    [method, path]: Call,
-    body: object | null,
+    request: () => Promise<T>,
     done: (answer: T) => void = () => {},
   ): Promise<{ answer: T } | null> {
     const isSame = sameSession()
     try {
-      const answer = await apiSend<T>(method, path, body)
+      const answer = await request()
       if (!isSame()) return null
       done(answer)
       return { answer }
@@ -38,10 +37,17 @@ export function calendarChanges(reread: () => Promise<void>) {
     }
   }
 
+  const send = <T>(
+    what: string,
+    [method, path]: Call,
+    body: object | null,
+    done?: (answer: T) => void,
+  ) => make(what, () => apiSend<T>(method, path, body), done)
+
   const clearError = () => {
     error.value = null
   }
   onSessionEnd(clearError)
 
-  return { error, clearError, report, send }
+  return { error, clearError, report, make, send }
 }

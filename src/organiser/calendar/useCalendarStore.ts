@@ -2,9 +2,10 @@ import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef, triggerRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
+import { createOnceIn } from '@/core/createOnce'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
-import { apiJson } from '@/core/transport'
+import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { calendarChanges, type Call } from './changes'
 import { DEFAULT_COLOR } from './colors'
@@ -46,7 +47,7 @@ export const useCalendarStore = defineStore('calendar', () => {
   const events = shallowRef<CalendarEvent[]>([])
   const visibleCalendarIds = ref(new Set<string>())
   const loading = ref(false)
-  const { error, clearError, report, send } = calendarChanges(reread)
+  const { error, clearError, report, make, send } = calendarChanges(reread)
   /** Another range is on screen, and its events are still on their way. */
   const reading = ref(false)
   /** What is missing on screen, until a later load brings it. */
@@ -160,17 +161,19 @@ export const useCalendarStore = defineStore('calendar', () => {
     completeRange()
   }
 
+  const addCalendar = createOnceIn<CalendarFields, UserCalendar>({
+    before: () => calendars.value,
+    read: readCalendars,
+    create: (fields) => apiSend('POST', '/calendars', fields),
+  })
   async function createCalendar({ name, color }: CalendarFields): Promise<UserCalendar | null> {
-    const sent = await send<UserCalendar>(
-      'create calendar',
-      ['POST', '/calendars'],
-      { name, color },
-      (calendar) => {
-        calendars.value = [...calendars.value, calendar]
-        visibleCalendarIds.value.add(calendar.id)
-        loadedIds?.add(calendar.id)
-      },
-    )
+    const request = () => addCalendar({ name, color })
+    const sent = await make('create calendar', request, (calendar) => {
+      const others = calendars.value.filter(({ id }) => id !== calendar.id)
+      calendars.value = [...others, calendar]
+      visibleCalendarIds.value.add(calendar.id)
+      loadedIds?.add(calendar.id)
+    })
     return sent?.answer ?? null
   }
 

@@ -65,7 +65,10 @@ test('people move as their phones report it, while the map is open', async () =>
 
 test('zones change when the hub agrees, and stay as they are when it doesn’t', async () => {
   const garden = { name: 'Garden', latitude: 46, longitude: 14, radiusMeters: 60, isGlobal: false }
+  hub.faults.lose('POST /presence/zones')
+  expect(await map.createZone(garden)).toBeNull()
   const created = await map.createZone(garden)
+  expect(map.zones.filter(({ name }) => name === 'Garden')).toHaveLength(1)
   expect(created).toMatchObject(garden)
   const id = created!.id
 

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
+import { createOnceIn } from '@/core/createOnce'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
@@ -99,8 +100,13 @@ export const useMapStore = defineStore('map', () => {
     return withDefaults(answer, zoneDefaults)
   }
 
+  const create = createOnceIn<NewZone, PresenceZone>({
+    before: () => zones.list.value,
+    read: readZones,
+    create: (zone) => sendZone('POST', '/presence/zones', zone),
+  })
   const createZone = (zone: NewZone): Promise<PresenceZone | null> =>
-    ask('creating zone', () => zones.send(sendZone('POST', '/presence/zones', zone), zones.add))
+    ask('creating zone', () => zones.send(create(zone), zones.add))
 
   const updateZone = (id: string, fields: ZoneChange): Promise<PresenceZone | null> =>
     ask('updating zone', () =>

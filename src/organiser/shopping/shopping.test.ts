@@ -118,13 +118,25 @@ test('lists that were asked for before a change don’t undo it when they come l
   expect(item('Tomatoes')).toBeUndefined()
 })
 
-test('what the hub added without being heard is there, so that nobody adds it again', async () => {
+test('what the hub added without being heard is there, and isn’t added again', async () => {
   hub.faults.lose('POST /shopping/groceries/items')
   await expect(store.addItem('groceries', 'Vinegar')).rejects.toThrow()
   await vi.waitFor(() => expect(item('Vinegar')).toBeDefined())
   hub.faults.lose('POST /shopping/stores')
   await expect(store.addStore('Bakery', 'manual')).rejects.toThrow()
   await vi.waitFor(() => expect(store.stores.map(({ name }) => name)).toContain('Bakery'))
+  const [milk] = await searchProducts('ovseno')
+  hub.faults.lose('POST /shopping/mercator/add-to-list')
+  await expect(store.addProduct('groceries', milk!)).rejects.toThrow()
+  await vi.waitFor(() => expect(item(milk!.name)).toBeDefined())
+
+  await store.addProduct('groceries', milk!)
+  await store.addItem('groceries', 'Vinegar')
+  await store.addStore('Bakery', 'manual')
+  await Promise.all([store.loadLists(), store.loadStores()])
+  const names = [...list().items, ...store.stores].map(({ name }) => name)
+  const added = [milk!.name, 'Vinegar', 'Bakery']
+  expect(names.filter((name) => added.includes(name)).sort()).toEqual(added.sort())
 })
 
 test('a shop of the retailer has an address, others none; a deleted one leaves its lists', async () => {

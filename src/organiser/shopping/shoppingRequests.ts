@@ -2,7 +2,14 @@ import { apiPath } from '@/core/apiPath'
 import { hubList, isRecord } from '@/core/hubList'
 import { publicServices } from '@/core/publicServices'
 import { apiJson, apiSend } from '@/core/transport'
-import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
+import type {
+  NewList,
+  NewStore,
+  RetailerProduct,
+  ShoppingItem,
+  ShoppingList,
+  ShoppingStore,
+} from './types'
 
 /* What the hub is asked about shopping. It alone talks to the retailer. */
 
@@ -43,7 +50,7 @@ export const countItem = (id: string, count: number) =>
   apiSend('PATCH', apiPath`/shopping/items/${id}/count`, { count })
 export const deleteItem = (id: string) => apiSend('DELETE', apiPath`/shopping/items/${id}`)
 
-export const addStore = (name: string, apiType: ShoppingStore['apiType']) =>
+export const addStore = ({ name, apiType }: NewStore) =>
   apiSend('POST', '/shopping/stores', {
     name,
     apiType,

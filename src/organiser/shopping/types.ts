@@ -6,6 +6,8 @@ export interface ShoppingStore {
   url?: string | null
 }
 
+export type NewStore = Pick<ShoppingStore, 'name' | 'apiType'>
+
 export interface ShoppingItem {
   id: string
   name: string

@@ -1,13 +1,20 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
-import { createOnce } from '@/core/createOnce'
+import { createOnceIn } from '@/core/createOnce'
 import { onSessionEnd } from '@/core/session'
 import { unsavedPlace } from '@/core/unsaved'
 import { choices } from './choices'
 import { isBlank, keepEntry, readEntry, type Entry } from './keptEntries'
 import * as requests from './shoppingRequests'
-import type { NewList, RetailerProduct, ShoppingItem, ShoppingList, ShoppingStore } from './types'
+import type {
+  NewList,
+  NewStore,
+  RetailerProduct,
+  ShoppingItem,
+  ShoppingList,
+  ShoppingStore,
+} from './types'
 
 /**
  * The household's shopping lists and shops. Others change the same lists and no event tells of it:
@@ -146,31 +153,42 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     return entries.get(listId)!
   }
 
-  function addition(listId: string, name: string) {
-    const known = new Set(itemsIn(sent.value, listId).map(({ id }) => id))
-    return createOnce<object, unknown>({
-      create: () => requests.addItem(listId, name),
-      find: async () =>
-        itemsIn(await requests.readLists(), listId).find(
-          (item) => item.name === name && !item.checked && !known.has(item.id),
-        ),
-    })
+  interface Wanted {
+    listId: string
+    name: string
+    /** For what the retailer sells. */
+    productUrl?: string
   }
-  /** By list and name: others may be added before one that went unheard is tried again. */
-  const additions = new Map<string, ReturnType<typeof addition>>()
-  async function addItem(listId: string, name: string) {
-    const key = JSON.stringify([listId, name])
-    const add = additions.get(key) ?? addition(listId, name)
-    additions.set(key, add)
-    await thenLoad(add({}))
-    additions.delete(key)
-  }
+  const itemsOf = (lists: ShoppingList[]) =>
+    lists.flatMap(({ id: listId, items }) => items.map((item) => ({ ...item, listId })))
+  const addWanted = createOnceIn<Wanted, ShoppingItem & { listId: string }, unknown>({
+    before: () => itemsOf(sent.value ?? []),
+    read: async () => itemsOf(await requests.readLists()),
+    isSame: (item, { listId, name, productUrl }) =>
+      item.listId === listId &&
+      !item.checked &&
+      (productUrl ? item.productUrl === productUrl : item.name === name),
+    create: ({ listId, name, productUrl }) =>
+      productUrl
+        ? requests.addProduct(listId, { name, productUrl })
+        : requests.addItem(listId, name),
+  })
+
+  const createList = createOnceIn<NewList, ShoppingList, unknown>({
+    before: () => sent.value ?? undefined,
+    read: requests.readLists,
+    create: requests.createList,
+  })
+  const createStore = createOnceIn<NewStore, ShoppingStore, unknown>({
+    before: () => stores.value,
+    read: requests.readStores,
+    create: requests.addStore,
+  })
 
   onSessionEnd(() => {
     // Nobody else adds what still waits.
     for (const { waiting } of entries.values()) waiting.length = 0
     entries.clear()
-    additions.clear()
     latestLists.drop()
     latestStores.drop()
     sent.value = null
@@ -188,14 +206,14 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     tick,
     setCount,
     removeItem,
-    createList: (list: NewList) => thenLoad(requests.createList(list)),
+    createList: (list: NewList) => thenLoad(createList(list)),
     deleteList: (id: string) => thenLoad(requests.deleteList(id)),
-    addItem,
+    addItem: (listId: string, name: string) => thenLoad(addWanted({ listId, name })),
     clearChecked: (listId: string) => thenLoad(requests.clearChecked(listId)),
-    addProduct: (listId: string, product: RetailerProduct) =>
-      thenLoad(requests.addProduct(listId, product)),
+    addProduct: (listId: string, { name, productUrl }: RetailerProduct) =>
+      thenLoad(addWanted({ listId, name, productUrl })),
     async addStore(name: string, apiType: ShoppingStore['apiType']) {
-      await requests.addStore(name, apiType).finally(() => void loadStores())
+      await createStore({ name, apiType }).finally(() => void loadStores())
     },
     async deleteStore(id: string) {
       await requests.deleteStore(id)

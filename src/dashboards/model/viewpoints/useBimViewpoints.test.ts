@@ -15,9 +15,13 @@ test('views are kept by the hub, and a failure changes nothing', async () => {
   const before = viewpoints.value
   expect(before.length).toBeGreaterThan(1)
 
+  hub.faults.lose('POST /dashboards/building/viewpoints')
+  expect(await create(draft)).toBeNull()
   const created = await create(draft)
   expect(created).toMatchObject({ ...draft, sortOrder: before.length })
   expect(viewpoints.value).toEqual([...before, created])
+  await load()
+  expect(viewpoints.value).toHaveLength(before.length + 1)
 
   hub.faults.fail(`DELETE /dashboards/building/viewpoints/${created!.id}`, 500)
   expect(await remove(created!.id)).toBe(false)

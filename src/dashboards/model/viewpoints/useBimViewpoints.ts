@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
+import { createOnceIn } from '@/core/createOnce'
 import { onHubConnect } from '@/core/hubEvents'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type { Point3d } from '../placement'
@@ -44,23 +45,29 @@ export function useBimViewpoints(dashboardId: () => string) {
     }
   }
 
+  const path = () => apiPath`/dashboards/${dashboardId()}/viewpoints`
+  async function read(): Promise<Viewpoint[] | undefined> {
+    const list = await apiJson<unknown>(path())
+    return Array.isArray(list) ? list.filter(isViewpoint) : undefined
+  }
+
   async function load() {
     loading.value = true
-    const list = await attempt('Failed to load viewpoints', () =>
-      apiJson<unknown>(apiPath`/dashboards/${dashboardId()}/viewpoints`),
-    )
+    const list = await attempt('Failed to load viewpoints', read)
     isMissing = error.value !== null
-    if (Array.isArray(list)) viewpoints.value = list.filter(isViewpoint)
+    if (list) viewpoints.value = list
     loading.value = false
   }
 
+  const add = createOnceIn<Omit<Viewpoint, 'id'>, Viewpoint>({
+    before: () => viewpoints.value,
+    read,
+    create: (view) => apiSend('POST', path(), view),
+  })
+
   async function create(draft: Draft): Promise<Viewpoint | null> {
     return attempt('Failed to create viewpoint', async () => {
-      const created = await apiSend<Viewpoint>(
-        'POST',
-        apiPath`/dashboards/${dashboardId()}/viewpoints`,
-        { ...draft, sortOrder: viewpoints.value.length },
-      )
+      const created = await add({ ...draft, sortOrder: viewpoints.value.length })
       viewpoints.value = [...viewpoints.value, created]
       return created
     })

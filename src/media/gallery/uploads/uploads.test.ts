@@ -5,11 +5,13 @@ import { nextTick } from 'vue'
 import { endSession } from '@/core/session'
 import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
-import { uploadMedia } from '../galleryApi'
+import { useAuthStore } from '@/core/useAuthStore'
+import { readTimeline, uploadMedia } from '../galleryApi'
+import type { GalleryItem } from '../types'
 import { takePhoto } from './takePhoto'
 import { useUploadsStore } from './useUploadsStore'
 
-vi.mock('../galleryApi', () => ({ uploadMedia: vi.fn() }))
+vi.mock('../galleryApi', () => ({ readTimeline: vi.fn(), uploadMedia: vi.fn() }))
 const camera = vi.hoisted(() => ({ getPhoto: vi.fn() }))
 vi.mock('@capacitor/camera', () => ({
   Camera: camera,
@@ -37,6 +39,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   uploads = useUploadsStore()
   send.mockReset().mockResolvedValue()
+  vi.mocked(readTimeline).mockResolvedValue({ items: [], pages: 1 })
 })
 
 const file = (name: string, bytes = 10, type = 'image/png') =>
@@ -64,6 +67,18 @@ test('files go five a request, and the failed ones can be sent again', async () 
   expect([told()[0], uploads.reason]).toEqual(['5 done', ''])
   uploads.close()
   expect(told()).toEqual([])
+})
+
+test('a photo that the hub took unheard isn’t sent a second time', async () => {
+  useAuthStore().user = { id: 'anna' } as never
+  const taken = { userId: 'anna', originalFileName: 'beach', fileSize: 10 } as GalleryItem
+  const others = { ...taken, userId: 'jonas', originalFileName: 'dog' }
+  send.mockRejectedValueOnce(new TypeError('No answer'))
+  await uploads.upload([file('beach'), file('dog')])
+  vi.mocked(readTimeline).mockResolvedValue({ items: [taken, others], pages: 1 })
+  await uploads.retry()
+  expect(send.mock.lastCall?.[0].map(({ name }) => name)).toEqual(['dog'])
+  expect(told()).toEqual(['beach done', 'dog done'])
 })
 
 test('a failed upload is told where its list is not on the screen', async () => {

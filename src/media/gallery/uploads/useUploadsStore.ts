@@ -2,10 +2,13 @@ import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { inTurn } from '@/core/async'
+import { heldNow } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
+import { isUnanswered } from '@/core/transport'
+import { useAuthStore } from '@/core/useAuthStore'
 import { sendingRefusal } from '@/media/editor/pickedPictures'
 import { useToast } from '@/shell/useToast'
-import { uploadMedia } from '../galleryApi'
+import { readTimeline, uploadMedia } from '../galleryApi'
 import { makeSmaller } from './largePhotos'
 
 const BATCH = 5
@@ -14,6 +17,8 @@ const SHOWN_MS = 3000
 export interface Upload {
   file: File
   status: 'pending' | 'done' | 'error'
+  /** The hub may have it, and only its answer got lost. */
+  isUnheard?: boolean
 }
 
 /**
@@ -96,12 +101,12 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
       }
       let status: Upload['status'] = 'done'
       try {
-        await uploadMedia(
-          batch.map(({ file }) => file),
-          tell,
-        )
+        const missing = await missingOf(batch)
+        const files = missing.map(({ file }) => file)
+        if (files.length > 0 && isSame()) await uploadMedia(files, tell)
       } catch (error) {
         status = 'error'
+        for (const upload of batch) upload.isUnheard ||= isUnanswered(error)
         if (isSame()) reason.value = (error as Error).message
       }
       for (const upload of batch) upload.status = status
@@ -123,3 +128,16 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
 
   return { list, percent, running, reason, runs, isShown, upload, retry, close }
 })
+
+/** Those of a batch that the hub doesn't have from an earlier try: nobody wants his photos twice. */
+async function missingOf(batch: Upload[]): Promise<Upload[]> {
+  if (!batch.some(({ isUnheard }) => isUnheard)) return batch
+  const me = useAuthStore().user?.id
+  const newest = (await heldNow(() => readTimeline(1, 'all')))?.items ?? []
+  const isHeld = ({ name, size }: File) =>
+    newest.some(
+      ({ userId, originalFileName, fileSize }) =>
+        userId === me && originalFileName === name && fileSize === size,
+    )
+  return batch.filter(({ file, isUnheard }) => !isUnheard || !isHeld(file))
+}

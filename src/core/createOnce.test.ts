@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { createOnceIn } from './createOnce'
+
+interface Place {
+  name: string
+}
+
+/** A hub whose next answers get lost, though it does what it is asked. */
+function deafHub(isChangeable: boolean) {
+  const held = [{ id: '0', name: 'Cellar' }]
+  let lost = 0
+  const answer = async <T>(made: T) => {
+    if (lost-- > 0) throw new TypeError('No answer')
+    return made
+  }
+  const add = createOnceIn<Place, Place & { id: string }>({
+    before: () => [...held],
+    read: async () => structuredClone(held),
+    create: ({ name }) => answer(held[held.push({ id: `${held.length}`, name }) - 1]!),
+    change: isChangeable
+      ? ({ id }, { name }) => answer(Object.assign(held[Number(id)]!, { name }))
+      : undefined,
+  })
+  return {
+    add: (name: string, isLost = false) => {
+      lost = isLost ? 1 : 0
+      return add({ name }).then(
+        () => true,
+        () => false,
+      )
+    },
+    names: () => held.map(({ name }) => name),
+  }
+}
+
+test('what is made unheard becomes what the form says by now, however many answers get lost', async () => {
+  const { add, names } = deafHub(true)
+  expect(await add('Cellar', true)).toBe(false)
+  expect(await add('Barn', true)).toBe(false)
+  expect(await add('Loft', true)).toBe(false)
+  expect(await add('Attic')).toBe(true)
+  expect(names()).toEqual(['Cellar', 'Attic'])
+  await add('Attic')
+  expect(names()).toEqual(['Cellar', 'Attic', 'Attic'])
+})
+
+test('what can’t be changed is made once for each form, whatever else is made between', async () => {
+  const { add, names } = deafHub(false)
+  expect([await add('Cellar', true), await add('Barn', true), await add('Loft')]).toEqual([
+    false,
+    false,
+    true,
+  ])
+  expect([await add('Barn'), await add('Cellar')]).toEqual([true, true])
+  expect(names()).toEqual(['Cellar', 'Cellar', 'Barn', 'Loft'])
+})
