@@ -103,6 +103,21 @@ test('beside the menu of an upright tablet datapoints keep their names', async (
   expect((await name.boundingBox())!.width).toBeGreaterThan(100)
 })
 
+test('beside the menu of an upright tablet a bed keeps its name while it is watered', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 768, height: 1024 })
+  await signIn(page, hub)
+  await page.goto('/irrigation')
+  const bed = page.getByRole('listitem').filter({ hasText: 'Vegetable Beds' })
+  const name = bed.getByRole('heading', { name: 'Vegetable Beds' })
+  await bed.getByRole('button', { name: 'Start' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Start' }).click()
+  await expect(bed.getByText('Running', { exact: true })).toBeInViewport({ ratio: 1 })
+  expect(await cutOff(name)).toBe(0)
+})
+
 test('on a phone the titles of pages can be read whole, in German, too', async ({ page, hub }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, hub)
