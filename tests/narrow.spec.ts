@@ -405,6 +405,10 @@ test('a small phone shows at once what is answered, and why a PIN was refused', 
   await isSeen(page.getByText('Wrong PIN'), button('Close'), button('6'))
   await button('Close').click()
 
+  await button('Panic Alarm').first().click()
+  await isSeen(button('PANIC'), button('Cancel'))
+  await button('Cancel').click()
+
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await isSeen(button('Reject'), button('Answer'))
   await button('Reject').click()
