@@ -106,6 +106,8 @@ export const usePanelsStore = defineStore('panels', () => {
     loading: live.loading,
     error: live.error,
     loadPanels,
+    /** No event tells of a new name. */
+    reread: live.reread,
     loadPanel,
     createPanel,
     updatePanel,
