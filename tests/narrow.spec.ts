@@ -377,6 +377,33 @@ test('large letters have room in tables, in heads and beside a thermostat', asyn
   await expect.poll(() => cutOff(page.getByRole('dialog').getByText('Do Not Disturb'))).toBe(0)
 })
 
+test('on the smallest phone titles are readable, and buttons and times whole', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  await signIn(page, hub)
+  await german(page)
+  const isSeen = (name: string) =>
+    expect(page.getByRole('button', { name, exact: true })).toBeInViewport({ ratio: 1 })
+  for (const [path, title] of [
+    ['/settings/devices', 'Rooms & Devices'],
+    ['/settings/scenes', 'Szenen'],
+    ['/intercom', 'Intercom'],
+  ] as const) {
+    await page.goto(path)
+    const heading = page.getByRole('banner').getByRole('heading', { name: title })
+    await expect.poll(async () => (await heading.boundingBox())?.height, path).toBeLessThan(40)
+  }
+  await page.getByRole('button', { name: 'System Status' }).click()
+  await isSeen('Refresh')
+  await page.goto('/calendar')
+  await isSeen('Toggle sidebar')
+  await page.getByRole('button', { name: 'New Event' }).click()
+  const start = page.getByLabel('Start time')
+  await expect.poll(async () => (await start.boundingBox())?.width).toBeGreaterThan(120)
+})
+
 test('a small phone shows at once what is answered, and why a PIN was refused', async ({
   page,
   hub,
