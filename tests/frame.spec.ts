@@ -13,13 +13,16 @@ test('what needs attention shows on every page and leads to its device', async (
   await signIn(page, hub)
   const tellStatus = hub.faults.hold('GET /devices/status-values')
   await page.goto('/devices')
+  const sign = (name: string) => statusButton(page).locator(`[data-icon=${name}]`)
+  // A slow hub has not said yet that all is well.
+  await expect(sign('help')).toBeVisible()
   await statusButton(page).click()
   const panel = drawer(page, 'System Status')
-  // A slow hub has not said yet that all is well.
   await expect(panel).toContainText('Front door locked')
   await expect(panel).not.toContainText(/All (clear|systems normal)/)
   tellStatus()
   await expect(panel).toContainText('All clear')
+  await expect(sign('check_circle')).toBeVisible()
   await panel.getByRole('button', { name: 'Close' }).click()
   hub.home.setValue('utility-leak', 'state', true)
   await expect(statusButton(page)).toHaveText('2')

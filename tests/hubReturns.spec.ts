@@ -1,3 +1,4 @@
+import { issueToken } from '../hub/sessions'
 import { comeBack, expect, signIn, test } from './hub'
 
 const pages = [
@@ -71,3 +72,37 @@ for (const { path, call, shown } of lists) {
     await expect(entry).toBeVisible()
   })
 }
+
+test('a page that stays open learns the new names of home, panels and audio zones', async ({
+  page,
+  hub,
+}) => {
+  const { home } = hub
+  await page.clock.install()
+  await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
+  await signIn(page, hub)
+  await page.goto('/media')
+  const headers = { Authorization: `Bearer ${issueToken('access', 'anna')}` }
+  const rename = async (word: string) => {
+    home.name = `${word} House`
+    home.panels[0]!.name = `${word} Panel`
+    const data = { name: `${word} Zone` }
+    await page.request.put('/api/audio-zones/downstairs', { headers, data })
+  }
+  const areShown = async (word: string) => {
+    await expect(page.getByRole('link', { name: `${word} House` })).toBeVisible()
+    await page.getByRole('tab', { name: 'Players' }).click()
+    await expect(page.getByRole('main').getByText(`${word} Panel`).first()).toBeVisible()
+    await page.getByRole('tab', { name: 'Zones' }).click()
+    await expect(page.getByRole('main').getByText(`${word} Zone`).first()).toBeVisible()
+  }
+  await expect(page.getByRole('tab', { name: 'Zones' })).toBeVisible()
+  await rename('Blue')
+  await comeBack(page)
+  await areShown('Blue')
+  await rename('Green')
+  // So long a jump drops the line, and a new one would have the lists read.
+  hub.faults.refuseSockets = true
+  await page.clock.fastForward('10:00')
+  await areShown('Green')
+})

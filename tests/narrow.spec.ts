@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, test } from './hub'
 
 /* What must stay readable and in its place on a phone, and beside the menus of an upright tablet. */
 
@@ -390,4 +390,80 @@ test('large letters have room in tables, in heads and beside a thermostat', asyn
   await page.getByRole('button', { name: 'Warmer' }).click({ trial: true })
   await page.getByRole('button', { name: 'Account', exact: true }).click()
   await expect.poll(() => cutOff(page.getByRole('dialog').getByText('Do Not Disturb'))).toBe(0)
+})
+
+test('on the smallest phone titles are readable, and buttons and times whole', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  await signIn(page, hub)
+  await german(page)
+  const isSeen = (name: string) =>
+    expect(page.getByRole('button', { name, exact: true })).toBeInViewport({ ratio: 1 })
+  for (const [path, title] of [
+    ['/settings/devices', 'Rooms & Devices'],
+    ['/settings/scenes', 'Szenen'],
+    ['/intercom', 'Intercom'],
+  ] as const) {
+    await page.goto(path)
+    const heading = page.getByRole('banner').getByRole('heading', { name: title })
+    await expect.poll(async () => (await heading.boundingBox())?.height, path).toBeLessThan(40)
+  }
+  await page.getByRole('button', { name: 'System Status' }).click()
+  await isSeen('Refresh')
+  await page.goto('/calendar')
+  await isSeen('Toggle sidebar')
+  await page.getByRole('button', { name: 'New Event' }).click()
+  const start = page.getByLabel('Start time')
+  await expect.poll(async () => (await start.boundingBox())?.width).toBeGreaterThan(120)
+})
+
+test('a small phone shows at once what is answered, and why a PIN was refused', async ({
+  page,
+  hub,
+}) => {
+  const name = longNames.join(' ')
+  hub.home.cameras[0]!.cameraName = name
+  await signIn(page, hub)
+  await page.goto('/security')
+  await isListenedTo(hub)
+  const sizes = [
+    { width: 320, height: 568, letters: 32 },
+    { width: 568, height: 320, letters: 16 },
+    { width: 667, height: 375, letters: 32 },
+  ]
+  async function isSeen(...seen: Locator[]) {
+    for (const { letters, ...size } of sizes) {
+      await enlarge(page, letters)
+      await page.setViewportSize(size)
+      for (const part of seen) await expect(part).toBeInViewport({ ratio: 1 })
+    }
+  }
+  const button = (label: string | RegExp) => page.getByRole('button', { name: label })
+
+  await button('Away').first().click()
+  await page.keyboard.type('111111')
+  await isSeen(page.getByText('Wrong PIN'), button('Close'), button('6'))
+  await button('Close').click()
+
+  await button('Panic Alarm').first().click()
+  await isSeen(button('PANIC'), button('Cancel'))
+  await button('Cancel').click()
+
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await isSeen(button('Reject'), button('Answer'))
+  await button('Reject').click()
+
+  const caller = { username: name }
+  const call = { id: 'call', callerId: 'jonas', calleeId: 'anna', caller, type: 'audio' }
+  hub.hub.emitTo('user:anna', 'people:call:incoming', call)
+  await isSeen(button('Decline'), button('Answer'))
+  await button('Decline').click()
+
+  const alarm = { alarmId: 'gone', label: name, sound: 'gentle', snoozeDuration: 10 }
+  hub.hub.emit('alarm:ring', alarm)
+  await button(/^Snooze/).click()
+  const failure = page.getByText('The alarm could not be snoozed')
+  await isSeen(failure, button(/^Snooze/), button('Dismiss'))
 })

@@ -108,6 +108,8 @@ export const usePanelsStore = defineStore('panels', () => {
     error: live.error,
     readPanels: read,
     loadPanels,
+    /** No event tells of a new name. */
+    reread: live.reread,
     loadPanel,
     createPanel,
     updatePanel,

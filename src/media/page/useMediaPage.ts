@@ -2,6 +2,7 @@ import { useDocumentVisibility, useIntervalFn, useTimeoutFn } from '@vueuse/core
 import { ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
+import { onReturn } from '@/core/onReturn'
 import { usePanelsStore } from '@/panel/usePanelsStore'
 import { reasonOf } from '@/ui/useActions'
 import type { LibraryFilter } from '../types'
@@ -19,11 +20,15 @@ export function useMediaPage() {
   const readStates = () =>
     media.connectedPlayers.forEach(({ id }) => void media.fetchPlaybackState(id))
   void media.initialize().then(readStates)
-  void useAudioZonesStore().initialize()
+  const zones = useAudioZonesStore()
+  void zones.initialize()
   // The store tells how it went.
-  void usePanelsStore()
-    .loadPanels()
-    .catch(() => {})
+  const panels = usePanelsStore()
+  panels.loadPanels().catch(() => {})
+  onReturn(() => {
+    void zones.reread()
+    void panels.reread()
+  }, 10 * 60_000)
 
   onHubConnect(() => {
     void media.initialize()

@@ -179,6 +179,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     activePlayback,
     isPlaying,
     initialize,
+    /** No event tells of a new name. */
+    reread: live.reread,
     setActiveZone,
     createZone,
     updateZone,

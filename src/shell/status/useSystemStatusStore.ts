@@ -54,6 +54,10 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const failure = ref('')
   /** Why nobody can say that all is well. */
   const doubt = computed(() => (totalCount.value === 0 ? failure.value : ''))
+  /** Nobody can say that all is well: the hub couldn't, or hasn't answered yet. */
+  const isUnknown = computed(
+    () => totalCount.value === 0 && (!initialized.value || Boolean(failure.value)),
+  )
   const highestSeverity = computed(
     () =>
       levels.find((level) => statusItems.value.some((i) => i.notificationLevel === level)) ??
@@ -184,6 +188,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     totalCount,
     highestSeverity,
     doubt,
+    isUnknown,
     fetchStatusValues,
     fetchEvents,
     loadMoreEvents,
