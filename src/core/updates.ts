@@ -4,7 +4,7 @@ import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
 import { isPageCovered } from '@/ui/useInSight'
 import { onHubConnect } from './hubEvents'
-import { readStored, writeStored } from './storage'
+import { ofThisTab, readStored, writeStored } from './storage'
 import { isSending, onOutcome } from './transport'
 
 /*
@@ -125,7 +125,7 @@ function tell(text: string) {
 
 /** Leads to an address as if the program had just been started there. */
 export function openAnew(href: string) {
-  writeStored(RELOADED_KEY, String(Date.now()), () => sessionStorage)
+  writeStored(RELOADED_KEY, String(Date.now()), ofThisTab)
   // Within a shell only the part after the "#" differs, which alone would load nothing.
   window.history.pushState(null, '', href)
   window.location.reload()
@@ -136,7 +136,7 @@ export function openAnew(href: string) {
  * leave a wall with an error of the browser.
  */
 async function canLoadAnew(): Promise<boolean> {
-  const lastReload = Number(readStored(RELOADED_KEY, () => sessionStorage) ?? 0)
+  const lastReload = Number(readStored(RELOADED_KEY, ofThisTab) ?? 0)
   if (Date.now() - lastReload < RELOAD_PAUSE) return false
   try {
     return (await fetch('/', { method: 'HEAD', cache: 'no-store' })).ok

@@ -6,7 +6,7 @@ import { latestWins, within } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { readStored, writeStored } from '@/core/storage'
+import { ofThisTab, readStored, writeStored } from '@/core/storage'
 import { ApiError, apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { doorphoneLists } from './doorphoneLists'
 import type { IntercomCall } from './types'
@@ -34,7 +34,6 @@ const defaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
 type Parting = 'reject' | 'hangup'
 
 const now = () => new Date().toISOString()
-const tab = () => sessionStorage
 const rings = ({ status, direction }: IntercomCall) =>
   status === 'ringing' && direction === 'inbound'
 
@@ -62,7 +61,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   let begun = false
   let devicesKnown = Promise.resolve()
   /** The call that this tab answered or placed, also after it was reloaded. */
-  const ownCall = ref(readStored(OWN_CALL_KEY, tab))
+  const ownCall = ref(readStored(OWN_CALL_KEY, ofThisTab))
   /** Another call waits behind the one that is held. */
   let covers = false
   /** Answered or placed here, but the hub's word on it got lost: which call it is, if it took it. */
@@ -108,7 +107,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   function own(callId: string | null) {
     ownCall.value = callId
     interrupted.value = null
-    writeStored(OWN_CALL_KEY, callId, tab)
+    writeStored(OWN_CALL_KEY, callId, ofThisTab)
   }
 
   /** Nobody talks at two doors: the first call ends. */
