@@ -1,3 +1,4 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
@@ -72,8 +73,6 @@ export const useIntercomStore = defineStore('intercom', () => {
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
   let news = 0
-  let nextRead: ReturnType<typeof setTimeout> | undefined
-  let ringLimit: ReturnType<typeof setTimeout> | undefined
   const latest = latestWins()
   let newestLoad = Promise.resolve()
 
@@ -88,14 +87,15 @@ export const useIntercomStore = defineStore('intercom', () => {
     news++
     activeCall.value = call
     streamEndpoint.value = null
-    clearTimeout(ringLimit)
-    if (call && rings(call)) ringLimit = setTimeout(() => endUnheard(call.id), RINGS_MS)
+    if (call && rings(call)) ringLimit.start(call.id)
+    else ringLimit.stop()
   }
 
   /** A hub that died while it rang can't say that it is over; one that is heard would have. */
   function endUnheard(callId: string) {
-    if (hasIncomingCall.value && isHeld(callId) && !hubOnline.value) leave(callId)
+    if (hasIncomingCall.value && !hubOnline.value) leave(callId)
   }
+  const ringLimit = useTimeoutFn(endUnheard, RINGS_MS, { immediate: false })
 
   const clearActiveCall = () => hold(null)
 
@@ -139,11 +139,13 @@ export const useIntercomStore = defineStore('intercom', () => {
     await Promise.all([lists.loadCallHistory(), devicesKnown, loadActiveCalls()])
   }
 
+  const retry = useTimeoutFn(initialize, RETRY_MS, { immediate: false })
+
   /** Compares what is held with what the hub knows: its events may have been missed. */
   const loadActiveCalls = () => (newestLoad = compareCalls())
 
   async function compareCalls(): Promise<void> {
-    clearTimeout(nextRead)
+    retry.stop()
     const isLatest = latest()
     const before = news
     try {
@@ -170,7 +172,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isLatest()) return
       console.error('[IntercomStore] Error loading active calls:', reason)
       // A call that has ended unheard would ring on in an empty house.
-      if (isUnanswered(reason)) nextRead = setTimeout(() => void initialize(), RETRY_MS)
+      if (isUnanswered(reason)) retry.start()
     }
   }
 
@@ -337,7 +339,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   onSessionEnd(() => {
     begun = false
-    clearTimeout(nextRead)
+    retry.stop()
     latest.drop()
     newestLoad = Promise.resolve()
     unconfirmed = null
