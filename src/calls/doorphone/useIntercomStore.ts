@@ -117,7 +117,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (before && before !== callId) void part('hangup', before)
   }
 
-  function talkIn(callId: string) {
+  function beginTalk(callId: string) {
     change(callId, { status: 'active', answeredAt: now() })
     // At another door somebody may still wait.
     if (covers) void loadActiveCalls()
@@ -192,7 +192,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       answering.value = null
       streamEndpoint.value = answer?.streamEndpoint ?? null
       enter(callId)
-      talkIn(callId)
+      beginTalk(callId)
     } catch (reason) {
       if (!isSame()) return
       answering.value = null
@@ -316,7 +316,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (callId === answering.value) return
     const call = activeCall.value
     if (callId === ownCall.value || (call?.id === callId && joins(call))) {
-      talkIn(callId)
+      beginTalk(callId)
     } else {
       theirs = callId
       leave(callId)
