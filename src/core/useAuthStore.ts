@@ -22,6 +22,7 @@ import { afterFirstScreen } from './firstScreen'
 import { followRole } from './followRole'
 import { handedIn } from './handedIn'
 import { hubInfoAt } from './hubInfo'
+import { isPageLeaving } from './pageLeaving'
 import {
   chosenHub,
   getRuntimeConfig,
@@ -34,7 +35,6 @@ import {
 } from './runtimeConfig'
 import { endSession, HOME_AWAY, returnWithHome, startSession, type EndReason } from './session'
 import { readStored, writeStored } from './storage'
-import { isPageLeaving } from './pageLeaving'
 import { ApiError, UNREACHED } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
