@@ -66,11 +66,11 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     muted.value = isMuted
     writeStored(MUTED_KEY, isMuted ? 'true' : null, ofThisTab)
   }
-  const soundsAt = () => setAudioVolume(muted.value ? 0 : volume.value / 100)
+  const applyVolume = () => setAudioVolume(muted.value ? 0 : volume.value / 100)
 
   function setVolume(level: number) {
     volume.value = Math.min(100, Math.max(0, level))
-    soundsAt()
+    applyVolume()
   }
 
   onHubEvent<{ panel?: TouchPanel } | null>('touch:registered', (answer) => {
@@ -110,12 +110,13 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
 
   onPanelCommand('media:set_volume', ({ level }) => {
     if (level === undefined || !Number.isFinite(Number(level))) return
-    volume.value = Math.min(100, Math.max(0, Number(level)))
+    setVolume(Number(level))
+    // Whoever turns it up wants to hear it, also where it is muted.
     setAudioVolume(volume.value / 100)
   })
   onPanelCommand('media:set_mute', (payload) => {
     mute(Boolean(payload.muted))
-    soundsAt()
+    applyVolume()
   })
 
   // Whoever is paired next must not begin with another panel's pages.
