@@ -76,6 +76,7 @@ export const keptOf = ({
   return { id, form, isWaiting, refusal, unanswered, seen, busyUntil }
 }
 
+/** What a device has kept of a draft; null where that can't be read. */
 export function recordIn(text: string | null): NoteDraft | null {
   try {
     const kept = JSON.parse(text ?? '') as NoteDraft | null
