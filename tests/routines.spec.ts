@@ -106,6 +106,19 @@ test('a trigger that was taken back after a lost answer isn’t kept by the hub'
   expect(sent).toEqual([2, 1])
 })
 
+test('whoever gives up after a lost answer sees what the hub has taken', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  await card(page, 'School mornings').getByRole('button', { name: 'Edit' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Edit Routine' })
+  await dialog.getByLabel('Routine Name').fill('Every morning')
+  hub.faults.lose('PUT /routines/school-mornings')
+  await dialog.getByRole('button', { name: 'Update Routine' }).click()
+  await expect(page.getByText('API error: 504')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(card(page, 'Every morning')).toBeVisible()
+})
+
 test('a schedule stays in step, however it is set', async ({ page, hub }) => {
   test.slow()
   await signIn(page, hub)

@@ -1,6 +1,6 @@
 import type { Tokens } from './accounts'
 import { desktopBridge } from './shells'
-import { readStored, writeStored } from './storage'
+import { ofThisTab, readStored, writeStored } from './storage'
 
 /*
  * Two outside services send people back to this client: the cloud, which signs them in, and the
@@ -10,8 +10,6 @@ import { readStored, writeStored } from './storage'
 /** Fixed by what is registered with the music service. */
 const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 const INTEGRATION_KEY = 'spotify_integration_id'
-
-const tab = () => sessionStorage
 
 export const isMusicCallback = (query: URLSearchParams): boolean =>
   query.get('state') === MUSIC_STATE && ['code', 'error'].some((key) => query.get(key))
@@ -23,11 +21,11 @@ export const MUSIC_REFUSED = 'The Spotify account was not connected.'
 
 /** Names what the authorisation is for, for this tab and the windows that it opens; null ends it. */
 export const expectMusicAccount = (integrationId: string | null) =>
-  writeStored(INTEGRATION_KEY, integrationId, tab)
+  writeStored(INTEGRATION_KEY, integrationId, ofThisTab)
 
 /** Acts only where this browser tab, or the window that opened it, began the authorisation. */
 export async function connectMusicAccount(code: string): Promise<void> {
-  const integrationId = readStored(INTEGRATION_KEY, tab)
+  const integrationId = readStored(INTEGRATION_KEY, ofThisTab)
   if (!integrationId) {
     throw new Error('No integration ID in session. Please try connecting Spotify again.')
   }

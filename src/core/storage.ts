@@ -3,6 +3,9 @@
  * with what it holds in memory.
  */
 
+/** What outlasts a reload, but not its tab. */
+export const ofThisTab = () => sessionStorage
+
 export function readStored(key: string, storage = () => localStorage): string | null {
   try {
     return storage().getItem(key)

@@ -1,15 +1,14 @@
 import type { Router } from 'vue-router'
-import { isPageEditing } from '@/shell/pageEditMode'
 import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
 import { isPageCovered } from '@/ui/useInSight'
 import { onHubConnect } from './hubEvents'
-import { readStored, writeStored } from './storage'
-import { isSending, onOutcome } from './transport'
+import { followEditing, isGoingOn, isTyped, isWriting, outlivesPage } from './pageInUse'
+import { ofThisTab, readStored, writeStored } from './storage'
 
 /*
  * Pages stay open for months while the hub is updated beneath them. Screens that were not loaded
- * yet are then gone with the old build, so the page is loaded anew when somebody moves on.
+ * yet are then gone with the old build, so the page is loaded anew when somebody moves on, or has left.
  */
 
 const RELOADED_KEY = 'yavo_reloaded_at'
@@ -111,10 +110,7 @@ export function loadAnewWhenOutdated(router: Router): void {
     }, LOOK_EVERY)
   }
 
-  for (const event of ['input', 'pointerdown', 'click'])
-    window.addEventListener(event, noteEditing, { capture: true, passive: true })
-  window.addEventListener('submit', noteSent, { capture: true })
-  onOutcome(noteOutcome)
+  followEditing()
 }
 
 /** Several parts can fail at once. */
@@ -125,7 +121,7 @@ function tell(text: string) {
 
 /** Leads to an address as if the program had just been started there. */
 export function openAnew(href: string) {
-  writeStored(RELOADED_KEY, String(Date.now()), () => sessionStorage)
+  writeStored(RELOADED_KEY, String(Date.now()), ofThisTab)
   // Within a shell only the part after the "#" differs, which alone would load nothing.
   window.history.pushState(null, '', href)
   window.location.reload()
@@ -136,7 +132,7 @@ export function openAnew(href: string) {
  * leave a wall with an error of the browser.
  */
 async function canLoadAnew(): Promise<boolean> {
-  const lastReload = Number(readStored(RELOADED_KEY, () => sessionStorage) ?? 0)
+  const lastReload = Number(readStored(RELOADED_KEY, ofThisTab) ?? 0)
   if (Date.now() - lastReload < RELOAD_PAUSE) return false
   try {
     return (await fetch('/', { method: 'HEAD', cache: 'no-store' })).ok
@@ -165,54 +161,3 @@ async function isReplaced(): Promise<boolean> {
     return false
   }
 }
-
-/** A call or a song would break off, and nobody would open a camera's window or an alert again. */
-const isGoingOn = () =>
-  document.querySelector('[data-stays]') !== null ||
-  [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
-    (player) => !player.paused && !player.muted,
-  )
-
-/** Their change shows in the form or dialog around them, and nowhere else before it is saved. */
-const CONTROLS =
-  'canvas, [role=switch], [role=checkbox], [role=radio], [role=combobox], [role=slider]'
-
-/** Where somebody has changed something is marked `data-editing`, as is what a page lets him arrange. */
-function noteEditing({ type, target }: Event) {
-  const element = target as Element
-  const control = type === 'input' ? element : element.closest?.(CONTROLS)
-  if (!control || control.matches('[type=search]')) return
-  // By itself only a text waits for something: a slider on a page acts at once.
-  const isText = type === 'input' && control.matches(':read-write')
-  const place = control.closest('form, [role=dialog]') ?? (isText ? control : null)
-  place?.setAttribute('data-editing', '')
-}
-
-/** A form that stays on its page holds nothing new once the hub has taken it. */
-function noteSent({ target }: Event) {
-  const form = target as Element
-  if (form.matches('[data-editing]')) form.setAttribute('data-editing', 'sent')
-}
-function noteOutcome(isTaken: boolean) {
-  for (const form of document.querySelectorAll('[data-editing=sent]')) {
-    if (isTaken) form.removeAttribute('data-editing')
-    else form.setAttribute('data-editing', '')
-  }
-}
-
-/** What would be lost if the page were loaded anew. */
-const isWriting = () =>
-  isSending() ||
-  isPageEditing() ||
-  document.querySelector(
-    '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown)',
-  ) !== null
-
-/** The part of it that a sleeping panel keeps: people leave its dialogs open and walk away. */
-const isTyped = () =>
-  isSending() ||
-  document.querySelector('[data-editing]:not([role=dialog], :placeholder-shown)') !== null
-
-/** The part of it that stays when somebody moves on to another page. */
-const outlivesPage = () =>
-  isSending() || document.querySelector('[role=dialog][data-editing], [role=alertdialog]') !== null

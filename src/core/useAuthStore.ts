@@ -19,9 +19,10 @@ import { cloudAccount, type TokenKey } from './cloudAccount'
 import { saveConnection } from './connect/savedConnections'
 import { EntryLeft, unlessLeft } from './entry'
 import { afterFirstScreen } from './firstScreen'
+import { followRole } from './followRole'
 import { handedIn } from './handedIn'
-import { hubOnline } from './hubEvents'
 import { hubInfoAt } from './hubInfo'
+import { isPageLeaving } from './pageLeaving'
 import {
   chosenHub,
   getRuntimeConfig,
@@ -32,25 +33,15 @@ import {
   isNativeApp,
   setActiveHub,
 } from './runtimeConfig'
-import {
-  endSession,
-  HOME_AWAY,
-  returnWithHome,
-  sameSession,
-  startSession,
-  type EndReason,
-} from './session'
+import { endSession, HOME_AWAY, returnWithHome, startSession, type EndReason } from './session'
 import { readStored, writeStored } from './storage'
-import { onReturn } from './onReturn'
-import { isPageLeaving } from './pageLeaving'
-import { ApiError, apiJson, UNREACHED } from './transport'
+import { ApiError, UNREACHED } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
 /** Holds which hub the tokens are from, as `chosenHub` names it. */
 const GIVER_KEY = 'yavo_signed_in_at'
 const HUB_ID_KEY = 'yavo_signed_in_hub'
-const ROLE_MS = 60_000
 
 /** Who is signed in: to a hub, and apart from that to the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
@@ -69,6 +60,7 @@ export const useAuthStore = defineStore('auth', () => {
   if (accessToken.value) noteGiver()
   const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
+  followRole(user)
   /**
    * Names the home that somebody is signed in to, if it is known. Its address is another home's in
    * another network.
@@ -306,20 +298,6 @@ export const useAuthStore = defineStore('auth', () => {
     }
     return isAuthenticated.value
   }
-
-  /** No event tells whoever was made an administrator meanwhile, or a guest. */
-  async function followRole() {
-    // In another network somebody else may have the hub's address.
-    if (!user.value || !hubOnline.value) return
-    const isSame = sameSession()
-    const path = isCloudMode() ? '/auth/me' : '/users/me'
-    const told = await apiJson<Partial<User> | null>(path).catch(() => null)
-    const known = user.value
-    // Without a relay the cloud service answers for the hub, where the same person is another one.
-    if (!isSame() || !known || String(told?.id) !== String(known.id)) return
-    if (told?.role && told.role !== known.role) user.value = { ...known, role: told.role }
-  }
-  onReturn(() => void followRole(), ROLE_MS)
 
   function returnWithHub(access: string, goOn: () => void) {
     const mine = session

@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
+import { useAuthStore } from '@/core/useAuthStore'
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
 import type { ActiveEditor } from './types'
 
@@ -69,4 +70,11 @@ export function followOthers({ openId, updateWidget, removeWidget, updateDashboa
   )
 
   return editors
+}
+
+/** By which the others know who tells them something. */
+export function me(withName = false) {
+  const { user } = useAuthStore()
+  if (!user) return {}
+  return withName ? { id: user.id, username: user.name } : { id: user.id }
 }

@@ -7,36 +7,19 @@ import { heldIn, saysSame } from '@/core/ownChanges'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
 import { apiJson, apiSend } from '@/core/transport'
-import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
-import {
-  normalizeDashboard,
-  normalizeDashboardWidget,
-  normalizeList,
-} from '@/devices/model/normalizers'
-import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
+import { normalizeDashboard, normalizeList } from '@/devices/model/normalizers'
+import type { DashboardRecord } from '@/devices/model/types'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
-import { followOthers } from './collaboration'
-import { openWidgets, type WidgetChange } from './openWidgets'
-import type { WidgetConfig, ZoomState } from './types'
-import { getWidgetSizeConstraints } from './widgetTypes'
+import { followOthers, me } from './collaboration'
+import { logged } from './logged'
+import { openWidgets } from './openWidgets'
+import type { ZoomState } from './types'
+import { widgetChanges } from './widgetChanges'
 
 const LAST_VIEWED_KEY = 'lastViewedDashboard'
 const STALE_MS = 30_000
-
-export type DashboardChanges = Partial<
-  Pick<
-    DashboardRecord,
-    | 'name'
-    | 'icon'
-    | 'layoutType'
-    | 'layoutConfig'
-    | 'cameraBackgroundId'
-    | 'backgroundStreamType'
-    | 'sortOrder'
-  >
->
 
 const changeable = [
   'name',
@@ -47,6 +30,8 @@ const changeable = [
   'backgroundStreamType',
   'sortOrder',
 ] as const
+
+export type DashboardChanges = Partial<Pick<DashboardRecord, (typeof changeable)[number]>>
 
 const readDashboards = async () => normalizeList(await apiJson('/dashboards'), normalizeDashboard)
 
@@ -83,8 +68,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
   const editMode = ref(false)
   const zoomStates = new Map<string, ZoomState>()
 
+  const openId = () => activeDashboardId.value
   const activeEditors = followOthers({
-    openId: () => activeDashboardId.value,
+    openId,
     updateWidget(id, changes) {
       // Somebody has just added it.
       if (open.loaded.value && !open.get(id)) void open.reread()
@@ -227,125 +213,6 @@ export const useDashboardStore = defineStore('dashboard', () => {
     await loadDashboards()
   }
 
-  async function addWidget(
-    widgetType: string,
-    config: WidgetConfig,
-    position: { x: number; y: number },
-    size: { colSpan: number; rowSpan: number },
-  ): Promise<DashboardWidgetRecord | undefined> {
-    const dashboardId = activeDashboardId.value
-    if (dashboardId === null) return undefined
-    const isOpen = () => activeDashboardId.value === dashboardId
-    return logged('Error adding widget:', async () => {
-      // The hub takes this one record in its own spelling.
-      const request = apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
-        widget_type: widgetType,
-        widget_config: { ...config, ...firstPlace(widgetType, config, position) },
-        position_x: position.x,
-        position_y: position.y,
-        col_span: size.colSpan,
-        row_span: size.rowSpan,
-      })
-      const widget = await open.send(request.then(normalizeDashboardWidget), (added) => {
-        if (isOpen()) open.add(added)
-      })
-      if (isOpen()) {
-        tell('dashboard:widget:update', { widgetId: widget.id, widgetConfig: widget.widgetConfig })
-      }
-      return widget
-    })
-  }
-
-  function firstPlace(type: string, config: WidgetConfig, position: { x: number; y: number }) {
-    if (activeDashboard.value?.layoutType !== 'floorplan')
-      return { col: position.x, row: position.y }
-    const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? []
-    return { x: config.x ?? 960, y: config.y ?? 540, w: config.w ?? w, h: config.h ?? h }
-  }
-
-  async function put(widgetId: string, changes: Partial<DashboardWidgetRecord>): Promise<void> {
-    await open.send(apiSend('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes), () =>
-      open.update(widgetId, changes),
-    )
-    const { widgetConfig } = changes
-    if (widgetConfig) tell('dashboard:widget:update', { widgetId, widgetConfig })
-  }
-
-  const updateWidget = (widgetId: string, changes: Partial<DashboardWidgetRecord>) =>
-    logged('Error updating widget:', () => put(widgetId, changes))
-
-  /**
-   * Changes what widgets hold in their settings: each function is given them as the hub holds them
-   * now, since a colleague may have saved others. What it answers shows at once.
-   */
-  function changeWidgets(
-    changes: Iterable<readonly [string, (settings: WidgetConfig) => WidgetConfig]>,
-  ): Promise<void> {
-    const changed = [...changes].map(([id, change]): [string, WidgetChange] => [
-      id,
-      (widget) => ({ ...widget, widgetConfig: change(widget.widgetConfig ?? {}) }),
-    ])
-    return open.change('settings', changed, async (due, readNow) => {
-      if (!changed.some(([id]) => due(id))) return
-      const nowOf = await readNow()
-      for (const [id] of changed) {
-        const [change, now] = [due(id), nowOf(id)]
-        if (!now) open.remove(id)
-        else if (change) await updateWidget(id, { widgetConfig: change(now).widgetConfig })
-      }
-    })
-  }
-
-  /** Each step of a drag is one call; they go out in their order. */
-  function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
-    const widget = open.get(widgetId)
-    if (!widget) return Promise.resolve()
-    const size = { colSpan, rowSpan }
-    const { widgetConfig = {} } = widget
-    // A size in the settings is the one that the grid draws.
-    const isInSettings = 'colSpan' in widgetConfig || 'rowSpan' in widgetConfig
-    const withSize = (settings?: WidgetConfig) => ({ widgetConfig: { ...settings, ...size } })
-    const resized: WidgetChange = (now) => ({
-      ...now,
-      ...size,
-      ...(isInSettings && withSize(now.widgetConfig)),
-    })
-    tell('dashboard:widget:resize', { widgetId, ...size })
-    return open.change('size', [[widgetId, resized]], async (due, readNow) => {
-      try {
-        await put(widgetId, size)
-        // Only where the drag ends is what the settings are to hold.
-        if (!isInSettings || !due(widgetId)) return
-        const nowOf = await readNow()
-        await put(widgetId, withSize(nowOf(widgetId)?.widgetConfig))
-      } catch (reason) {
-        console.error('Error resizing widget:', reason)
-        // Only where the drag ends is what people see, and goes back.
-        if (due(widgetId)) useToast().error(`Could not resize the widget: ${reasonOf(reason)}`)
-      }
-    })
-  }
-
-  async function deleteWidget(widgetId: string): Promise<void> {
-    await logged('Error deleting widget:', () =>
-      open.send(apiSend('DELETE', apiPath`/dashboards/widgets/${widgetId}`), () =>
-        open.remove(widgetId),
-      ),
-    )
-    tell('dashboard:widget:delete', { widgetId })
-  }
-
-  const startEditingWidget = (widgetId: string) =>
-    tell('dashboard:widget:editing:start', { widgetId, ...me(true) })
-  const stopEditingWidget = (widgetId: string) =>
-    tell('dashboard:widget:editing:stop', { widgetId })
-
-  /** Lets the others who have this dashboard open know. */
-  function tell(event: string, details: object) {
-    const dashboardId = activeDashboardId.value
-    if (dashboardId) useSocketStore().emit(event, { dashboardId, ...details, ...me() })
-  }
-
   onSessionEnd(() => {
     listRead = 0
     newestOrder = []
@@ -381,35 +248,13 @@ export const useDashboardStore = defineStore('dashboard', () => {
     updateDashboard,
     deleteDashboard,
     reorderDashboards,
-    addWidget,
     /** What the hub holds right before a save; what is shown stays. */
     readDashboards,
     readDashboard: (id: string) => heldIn(readDashboards, id),
     readWidget: open.readWidget,
-    updateWidget,
-    changeWidgets,
-    resizeWidget,
-    deleteWidget,
-    startEditingWidget,
-    stopEditingWidget,
+    ...widgetChanges(open, { openId, layoutType: () => activeDashboard.value?.layoutType }),
     getZoomState: (dashboardId: string) => zoomStates.get(dashboardId) ?? null,
     setZoomState: (dashboardId: string, state: ZoomState) =>
       void zoomStates.set(dashboardId, state),
   }
 })
-
-/** Logs a failure and leaves it to the caller, who still holds what was typed. */
-async function logged<T>(message: string, run: () => Promise<T>): Promise<T> {
-  try {
-    return await run()
-  } catch (reason) {
-    console.error(message, reason)
-    throw reason
-  }
-}
-
-function me(withName = false) {
-  const { user } = useAuthStore()
-  if (!user) return {}
-  return withName ? { id: user.id, username: user.name } : { id: user.id }
-}

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { isRecord, withDefaults } from '@/core/hubList'
-import { readStored, writeStored } from '@/core/storage'
+import { ofThisTab, readStored, writeStored } from '@/core/storage'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { setAudioVolume } from '@/media/audio/audioQueue'
@@ -19,7 +19,6 @@ import {
 
 const VOLUME = 70
 const MUTED_KEY = 'yavo_panel_muted'
-const ofThisPage = () => sessionStorage
 
 /**
  * This panel as the hub keeps it: its settings and pages. The device registers as soon as this store
@@ -38,7 +37,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   /** 0 to 100. */
   const volume = ref(VOLUME)
   // The hub asks for it once: a page that is loaded anew at night must not begin to sound.
-  const muted = ref(readStored(MUTED_KEY, ofThisPage) !== null)
+  const muted = ref(readStored(MUTED_KEY, ofThisTab) !== null)
 
   /** The config as it holds: with the defaults where it says nothing, or nothing of use. */
   const settings = computed(
@@ -65,13 +64,13 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
 
   function mute(isMuted: boolean) {
     muted.value = isMuted
-    writeStored(MUTED_KEY, isMuted ? 'true' : null, ofThisPage)
+    writeStored(MUTED_KEY, isMuted ? 'true' : null, ofThisTab)
   }
-  const soundsAt = () => setAudioVolume(muted.value ? 0 : volume.value / 100)
+  const applyVolume = () => setAudioVolume(muted.value ? 0 : volume.value / 100)
 
   function setVolume(level: number) {
     volume.value = Math.min(100, Math.max(0, level))
-    soundsAt()
+    applyVolume()
   }
 
   onHubEvent<{ panel?: TouchPanel } | null>('touch:registered', (answer) => {
@@ -111,12 +110,13 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
 
   onPanelCommand('media:set_volume', ({ level }) => {
     if (level === undefined || !Number.isFinite(Number(level))) return
-    volume.value = Math.min(100, Math.max(0, Number(level)))
+    setVolume(Number(level))
+    // Whoever turns it up wants to hear it, also where it is muted.
     setAudioVolume(volume.value / 100)
   })
   onPanelCommand('media:set_mute', (payload) => {
     mute(Boolean(payload.muted))
-    soundsAt()
+    applyVolume()
   })
 
   // Whoever is paired next must not begin with another panel's pages.

@@ -4,7 +4,7 @@ import { apiPath } from '@/core/apiPath'
 import { within } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { isRecord } from '@/core/hubList'
-import { readStored, readStoredJson, writeStored } from '@/core/storage'
+import { ofThisTab, readStored, readStoredJson, writeStored } from '@/core/storage'
 import { apiSend } from '@/core/transport'
 import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
 import { hubRecords } from './hubRecords'
@@ -14,7 +14,6 @@ const SNOOZE_ANSWER_MS = 5_000
 const RINGING_KEY = 'yavo_ringing_alarm'
 /** One that began to ring longer ago wakes nobody any more: a tab may be restored in the evening. */
 const RINGS_ON_MS = 3_600_000
-const tab = () => sessionStorage
 /** Names the alarm that was last answered in this browser, and when. */
 const ANSWERED_KEY = 'yavo_alarm_answered'
 
@@ -71,7 +70,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
 
   function ring(alarm: AlarmRing, since = Date.now()) {
     ringingAlarm.value = alarm
-    writeStored(RINGING_KEY, JSON.stringify({ alarm, since }), tab)
+    writeStored(RINGING_KEY, JSON.stringify({ alarm, since }), ofThisTab)
     startAlarmSoundLoop(alarm.sound).catch((reason) =>
       console.error('[AlarmsStore] Failed to sound the alarm:', reason),
     )
@@ -80,7 +79,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
   function fallSilent() {
     stopAlarmSound()
     ringingAlarm.value = null
-    writeStored(RINGING_KEY, null, tab)
+    writeStored(RINGING_KEY, null, ofThisTab)
   }
 
   /** Only this browser falls silent, with all its tabs: the hub isn't told. */
@@ -110,7 +109,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
   })
 
   // A page that is loaded anew rings on: the hub rings once, and only a person ends it.
-  const before = readStoredJson(RINGING_KEY, isRinging, null, tab)
+  const before = readStoredJson(RINGING_KEY, isRinging, null, ofThisTab)
   if (before && Date.now() - before.since < RINGS_ON_MS && !isAnswered(before))
     ring(before.alarm, before.since)
 

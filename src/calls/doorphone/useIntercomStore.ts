@@ -1,3 +1,4 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { StreamSource } from '@/cameras/whep'
@@ -6,7 +7,7 @@ import { latestWins, within } from '@/core/async'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { readStored, writeStored } from '@/core/storage'
+import { ofThisTab, readStored, writeStored } from '@/core/storage'
 import { ApiError, apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { doorphoneLists } from './doorphoneLists'
 import type { IntercomCall } from './types'
@@ -34,7 +35,6 @@ const defaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
 type Parting = 'reject' | 'hangup'
 
 const now = () => new Date().toISOString()
-const tab = () => sessionStorage
 const rings = ({ status, direction }: IntercomCall) =>
   status === 'ringing' && direction === 'inbound'
 
@@ -62,7 +62,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   let begun = false
   let devicesKnown = Promise.resolve()
   /** The call that this tab answered or placed, also after it was reloaded. */
-  const ownCall = ref(readStored(OWN_CALL_KEY, tab))
+  const ownCall = ref(readStored(OWN_CALL_KEY, ofThisTab))
   /** Another call waits behind the one that is held. */
   let covers = false
   /** Answered or placed here, but the hub's word on it got lost: which call it is, if it took it. */
@@ -73,8 +73,6 @@ export const useIntercomStore = defineStore('intercom', () => {
   const unsaid = new Map<string, Parting>()
   /** Counts what happens to calls: a list that was asked for before it is out of date. */
   let news = 0
-  let nextRead: ReturnType<typeof setTimeout> | undefined
-  let ringLimit: ReturnType<typeof setTimeout> | undefined
   const latest = latestWins()
   let newestLoad = Promise.resolve()
 
@@ -89,14 +87,15 @@ export const useIntercomStore = defineStore('intercom', () => {
     news++
     activeCall.value = call
     streamEndpoint.value = null
-    clearTimeout(ringLimit)
-    if (call && rings(call)) ringLimit = setTimeout(() => endUnheard(call.id), RINGS_MS)
+    if (call && rings(call)) ringLimit.start(call.id)
+    else ringLimit.stop()
   }
 
   /** A hub that died while it rang can't say that it is over; one that is heard would have. */
   function endUnheard(callId: string) {
-    if (hasIncomingCall.value && isHeld(callId) && !hubOnline.value) leave(callId)
+    if (hasIncomingCall.value && !hubOnline.value) leave(callId)
   }
+  const ringLimit = useTimeoutFn(endUnheard, RINGS_MS, { immediate: false })
 
   const clearActiveCall = () => hold(null)
 
@@ -108,7 +107,7 @@ export const useIntercomStore = defineStore('intercom', () => {
   function own(callId: string | null) {
     ownCall.value = callId
     interrupted.value = null
-    writeStored(OWN_CALL_KEY, callId, tab)
+    writeStored(OWN_CALL_KEY, callId, ofThisTab)
   }
 
   /** Nobody talks at two doors: the first call ends. */
@@ -118,7 +117,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (before && before !== callId) void part('hangup', before)
   }
 
-  function talkIn(callId: string) {
+  function beginTalk(callId: string) {
     change(callId, { status: 'active', answeredAt: now() })
     // At another door somebody may still wait.
     if (covers) void loadActiveCalls()
@@ -140,11 +139,13 @@ export const useIntercomStore = defineStore('intercom', () => {
     await Promise.all([lists.loadCallHistory(), devicesKnown, loadActiveCalls()])
   }
 
+  const retry = useTimeoutFn(initialize, RETRY_MS, { immediate: false })
+
   /** Compares what is held with what the hub knows: its events may have been missed. */
   const loadActiveCalls = () => (newestLoad = compareCalls())
 
   async function compareCalls(): Promise<void> {
-    clearTimeout(nextRead)
+    retry.stop()
     const isLatest = latest()
     const before = news
     try {
@@ -171,7 +172,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!isLatest()) return
       console.error('[IntercomStore] Error loading active calls:', reason)
       // A call that has ended unheard would ring on in an empty house.
-      if (isUnanswered(reason)) nextRead = setTimeout(() => void initialize(), RETRY_MS)
+      if (isUnanswered(reason)) retry.start()
     }
   }
 
@@ -191,7 +192,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       answering.value = null
       streamEndpoint.value = answer?.streamEndpoint ?? null
       enter(callId)
-      talkIn(callId)
+      beginTalk(callId)
     } catch (reason) {
       if (!isSame()) return
       answering.value = null
@@ -315,7 +316,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     if (callId === answering.value) return
     const call = activeCall.value
     if (callId === ownCall.value || (call?.id === callId && joins(call))) {
-      talkIn(callId)
+      beginTalk(callId)
     } else {
       theirs = callId
       leave(callId)
@@ -338,7 +339,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   onSessionEnd(() => {
     begun = false
-    clearTimeout(nextRead)
+    retry.stop()
     latest.drop()
     newestLoad = Promise.resolve()
     unconfirmed = null

@@ -1,3 +1,6 @@
+import type { DashboardRecord } from '@/devices/model/types'
+import { aspectRatioPresets } from '../plan/canvas'
+
 /** The layouts that this client draws, in the order in which they are offered. */
 export const layoutTypes = [
   { value: 'column', label: 'Column' },
@@ -31,6 +34,21 @@ export const emptyLayout = (layoutType: string): LayoutForm => ({
   customRatioX: 16,
   customRatioY: 9,
 })
+
+/** The fields as a stored dashboard fills them. */
+export function layoutFormOf({ layoutType, layoutConfig = {} }: DashboardRecord): LayoutForm {
+  const { columns, rows, aspectRatioPresetId, customRatioX, customRatioY } = layoutConfig
+  const ratio = customRatioX && customRatioY ? CUSTOM_RATIO : aspectRatioPresets[0]!.id
+  return {
+    layoutType: layoutType || 'grid',
+    gridColumns: Number(columns) || 12,
+    gridRows: Number(rows) || 4,
+    columns: Number(columns) || 2,
+    aspectRatio: String(aspectRatioPresetId || ratio),
+    customRatioX: Number(customRatioX) || 16,
+    customRatioY: Number(customRatioY) || 9,
+  }
+}
 
 /** The settings of the chosen layout, as the hub stores them. */
 export function layoutConfigOf(form: LayoutForm, maxColumns: number): Record<string, unknown> {

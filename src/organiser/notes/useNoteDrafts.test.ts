@@ -8,8 +8,9 @@ import { useToastStore } from '@/shell/useToastStore'
 import { question } from '@/ui/confirmDialog'
 import { startHub } from '../../../hub/server'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
+import type { NoteDraft } from './noteDraft'
 import { createNote, deleteNote, readNotes } from './notesApi'
-import { useNoteDrafts, type NoteDraft } from './useNoteDrafts'
+import { useNoteDrafts } from './useNoteDrafts'
 
 const stored: Record<string, string> = {}
 const methods = {

@@ -4,7 +4,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { hubList, withDefaults } from '@/core/hubList'
-import { onSessionEnd } from '@/core/session'
+import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
@@ -33,7 +33,6 @@ export const usePeopleStore = defineStore('people', () => {
   const drafts = reactive(new Map<string, string>())
   /** The conversation that is on screen at this moment: nothing in it is unread. */
   let joinedId: string | null = null
-  let session = 0
 
   const myId = () => useAuthStore().user?.id
   const emit = (event: string, payload: object) => useSocketStore().emit(event, payload)
@@ -54,12 +53,12 @@ export const usePeopleStore = defineStore('people', () => {
 
   /** The newest messages, or those before a cursor. Answers them oldest first, as they are kept. */
   async function readMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
-    const mine = session
+    const isSame = sameSession()
     const before = new Set(messages.get(id))
     const answer = await apiJson(
       withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE }),
     )
-    if (mine !== session) return []
+    if (!isSame()) return []
     const page = hubList<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
     const held = messages.get(id) ?? []
     const known = new Set(page.map((message) => message.id))
@@ -76,11 +75,11 @@ export const usePeopleStore = defineStore('people', () => {
 
   /** The same for a screen, where `error` tells of a failure. */
   async function fetchMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
-    const mine = session
+    const isSame = sameSession()
     try {
       return await readMessages(id, cursor)
     } catch (reason) {
-      if (mine === session) reads.report('fetch messages', reason)
+      if (isSame()) reads.report('fetch messages', reason)
       return []
     }
   }
@@ -90,20 +89,20 @@ export const usePeopleStore = defineStore('people', () => {
     type: Conversation['type'],
     fields: object,
   ): Promise<Conversation | null> {
-    const mine = session
+    const isSame = sameSession()
     try {
       const answer = await apiSend<Conversation>('POST', '/people/conversations', {
         type,
         ...fields,
       })
-      if (mine !== session) return null
+      if (!isSame()) return null
       const conversation = withReadParticipants(withDefaults(answer, conversationDefaults))
       if (!conversationOf(conversation.id)) {
         conversations.value = [conversation, ...conversations.value]
       }
       return conversation
     } catch (reason) {
-      if (mine === session) reads.report('create conversation', reason)
+      if (isSame()) reads.report('create conversation', reason)
       return null
     }
   }
@@ -134,11 +133,11 @@ export const usePeopleStore = defineStore('people', () => {
 
   /** Deletes them for everyone. Answers whether the hub did. */
   async function clearMessages(conversationId: string): Promise<boolean> {
-    const mine = session
+    const isSame = sameSession()
     try {
       const path = apiPath`/people/conversations/${conversationId}/messages`
       await apiSend('DELETE', path, null, { slow: true })
-      if (mine === session) forgetMessages(conversationId)
+      if (isSame()) forgetMessages(conversationId)
       return true
     } catch (reason) {
       console.error('[PeopleStore] Error clearing messages:', reason)
@@ -221,16 +220,15 @@ export const usePeopleStore = defineStore('people', () => {
   /** What happened while no events came is only known to the hub. */
   function catchUp() {
     if (joinedId) joinConversation(joinedId)
-    const mine = session
+    const isSame = sameSession()
     void afterFirstScreen().then(() => {
-      if (mine === session) void fetchConversations()
+      if (isSame()) void fetchConversations()
     })
   }
   onHubConnect(catchUp)
   if (hubOnline.value) catchUp()
 
   onSessionEnd(() => {
-    session++
     conversations.value = []
     messages.clear()
     drafts.clear()

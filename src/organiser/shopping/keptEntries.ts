@@ -1,8 +1,10 @@
-import { keepTyped, readTyped } from '@/core/unsaved'
+import { reactive, watch } from 'vue'
+import { onSessionEnd } from '@/core/session'
+import { keepTyped, readTyped, unsavedPlace } from '@/core/unsaved'
 import type { ShoppingItem } from './types'
 
 /** What is being entered into a list. In a shop there is often no reception. */
-export interface Entry {
+interface Entry {
   name: string
   /** Entered while the hub still adds the one before, or refused with it. */
   waiting: string[]
@@ -10,11 +12,11 @@ export interface Entry {
   sending: string
 }
 
-export const isBlank = ({ name, waiting, sending }: Entry) =>
+const isBlank = ({ name, waiting, sending }: Entry) =>
   !name.trim() && waiting.length === 0 && !sending
 
 /** What the page was closed over goes back to where it was typed, unless it is still to be bought. */
-export function readEntry(listId: string, items: ShoppingItem[]): Entry {
+function readEntry(listId: string, items: ShoppingItem[]): Entry {
   const { name, waiting, sending } = readTyped(`list-${listId}`)
   const isThere = items.some((item) => item.name === sending && !item.checked)
   const entered = [name, isThere ? null : sending, ...(Array.isArray(waiting) ? waiting : [])]
@@ -22,5 +24,26 @@ export function readEntry(listId: string, items: ShoppingItem[]): Entry {
   return { name: String(first), waiting: others.map(String), sending: '' }
 }
 
-export const keepEntry = (listId: string, entry: Entry) =>
+const keepEntry = (listId: string, entry: Entry) =>
   keepTyped(`list-${listId}`, isBlank(entry) ? null : entry)
+
+/** What is being entered, by list. It outlasts the page, as the hub may refuse it later. */
+export function keptEntries(itemsOf: (listId: string) => ShoppingItem[]) {
+  const entries = reactive(new Map<string, Entry>())
+  const readKept = (listId: string) => readEntry(listId, itemsOf(listId))
+  // A page that was just loaded may show the lists before it is known whose they are.
+  watch(unsavedPlace, () =>
+    entries.forEach((entry, listId) => isBlank(entry) && Object.assign(entry, readKept(listId))),
+  )
+  watch(entries, () => entries.forEach((entry, listId) => keepEntry(listId, entry)))
+  onSessionEnd(() => {
+    // Nobody else adds what still waits.
+    for (const { waiting } of entries.values()) waiting.length = 0
+    entries.clear()
+  })
+
+  return (listId: string): Entry => {
+    if (!entries.has(listId)) entries.set(listId, readKept(listId))
+    return entries.get(listId)!
+  }
+}

@@ -1,11 +1,10 @@
 import { defineStore } from 'pinia'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { createOnceIn } from '@/core/createOnce'
 import { onSessionEnd } from '@/core/session'
-import { unsavedPlace } from '@/core/unsaved'
 import { choices } from './choices'
-import { isBlank, keepEntry, readEntry, type Entry } from './keptEntries'
+import { keptEntries } from './keptEntries'
 import * as requests from './shoppingRequests'
 import type {
   NewList,
@@ -25,13 +24,6 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const sent = ref<ShoppingList[] | null>(null)
   const stores = ref<ShoppingStore[]>([])
   const error = ref('')
-  /** By list: what is being entered. It outlasts the page, as the hub may refuse it later. */
-  const entries = reactive(new Map<string, Entry>())
-  // A page that was just loaded may show the lists before it is known whose they are.
-  watch(unsavedPlace, () =>
-    entries.forEach((entry, listId) => isBlank(entry) && Object.assign(entry, keptEntry(listId))),
-  )
-  watch(entries, () => entries.forEach((entry, listId) => keepEntry(listId, entry)))
   const latestLists = latestWins()
   const latestStores = latestWins()
   /** How often the lists here have been changed in place. */
@@ -147,11 +139,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
 
   const itemsIn = (lists: ShoppingList[] | null, listId: string) =>
     lists?.find(({ id }) => id === listId)?.items ?? []
-  const keptEntry = (listId: string) => readEntry(listId, itemsIn(sent.value, listId))
-  function entryOf(listId: string): Entry {
-    if (!entries.has(listId)) entries.set(listId, keptEntry(listId))
-    return entries.get(listId)!
-  }
+  const entryOf = keptEntries((listId) => itemsIn(sent.value, listId))
 
   interface Wanted {
     listId: string
@@ -186,9 +174,6 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   })
 
   onSessionEnd(() => {
-    // Nobody else adds what still waits.
-    for (const { waiting } of entries.values()) waiting.length = 0
-    entries.clear()
     latestLists.drop()
     latestStores.drop()
     sent.value = null

@@ -4,13 +4,12 @@ import { useAlarmsStore } from '@/automation/timekeeping/useAlarmsStore'
 import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
 import { isTalking } from '@/calls/floor'
 import { onHubEvent } from '@/core/hubEvents'
-import { readStored, writeStored } from '@/core/storage'
+import { ofThisTab, readStored, writeStored } from '@/core/storage'
 import { isRinging } from '@/media/audio/callTones'
 import { isPageCovered } from '@/ui/useInSight'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 const ASLEEP_KEY = 'yavo_panel_asleep'
-const ofThisPage = () => sessionStorage
 
 /** Nobody looks at a wall all day: after a while without a touch the panel goes to sleep. */
 export function useScreensaver() {
@@ -18,7 +17,7 @@ export function useScreensaver() {
   const door = useIntercomStore()
   const alarms = useAlarmsStore()
   // A page that is loaded anew at night doesn't light up the bedroom.
-  const isAsleep = ref(readStored(ASLEEP_KEY, ofThisPage) !== null)
+  const isAsleep = ref(readStored(ASLEEP_KEY, ofThisTab) !== null)
   document.documentElement.removeAttribute('data-asleep')
   /** Nobody touches a panel while he talks, nor while he watches who is at the door. */
   const isInUse = computed(
@@ -68,7 +67,7 @@ export function useScreensaver() {
   })
   function note(asleep: boolean) {
     isPageCovered.value = asleep
-    writeStored(ASLEEP_KEY, asleep ? 'true' : null, ofThisPage)
+    writeStored(ASLEEP_KEY, asleep ? 'true' : null, ofThisTab)
   }
   watch(isAsleep, note, { immediate: true })
   onScopeDispose(() => {

@@ -1,4 +1,5 @@
-import { onScopeDispose, reactive, ref } from 'vue'
+import { useTimeoutFn } from '@vueuse/core'
+import { reactive, ref } from 'vue'
 import { eachLimited } from '@/core/async'
 import { hubOnline } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
@@ -41,7 +42,6 @@ export function useImages() {
   const restarting = reactive(new Set<string>())
   /** By image: how its last pull went; anything but the two words is a failure. */
   const results = reactive(new Map<string, 'updated' | 'latest' | (string & {})>())
-  let reload: ReturnType<typeof setTimeout> | undefined
 
   const images = useHubRecord<ContainerImage[]>({
     initial: [],
@@ -54,6 +54,7 @@ export function useImages() {
       }),
     log: 'Failed to load docker images:',
   })
+  const lookAgain = useTimeoutFn(() => images.reload(), RESTART_MS, { immediate: false })
 
   async function pull(image: string) {
     if (pulling.has(image)) return
@@ -90,8 +91,7 @@ export function useImages() {
     const wasThere = hubOnline.value
     try {
       await apiSend('POST', '/system/images/restart', { container }, { slow: true })
-      clearTimeout(reload)
-      reload = setTimeout(() => void images.reload(), RESTART_MS)
+      lookAgain.start()
     } catch (error) {
       // Whoever restarts himself can't say so: he is back when he tells his images.
       const isCutOff = wasThere && isUnanswered(error) && !hubReason(error)
@@ -102,6 +102,5 @@ export function useImages() {
     }
   }
 
-  onScopeDispose(() => clearTimeout(reload))
   return { images, pullingAll, pulling, restarting, results, pull, pullAll, restart }
 }

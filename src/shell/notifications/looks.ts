@@ -36,11 +36,3 @@ export const isAlert = ({ level, notification_type }: Notification) =>
   level === 'critical' ||
   level === 'warning' ||
   ['device_alert', 'error'].includes(notification_type)
-
-/** What the household's own rules say: "Water on the floor" comes without a level. */
-const isAskedFor = ({ notification_type }: Notification) =>
-  ['routine', 'automation'].includes(notification_type)
-
-/** Each of these is told, also the first after a page was opened. */
-export const isToldAlways = (notification: Notification) =>
-  isAlert(notification) || isAskedFor(notification)

@@ -1,4 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
+import { hubList } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import type {
   Notification,
@@ -8,10 +9,11 @@ import type {
 } from './types'
 
 export const notificationsApi = {
-  getAll: ({ limit, isRead, type }: NotificationFilters = {}) =>
-    apiJson<Notification[] | null>(
-      withQuery('/notifications', { limit: limit || null, isRead, type: type || null }),
-    ),
+  async getAll({ limit, isRead, type }: NotificationFilters = {}) {
+    const query = { limit: limit || null, isRead, type: type || null }
+    const answer = await apiJson(withQuery('/notifications', query))
+    return hubList<Notification>(answer ?? [], 'notification_id')
+  },
   getUnreadCount: () => apiJson<{ count?: number }>('/notifications/unread-count'),
   getById: (id: string) => apiJson<Notification>(apiPath`/notifications/${id}`),
   markAsRead: (id: string) => apiSend('PUT', apiPath`/notifications/${id}/read`),

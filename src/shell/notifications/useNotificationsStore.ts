@@ -1,14 +1,9 @@
-import { createEventHook } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
-import { onHubConnect, onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
-import { isUnanswered } from '@/core/transport'
 import { randomUuid } from '@/core/useSocketStore'
-import { useTouchPanelStore } from '@/core/useTouchPanelStore'
-import { isToldAlways } from './looks'
 import { notificationsApi } from './notificationsApi'
 import type {
   Notification,
@@ -16,13 +11,10 @@ import type {
   NotificationPreference,
   NotificationPreferenceUpdate,
 } from './types'
+import { useNews } from './useNews'
 
 /** So long the list may grow by what arrives: a page stays open for months, and the hub keeps all. */
 const KEPT = 500
-/** So many of the newest are looked through for what was missed while the line was down. */
-const NEWEST = 50
-/** A hub that was busy is asked again. */
-const RETRY_MS = 10_000
 
 /** What the hub has told the signed-in person. New ones arrive live, whichever page is open. */
 export const useNotificationsStore = defineStore('notifications', () => {
@@ -45,18 +37,9 @@ export const useNotificationsStore = defineStore('notifications', () => {
   })
   const notificationTypes = computed(() => [...notificationsByType.value.keys()])
 
-  const news = createEventHook<[Notification]>()
+  const news = useNews(updateUnreadCount)
   const reads = latestWins()
   let session = 0
-  /**
-   * What was there when the line last came up, and the critical ones told since. A device's clock can
-   * be minutes off, so that only ids tell what is new.
-   */
-  let noted: Set<string> | null = null
-  const told = new Set<string>()
-  let nextRead: ReturnType<typeof setTimeout> | undefined
-  /** What came in this turn of the event loop and isn't told always. */
-  let turn: { isFirst: boolean; newest: Notification } | null = null
 
   function handleIncomingNotification(payload: Partial<Notification> & { type?: string }) {
     const { notification_id: id, notification_type, type } = payload
@@ -81,64 +64,9 @@ export const useNotificationsStore = defineStore('notifications', () => {
     notifications.value = [notification, ...notifications.value].slice(0, limit)
     unreadCount.value++
     console.log('[NotificationStore] New notification added')
-    if (isToldAlways(notification)) tellAlways(notification)
-    else tellNewest(notification, isFirst)
+    news.tell(notification, isFirst)
   }
   onHubEvent('notification', handleIncomingNotification)
-
-  function tellAlways(notification: Notification) {
-    const { notification_id: id } = notification
-    // After a loss it may come live and with the newest entries.
-    if (told.has(id)) return
-    if (isCritical(notification)) told.add(id)
-    void news.trigger(notification)
-  }
-
-  /** Of several at once only the newest is told, and the first of a run stays quiet. */
-  function tellNewest(newest: Notification, isFirst: boolean) {
-    if (turn) return void (turn.newest = newest)
-    turn = { isFirst, newest }
-    queueMicrotask(() => {
-      if (turn && !turn.isFirst) void news.trigger(turn.newest)
-      turn = null
-    })
-  }
-
-  // A wall panel is nobody who has a list: it only listens.
-  onHubConnect(() => {
-    if (!useTouchPanelStore().isPanelMode) void catchUp()
-  })
-
-  async function catchUp() {
-    clearTimeout(nextRead)
-    const mine = session
-    try {
-      const newest = listOf(await notificationsApi.getAll({ limit: NEWEST }))
-      if (mine !== session) return
-      tellMissed(newest)
-      await updateUnreadCount()
-    } catch (reason) {
-      console.error('[NotificationStore] Error reading what is new:', reason)
-      // An alert may be among it.
-      if (mine !== session || !isUnanswered(reason)) return
-      clearTimeout(nextRead)
-      nextRead = setTimeout(() => void catchUp(), RETRY_MS)
-    }
-  }
-
-  /** Oldest first, as if they arrived now. */
-  function tellMissed(newest: Notification[]) {
-    const before = noted
-    noted = new Set(newest.map(({ notification_id: id }) => id))
-    if (!before) return
-    // What others have deleted lets older ones move up: those beneath a noted one are no news.
-    const end = newest.findIndex(({ notification_id: id }) => before.has(id))
-    newest
-      .slice(0, end < 0 ? undefined : end)
-      .filter((item) => isCritical(item) && !item.is_read)
-      .reverse()
-      .forEach(tellAlways)
-  }
 
   /** Never fails: `error` tells, and the list stays as it was. */
   async function fetchNotifications(filters?: NotificationFilters): Promise<void> {
@@ -146,7 +74,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     loading.value = true
     error.value = null
     try {
-      const answer = listOf(await notificationsApi.getAll(filters))
+      const answer = await notificationsApi.getAll(filters)
       if (!isLatest()) return
       notifications.value = answer
       await updateUnreadCount()
@@ -268,15 +196,13 @@ export const useNotificationsStore = defineStore('notifications', () => {
 
   function reset() {
     session++
-    clearTimeout(nextRead)
     reads.drop()
     notifications.value = []
     preferences.value = []
     unreadCount.value = 0
     loading.value = false
     error.value = null
-    noted = turn = null
-    told.clear()
+    news.forget()
   }
   onSessionEnd(reset)
 
@@ -290,7 +216,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     notificationsByType,
     notificationTypes,
     /** Hears what people are to be told now: every alert, and the newest of the others. */
-    onNews: news.on,
+    onNews: news.onNews,
     handleIncomingNotification,
     fetchNotifications,
     updateUnreadCount,
@@ -303,11 +229,6 @@ export const useNotificationsStore = defineStore('notifications', () => {
     reset,
   }
 })
-
-const listOf = (answer: Notification[] | null) =>
-  hubList<Notification>(answer ?? [], 'notification_id')
-
-const isCritical = ({ level }: Notification) => level === 'critical'
 
 const updated = (
   preference: NotificationPreference,

@@ -3,7 +3,7 @@ import { hubList, isRecord } from '@/core/hubList'
 import { ApiError, apiDelete, apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import { unwrapped } from '../../unwrapped'
-import { turnTo } from './turns'
+import { turnsOf } from './turns'
 
 type CameraId = string | number
 
@@ -56,7 +56,9 @@ export function whyNotSaved(error: unknown, presetName: string): string {
 }
 
 export const recallPreset = (cameraId: CameraId, { presetToken }: PtzPreset) =>
-  turnTo(cameraId, () => apiSend('POST', apiPath`/cameras/${cameraId}/ptz/preset/${presetToken}`))
+  turnsOf(cameraId).goTo(() =>
+    apiSend('POST', apiPath`/cameras/${cameraId}/ptz/preset/${presetToken}`),
+  )
 
 export const deletePreset = (cameraId: CameraId, { presetToken }: Pick<PtzPreset, 'presetToken'>) =>
   apiDelete(apiPath`/cameras/${cameraId}/ptz/presets/${presetToken}`)

@@ -1,11 +1,11 @@
-import { promiseTimeout, useEventListener, useThrottleFn } from '@vueuse/core'
+import { useEventListener, useThrottleFn } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiSend, isUnanswered } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import type { PtzMove } from '../../types'
-import { turnsOf, turnTo } from './turns'
+import { turnsOf } from './turns'
 
 /** A joystick reports each twitch of a finger; motors want to hear of it a few times a second. */
 const WINDOW_MS = 200
@@ -13,9 +13,6 @@ const WINDOW_MS = 200
 const REST_MS = 300
 const WHEEL_SPEED = 0.8
 const TOLD_MS = 5000
-/** By then a camera that nobody could stop has come to its end. */
-const STOP_TRIES = 30
-const STOP_AGAIN_MS = 1000
 
 /** Moves a camera, and never leaves it moving: not when the dialog closes, nor behind a hidden page. */
 export function usePtz(cameraId: string | number) {
@@ -49,26 +46,7 @@ export function usePtz(cameraId: string | number) {
 
   function move(direction: PtzMove) {
     isMoving = true
-    turns.latestStop.drop()
-    turns.latestPlace.drop()
-    turns.place = null
-    const sent = send('move', direction)
-    turns.underWay.add(sent)
-    void sent.then(() => turns.underWay.delete(sent))
-  }
-
-  /** A stop that gets lost, or arrives before a move that was sent earlier, is sent again. */
-  async function sendStop() {
-    const isLatest = turns.latestStop()
-    for (let tries = 0; tries < STOP_TRIES && isLatest(); tries++) {
-      const overtaken = [...turns.underWay]
-      const isHeard = await send('stop', undefined, tries > 0)
-      if (isHeard && overtaken.length === 0) return
-      await Promise.all(overtaken)
-      if (!isHeard) await promiseTimeout(STOP_AGAIN_MS)
-      // Whoever has sent it to a place meanwhile wants it to get there.
-      if (await turns.place) return
-    }
+    turns.noteMove(send('move', direction))
   }
 
   function stop() {
@@ -77,7 +55,7 @@ export function usePtz(cameraId: string | number) {
     clearTimeout(wheel)
     joystick = undefined
     pending = null
-    void sendStop()
+    void turns.stop((isRepeated) => send('stop', undefined, isRepeated))
   }
 
   function passOn(direction: PtzMove) {
@@ -104,7 +82,7 @@ export function usePtz(cameraId: string | number) {
 
   function center(point: { x: number; y: number }) {
     stop()
-    void turnTo(cameraId, () => send('click-center', point))
+    void turns.goTo(() => send('click-center', point))
   }
 
   const halt = () => isMoving && stop()
