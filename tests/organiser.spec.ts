@@ -41,6 +41,7 @@ test('a chat beside any page outlives a lost connection, and nothing typed is lo
   await chat.getByRole('button', { name: 'Send' }).click()
   await expect(chat.getByText('Please bring the ladder')).toBeVisible()
   await expect(field).toHaveValue('')
+  await expect(field).toBeFocused()
 })
 
 test('a message that a dead line swallows stays, and is no longer unsent once it has arrived', async ({

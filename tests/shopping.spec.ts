@@ -25,9 +25,11 @@ test('two people share a list, one at home and one in the shop', async ({ page, 
   const add = async (name: string) => {
     const field = here.getByPlaceholder('Add item...')
     await field.fill(name)
-    await field.press('Enter')
+    await here.getByRole('button', { name: 'Add', exact: true }).tap()
     await expect(tick(page, name)).toBeInViewport()
     await expect(field).toHaveValue('')
+    // The phone's keyboard stays for the next thing.
+    await expect(field).toBeFocused()
   }
   await add('Grapes')
   await add('Juice')
