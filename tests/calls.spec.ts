@@ -108,6 +108,8 @@ test('the doorbell is heard while one calls somebody, and after that call, too',
 })
 
 test('the household is told in writing, by a recording and live', async ({ browser, hub }) => {
+  const door = hub.home.cameras.find(({ cameraId }) => cameraId === 'front-door-camera')!
+  Object.assign(door, { sip_auto_answer: true })
   const anna = await openPage(browser, hub, 'anna@home.example', '/devices')
   await anna.getByRole('link', { name: 'Intercom' }).click()
   const ana = await openPage(browser, hub, 'ana-maria@home.example', '/devices')
@@ -183,9 +185,6 @@ test('the household is told in writing, by a recording and live', async ({ brows
   await expect(button(anna, 'Go Live')).toBeVisible()
   await button(anna, 'Close').last().click()
   await goLive()
-  const door = hub.home.cameras.find(({ cameraId }) => cameraId === 'front-door-camera')!
-  Object.assign(door, { sip_auto_answer: true })
-  hub.hub.emit('camera:updated', { cameraId: 'front-door-camera', sip_auto_answer: true })
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await expect(anna.getByText('MIC OFF')).toBeVisible()
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
