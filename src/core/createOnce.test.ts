@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createOnceIn } from './createOnce'
+import { endSession } from './session'
 
 interface Place {
   name: string
@@ -64,4 +65,14 @@ test('whoever asks for the like the next day gets another one', async () => {
   vi.setSystemTime(Date.now() + 24 * 3_600_000)
   await add('Barn')
   expect(names()).toEqual(['Cellar', 'Barn', 'Barn'])
+})
+
+test('what waits for a slow hub is made for nobody else who signs in meanwhile', async () => {
+  const { add, names } = deafHub(false)
+  await add('Barn', true)
+  const again = add('Barn')
+  const next = add('Loft')
+  endSession()
+  expect([await again, await next]).toEqual([false, false])
+  expect(names()).toEqual(['Cellar', 'Barn'])
 })

@@ -1,6 +1,6 @@
 import { copyOf, heldNow, saysAllOf, saysSame } from './ownChanges'
 import { sameSession } from './session'
-import { isUnanswered } from './transport'
+import { isUnanswered, UNREACHED } from './transport'
 
 /** Whoever asks for the like after that wants another one, and somebody else may have made the first. */
 const AGAIN_MS = 3_600_000
@@ -41,6 +41,8 @@ function inTries<F extends object, R, A, K>({
     const known = change && first ? first.known : await know()
     try {
       const made = first && (await find(tried, form))
+      // The next person, or the next home, hasn't asked for it.
+      if (!mine.isSame()) throw new TypeError(UNREACHED)
       if (made) await change?.(made, form)
       const answer = made ?? (await create(form))
       tried = change ? [] : tried.filter((other) => !saysSame(other.form, form))
