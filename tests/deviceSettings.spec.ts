@@ -195,6 +195,23 @@ test('who links an added value one way leaves the other as a colleague has it', 
   })
 })
 
+test('a key that the device has already is refused, also after a lost answer', async ({
+  page,
+  hub,
+}) => {
+  const dialog = await openSettings(page, hub, 'worktop')
+  await dialog.getByRole('button', { name: 'Add Value' }).click()
+  await dialog.getByLabel('Value Key').fill('on_off')
+  await dialog.getByLabel('Display Name').fill('Power')
+  const add = dialog.getByRole('button', { name: 'Add', exact: true })
+  hub.faults.fail('POST /devices/worktop/values', 503, { error: 'Not now' })
+  await add.click()
+  await expect(dialog.getByText('Not now')).toBeVisible()
+  await add.click()
+  await expect(dialog.getByText('has a value "on_off" already')).toBeVisible()
+  await expect(dialog.getByLabel('Display Name')).toHaveValue('Power')
+})
+
 test("Save Links takes away what was emptied, and leaves what its form can't show", async ({
   page,
   hub,

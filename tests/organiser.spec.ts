@@ -212,6 +212,35 @@ test('pictures, files and notes to oneself have their place among the people', a
   await expect(chat.getByText('Can it be glued?')).toBeHidden()
 })
 
+test('a photo that was sent before is sent again, also when the chat can’t be read at first', async ({
+  page,
+  hub,
+}) => {
+  const chatPath = '/people/conversations/anna-with-milena'
+  const file = { name: 'vase.txt', mimeType: 'text/plain', buffer: Buffer.from('blue') }
+  const main = page.getByRole('main')
+  const chat = main.getByRole('region', { name: 'Milena Horvat' })
+  const send = chat.getByRole('button', { name: 'Send' })
+  async function attach() {
+    await main.getByRole('listitem').filter({ hasText: 'Milena' }).getByRole('button').click()
+    await chat.locator('input[type=file]').setInputFiles(file)
+    await send.click()
+  }
+  await signIn(page, hub)
+  await page.goto('/people')
+  await attach()
+  await expect(chat.getByPlaceholder('Type a message...')).toBeVisible()
+
+  hub.faults.fail(`GET ${chatPath}/messages`, 500)
+  hub.faults.fail(`POST ${chatPath}/attachments`, 503, { error: 'Not now' })
+  await page.reload()
+  await attach()
+  await expect(chat.getByRole('alert').filter({ hasText: 'Not now' })).toBeVisible()
+  await send.click()
+  await expect(chat.getByPlaceholder('Type a message...')).toBeVisible()
+  expect(hub.journal.of(`POST ${chatPath}/attachments`)).toHaveLength(3)
+})
+
 test('what is written in a group can be read', async ({ page, hub }) => {
   await signIn(page, hub, 'milena@home.example')
   await page.goto('/people')

@@ -156,3 +156,21 @@ test('a new panel gets its PIN, even when the list can’t be read again', async
   await expect(page.getByText('Garage Panel')).toBeVisible()
   await expect(failure).toBeHidden()
 })
+
+test('a panel that somebody else has paired meanwhile stays as it is', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/touch')
+  await expect(page.getByText('Hall Panel')).toBeVisible()
+  const theirs = { ...hub.home.panels[0]!, id: 'theirs', name: 'Garage Panel', roomId: 'kitchen' }
+  hub.home.panels.push({ ...theirs })
+  await page.getByRole('button', { name: 'Add Device' }).click()
+  await page.getByLabel('Panel name').fill('Garage Panel')
+  hub.faults.fail('POST /auth/panel/generate-pin', 503, { error: 'Not now' })
+  const generate = page.getByRole('button', { name: 'Generate PIN' })
+  await generate.click()
+  await expect(page.getByRole('dialog')).toContainText('Not now')
+  await generate.click()
+  await expect(page.getByRole('status').filter({ hasText: /^\d{6}$/ })).toBeVisible()
+  const named = hub.home.panels.filter(({ name }) => name === 'Garage Panel')
+  expect(named).toEqual([theirs, expect.objectContaining({ roomId: null })])
+})

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createOnceIn } from './createOnce'
+import { endSession } from './session'
 
 interface Place {
   name: string
@@ -33,6 +34,8 @@ function deafHub(isChangeable: boolean) {
   }
 }
 
+afterEach(() => void vi.useRealTimers())
+
 test('what is made unheard becomes what the form says by now, however many answers get lost', async () => {
   const { add, names } = deafHub(true)
   expect(await add('Cellar', true)).toBe(false)
@@ -53,4 +56,23 @@ test('what can’t be changed is made once for each form, whatever else is made 
   ])
   expect([await add('Barn'), await add('Cellar')]).toEqual([true, true])
   expect(names()).toEqual(['Cellar', 'Cellar', 'Barn', 'Loft'])
+})
+
+test('whoever asks for the like the next day gets another one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { add, names } = deafHub(false)
+  await add('Barn', true)
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  await add('Barn')
+  expect(names()).toEqual(['Cellar', 'Barn', 'Barn'])
+})
+
+test('what waits for a slow hub is made for nobody else who signs in meanwhile', async () => {
+  const { add, names } = deafHub(false)
+  await add('Barn', true)
+  const again = add('Barn')
+  const next = add('Loft')
+  endSession()
+  expect([await again, await next]).toEqual([false, false])
+  expect(names()).toEqual(['Cellar', 'Barn'])
 })

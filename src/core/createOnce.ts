@@ -1,6 +1,9 @@
 import { copyOf, heldNow, saysAllOf, saysSame } from './ownChanges'
 import { sameSession } from './session'
-import { isUnanswered } from './transport'
+import { isUnanswered, UNREACHED } from './transport'
+
+/** Whoever asks for the like after that wants another one, and somebody else may have made the first. */
+const AGAIN_MS = 3_600_000
 
 interface Options<F, R, A> {
   create: (form: F) => Promise<A>
@@ -15,10 +18,11 @@ interface Try<F, K> {
   /** What was known right before it. */
   known: K
   isSame: () => boolean
+  at: number
 }
 
 interface TryOptions<F, R, A, K> extends Omit<Options<F, R, A>, 'find'> {
-  know: () => K
+  know: () => K | Promise<K>
   find: (tried: readonly Try<F, K>[], form: F) => Promise<R | undefined>
 }
 
@@ -33,16 +37,18 @@ function inTries<F extends object, R, A, K>({
     // What went unheard in one home says nothing of the next.
     tried = tried.filter(({ isSame }) => isSame())
     const [first] = tried
-    const known = change && first ? first.known : know()
-    const mine = { form: copyOf(form), known, isSame: sameSession() }
+    const mine = { form: copyOf(form), isSame: sameSession(), at: Date.now() }
+    const known = change && first ? first.known : await know()
     try {
       const made = first && (await find(tried, form))
+      // The next person, or the next home, hasn't asked for it.
+      if (!mine.isSame()) throw new TypeError(UNREACHED)
       if (made) await change?.(made, form)
       const answer = made ?? (await create(form))
       tried = change ? [] : tried.filter((other) => !saysSame(other.form, form))
       return answer
     } catch (error) {
-      if (isUnanswered(error)) tried.push(mine)
+      if (isUnanswered(error)) tried.push({ ...mine, known })
       throw error
     }
   }
@@ -64,7 +70,7 @@ export const createOnce = <F extends object, R, A = R>({ find, ...options }: Opt
   })
 
 interface ListOptions<F, R, A> extends Omit<Options<F, R, A>, 'find'> {
-  /** The list as it is shown, if it is known. */
+  /** The list as it is shown; where it isn't known yet, the hub is asked before the first try. */
   before: () => readonly R[] | undefined
   read: () => Promise<readonly R[] | undefined>
   /** Whether a record is what a form has made, if the hub tells it in another way. */
@@ -80,12 +86,14 @@ export const createOnceIn = <F extends object, R extends { id: string }, A = R>(
 }: ListOptions<F, R, A>) =>
   inTries<F, R, A, Set<string> | undefined>({
     ...options,
-    know() {
-      const shown = before()
+    async know() {
+      const shown = before() ?? (await read().catch(() => undefined))
       return shown && new Set(shown.map(({ id }) => id))
     },
     async find(tried, form) {
-      const alike = options.change ? tried : tried.filter((other) => saysSame(other.form, form))
+      const isAgain = (other: { form: F; at: number }) =>
+        saysSame(other.form, form) && Date.now() - other.at < AGAIN_MS
+      const alike = options.change ? tried : tried.filter(isAgain)
       if (!alike.some(({ known }) => known)) return undefined
       const isMade = (record: R) =>
         alike.some((other) => other.known?.has(record.id) === false && isSame(record, other.form))

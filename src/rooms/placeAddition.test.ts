@@ -23,3 +23,15 @@ test('a room whose first answer got lost is made once, and as the second try nam
   await addArea({ areaName: 'Barn' })
   expect(hub.home.areas.filter(({ areaName }) => areaName === 'Barn')).toHaveLength(1)
 })
+
+test('a room of the same name keeps its place when somebody tries to make it before the home is read', async () => {
+  await signIn()
+  const kitchen = hub.home.rooms.find(({ roomName }) => roomName === 'Kitchen')!
+  const before = { ...kitchen }
+  const add = placeAddition<{ roomName: string; areaId: string | null }>('rooms')
+  hub.faults.fail('POST /rooms', 503)
+  await expect(add({ roomName: 'Kitchen', areaId: null })).rejects.toThrow()
+  await useEntitiesStore().initialize()
+  await add({ roomName: 'Kitchen', areaId: null })
+  expect(kitchen).toEqual(before)
+})

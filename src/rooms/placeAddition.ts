@@ -11,7 +11,10 @@ const nameOf = (place: Place) => ('roomName' in place ? place.roomName : place.a
 /** For one new room or area: nobody could get rid of a second one here. */
 export const placeAddition = <F extends Place>(kind: 'rooms' | 'areas') =>
   createOnceIn<F, { id: string } & Place, unknown>({
-    before: () => useEntitiesStore()[kind],
+    before() {
+      const entities = useEntitiesStore()
+      return entities.loaded ? entities[kind] : undefined
+    },
     read: async () => hubList(await apiJson(`/${kind}`), 'id'),
     isSame: (held, place) => nameOf(held) === nameOf(place),
     create: (place) => apiSend('POST', `/${kind}`, place),

@@ -28,8 +28,11 @@ export function hubRecords<T extends { id: string }>(
     /** Only until it has rung, run or been done. */
     isSame: (record: T, fields: Partial<T>) => saysAllOf(record, { ...fields, ...asMade }),
   }
+  /** Those that their own dialog has found again: who makes the like after that wants another one. */
+  const settled = new Set<string>()
   const create = createOnceIn<Partial<T>, T>({
     ...unheard,
+    isSame: (record, fields) => !settled.has(record.id) && unheard.isSame(record, fields),
     create: (fields) => apiSend('POST', `/${kind}`, fields),
   })
 
@@ -39,6 +42,7 @@ export function hubRecords<T extends { id: string }>(
       ...unheard,
       create,
       change(made, fields) {
+        settled.add(made.id)
         live.add(made)
         return change(made.id, fields)
       },

@@ -175,6 +175,23 @@ test('an alarm that the hub made unheard isn’t made a second time, nor taken f
   for (const alarm of [made.id, id, rung, next.id]) await alarms.deleteAlarm(alarm)
 })
 
+test('two alarms that are alike on purpose are two, also after a lost answer', async () => {
+  await alarms.fetchAlarms()
+  const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
+  const ferry = { ...old, label: 'Ferry' }
+  const held = () => alarms.alarms.filter(({ label }) => label === 'Ferry')
+  const add = alarms.alarmAddition()
+  hub.faults.lose('POST /alarms')
+  await expect(add(ferry)).rejects.toThrow()
+  await add(ferry)
+  await alarms.fetchAlarms()
+  expect(held()).toHaveLength(1)
+  await alarms.alarmAddition()(ferry)
+  await alarms.fetchAlarms()
+  expect(held()).toHaveLength(2)
+  for (const { id } of held()) await alarms.deleteAlarm(id)
+})
+
 test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {
   await alarms.fetchAlarms()
   const { id, enabled } = alarms.alarms[0]!

@@ -17,7 +17,7 @@ interface Editor {
 function deviceAddition() {
   const entities = useEntitiesStore()
   return createOnceIn<DeviceForm, Device, object>({
-    before: () => entities.devices,
+    before: () => (entities.loaded ? entities.devices : undefined),
     async read() {
       await entities.refresh()
       return entities.devices
