@@ -67,13 +67,19 @@ test.describe('in a browser that is slow to take a step', () => {
 
   test('Back closes at once what lies on top, and the page stays', async ({ page }) => {
     await openPhoto(page)
-    await expect(viewer(page)).toBeVisible()
+    await viewer(page).getByRole('button', { name: 'Delete' }).click()
     await page.goBack()
-    await expect(viewer(page)).toBeHidden()
+    await expect(page.getByRole('alertdialog')).toBeHidden()
+    await expect(viewer(page)).toBeVisible()
     expect(await steps(page)).toMatchObject({ taken: 1 })
     await takeSteps(page)
     await expect.poll(async () => (await steps(page)).taken).toBeGreaterThan(1)
     await expect(page).toHaveURL(/\/gallery$/)
+    const { asked } = await steps(page)
+    await page.goBack()
+    await expect(viewer(page)).toBeHidden()
+    // Nothing is left to take back: another press leads on at once.
+    expect(await steps(page)).toMatchObject({ asked })
     await page.goBack()
     await expect(page).toHaveURL(/\/notes$/)
   })

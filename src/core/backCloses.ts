@@ -89,7 +89,7 @@ export function closeLayersByBack(router: Router): void {
     await arrival
     if (onSpare) {
       onSpare = false
-      if (!journey) travelHome(pageAt() + 1)
+      if (!journey) travelHome(Number(browser.state.position))
     }
     await arrival
   }
@@ -124,6 +124,13 @@ export function closeLayersByBack(router: Router): void {
     presses = 0
   }
 
+  /** One press led off the spare entry: only what still lies on the page needs that again. */
+  async function answerOnPage(position: number) {
+    await answerPresses()
+    if (layers.length > 0) travelHome(position)
+    else onSpare = false
+  }
+
   onPop = (event) => {
     const { state } = event
     if (typeof state?.position !== 'number') return
@@ -146,6 +153,7 @@ export function closeLayersByBack(router: Router): void {
       if (layers.length > 0) {
         event.stopImmediatePropagation()
         presses = here() - position
+        if (onSpare && presses === 1) return void answerOnPage(position)
         travelHome(position)
         void answerPresses()
       } else if (onSpare) {
@@ -180,7 +188,6 @@ export function closeLayersByBack(router: Router): void {
   // The page was loaded anew while a layer was open.
   if (browser.state?.isSpare) {
     history.state.position = pageAt() - 1
-    onSpare = true
-    void leaveSpare()
+    travelHome(pageAt() + 1)
   }
 }

@@ -70,7 +70,7 @@ export const createOnce = <F extends object, R, A = R>({ find, ...options }: Opt
   })
 
 interface ListOptions<F, R, A> extends Omit<Options<F, R, A>, 'find'> {
-  /** The list as it is shown; where it isn't known yet, the hub is asked before the first try. */
+  /** The list as it is shown. An empty one may not be read yet: the hub is asked before the first try. */
   before: () => readonly R[] | undefined
   read: () => Promise<readonly R[] | undefined>
   /** Whether a record is what a form has made, if the hub tells it in another way. */
@@ -87,8 +87,9 @@ export const createOnceIn = <F extends object, R extends { id: string }, A = R>(
   inTries<F, R, A, Set<string> | undefined>({
     ...options,
     async know() {
-      const shown = before() ?? (await read().catch(() => undefined))
-      return shown && new Set(shown.map(({ id }) => id))
+      const shown = before()
+      const held = shown?.length ? shown : await read().catch(() => undefined)
+      return held && new Set(held.map(({ id }) => id))
     },
     async find(tried, form) {
       const isAgain = (other: { form: F; at: number }) =>

@@ -11,10 +11,7 @@ const nameOf = (place: Place) => ('roomName' in place ? place.roomName : place.a
 /** For one new room or area: nobody could get rid of a second one here. */
 export const placeAddition = <F extends Place>(kind: 'rooms' | 'areas') =>
   createOnceIn<F, { id: string } & Place, unknown>({
-    before() {
-      const entities = useEntitiesStore()
-      return entities.loaded ? entities[kind] : undefined
-    },
+    before: () => useEntitiesStore()[kind],
     read: async () => hubList(await apiJson(`/${kind}`), 'id'),
     isSame: (held, place) => nameOf(held) === nameOf(place),
     create: (place) => apiSend('POST', `/${kind}`, place),

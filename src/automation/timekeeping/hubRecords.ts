@@ -23,7 +23,7 @@ export function hubRecords<T extends { id: string }>(
   })
 
   const unheard = {
-    before: () => (live.loaded.value ? live.list.value : undefined),
+    before: () => live.list.value,
     read,
     /** Only until it has rung, run or been done. */
     isSame: (record: T, fields: Partial<T>) => saysAllOf(record, { ...fields, ...asMade }),

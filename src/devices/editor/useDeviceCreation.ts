@@ -17,7 +17,7 @@ interface Editor {
 function deviceAddition() {
   const entities = useEntitiesStore()
   return createOnceIn<DeviceForm, Device, object>({
-    before: () => (entities.loaded ? entities.devices : undefined),
+    before: () => entities.devices,
     async read() {
       await entities.refresh()
       return entities.devices

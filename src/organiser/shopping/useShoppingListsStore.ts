@@ -163,7 +163,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   })
 
   const createList = createOnceIn<NewList, ShoppingList, unknown>({
-    before: () => sent.value ?? undefined,
+    before: () => sent.value ?? [],
     read: requests.readLists,
     create: requests.createList,
   })
