@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createOnceIn } from './createOnce'
+import { createOnce } from './createOnce'
 import { endSession } from './session'
 
 interface Place {
@@ -14,7 +14,7 @@ function deafHub(isChangeable: boolean) {
     if (lost-- > 0) throw new TypeError('No answer')
     return made
   }
-  const add = createOnceIn<Place, Place & { id: string }>({
+  const add = createOnce<Place, Place & { id: string }>({
     before: () => [...held],
     read: async () => structuredClone(held),
     create: ({ name }) => answer(held[held.push({ id: `${held.length}`, name }) - 1]!),

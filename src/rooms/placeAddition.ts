@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { hubList } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
@@ -10,7 +10,7 @@ const nameOf = (place: Place) => ('roomName' in place ? place.roomName : place.a
 
 /** For one new room or area: nobody could get rid of a second one here. */
 export const placeAddition = <F extends Place>(kind: 'rooms' | 'areas') =>
-  createOnceIn<F, { id: string } & Place, unknown>({
+  createOnce<F, { id: string } & Place, unknown>({
     before: () => useEntitiesStore()[kind],
     read: async () => hubList(await apiJson(`/${kind}`), 'id'),
     isSame: (held, place) => nameOf(held) === nameOf(place),

@@ -1,4 +1,4 @@
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { hubList } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
 import { heldIn, saysAllOf } from '@/core/ownChanges'
@@ -30,7 +30,7 @@ export function hubRecords<T extends { id: string }>(
   }
   /** Those that their own dialog has found again: who makes the like after that wants another one. */
   const settled = new Set<string>()
-  const create = createOnceIn<Partial<T>, T>({
+  const create = createOnce<Partial<T>, T>({
     ...unheard,
     isSame: (record, fields) => !settled.has(record.id) && unheard.isSame(record, fields),
     create: (fields) => apiSend('POST', `/${kind}`, fields),
@@ -38,7 +38,7 @@ export function hubRecords<T extends { id: string }>(
 
   /** For a dialog that makes one: what is corrected there after a lost answer is no second one. */
   function addition(change: (id: string, fields: Partial<T>) => Promise<unknown>) {
-    const add = createOnceIn<Partial<T>, T>({
+    const add = createOnce<Partial<T>, T>({
       ...unheard,
       create,
       change(made, fields) {

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { latestWins } from '@/core/async'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { hubReason } from '@/core/transport'
 import { noticeDialog } from '@/ui/confirmDialog'
 import type { Device } from '../model/types'
@@ -16,7 +16,7 @@ interface Editor {
 /** One that is there can't be changed: its links aren't given anew with the rest. */
 function deviceAddition() {
   const entities = useEntitiesStore()
-  return createOnceIn<DeviceForm, Device, object>({
+  return createOnce<DeviceForm, Device, object>({
     before: () => entities.devices,
     async read() {
       await entities.refresh()

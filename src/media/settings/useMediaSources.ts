@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { hubList } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import type { MediaPlayer } from '../types'
@@ -56,7 +56,7 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
     }
   }
 
-  const addPlayer = createOnceIn<ReturnType<typeof playerFrom>, MediaPlayer, unknown>({
+  const addPlayer = createOnce<ReturnType<typeof playerFrom>, MediaPlayer, unknown>({
     before: () => store.players,
     async read() {
       await store.refresh()

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { singleFlight } from '@/core/async'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
@@ -44,7 +44,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       activeZoneId.value = zoneId
     })
 
-  const create = createOnceIn<object, AudioZone>({
+  const create = createOnce<object, AudioZone>({
     before: () => zones.value,
     read,
     create: async (body) => ({

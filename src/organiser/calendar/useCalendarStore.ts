@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef, triggerRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { hubList, withDefaults } from '@/core/hubList'
 import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
@@ -161,7 +161,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     completeRange()
   }
 
-  const addCalendar = createOnceIn<CalendarFields, UserCalendar>({
+  const addCalendar = createOnce<CalendarFields, UserCalendar>({
     before: () => calendars.value,
     read: readCalendars,
     create: (fields) => apiSend('POST', '/calendars', fields),

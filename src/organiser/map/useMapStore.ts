@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { onHubEvent } from '@/core/hubEvents'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { liveList } from '@/core/liveList'
@@ -100,7 +100,7 @@ export const useMapStore = defineStore('map', () => {
     return withDefaults(answer, zoneDefaults)
   }
 
-  const create = createOnceIn<NewZone, PresenceZone>({
+  const create = createOnce<NewZone, PresenceZone>({
     before: () => zones.list.value,
     read: readZones,
     create: (zone) => sendZone('POST', '/presence/zones', zone),

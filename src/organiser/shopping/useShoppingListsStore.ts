@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { latestWins } from '@/core/async'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { onSessionEnd } from '@/core/session'
 import { choices } from './choices'
 import { keptEntries } from './keptEntries'
@@ -149,7 +149,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   }
   const itemsOf = (lists: ShoppingList[]) =>
     lists.flatMap(({ id: listId, items }) => items.map((item) => ({ ...item, listId })))
-  const addWanted = createOnceIn<Wanted, ShoppingItem & { listId: string }, unknown>({
+  const addWanted = createOnce<Wanted, ShoppingItem & { listId: string }, unknown>({
     before: () => itemsOf(sent.value ?? []),
     read: async () => itemsOf(await requests.readLists()),
     isSame: (item, { listId, name, productUrl }) =>
@@ -162,12 +162,12 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
         : requests.addItem(listId, name),
   })
 
-  const createList = createOnceIn<NewList, ShoppingList, unknown>({
+  const createList = createOnce<NewList, ShoppingList, unknown>({
     before: () => sent.value ?? [],
     read: requests.readLists,
     create: requests.createList,
   })
-  const createStore = createOnceIn<NewStore, ShoppingStore, unknown>({
+  const createStore = createOnce<NewStore, ShoppingStore, unknown>({
     before: () => stores.value,
     read: requests.readStores,
     create: requests.addStore,

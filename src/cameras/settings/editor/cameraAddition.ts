@@ -1,21 +1,18 @@
 import { createOnce } from '@/core/createOnce'
-import { heldNow } from '@/core/ownChanges'
 import type { Camera } from '../../types'
+import type { ListedCamera } from '../types'
 import { readCameras } from '../useCameraList'
 import { addCamera, changeCamera, type CameraForm } from './cameraForm'
 
 /** For a form that adds one camera: a second try after a lost answer adds no second one. */
 export const cameraAddition = (integrationId: string) =>
-  createOnce<CameraForm, Partial<Camera> | null>({
-    create: (form) => addCamera(integrationId, form),
-    async find(tried) {
-      const cameras = await heldNow(() => readCameras(integrationId))
-      return cameras?.find((camera) =>
-        tried.some(
-          ({ name, hostname, port }) =>
-            camera.cameraName === name && camera.hostname === hostname && camera.port === port,
-        ),
-      )
+  createOnce<CameraForm, ListedCamera & { id: string }, Partial<Camera> | null>({
+    async read() {
+      const cameras = await readCameras(integrationId)
+      return cameras.map((camera) => ({ ...camera, id: camera.cameraId }))
     },
-    change: (camera, form) => changeCamera(camera!.cameraId!, form),
+    isSame: ({ cameraName, hostname, port }, tried) =>
+      cameraName === tried.name && hostname === tried.hostname && port === tried.port,
+    create: (form) => addCamera(integrationId, form),
+    change: ({ cameraId }, form) => changeCamera(cameraId, form),
   })

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { createOnceIn } from '@/core/createOnce'
+import { createOnce } from '@/core/createOnce'
 import { onHubConnect } from '@/core/hubEvents'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import type { Point3d } from '../placement'
@@ -59,7 +59,7 @@ export function useBimViewpoints(dashboardId: () => string) {
     loading.value = false
   }
 
-  const add = createOnceIn<Omit<Viewpoint, 'id'>, Viewpoint>({
+  const add = createOnce<Omit<Viewpoint, 'id'>, Viewpoint>({
     before: () => viewpoints.value,
     read,
     create: (view) => apiSend('POST', path(), view),
