@@ -3,6 +3,7 @@ import { launchOptions } from './scripts/chromium.mjs'
 
 export default defineConfig({
   testDir: 'tests',
+  testIgnore: 'engines/**',
   globalSetup: './tests/built.ts',
   fullyParallel: true,
   // A test keeps about two thirds of a core busy: the rest of its time it waits.

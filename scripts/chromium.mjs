@@ -1,6 +1,4 @@
-import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { findOnPath, installPackages } from './programs.mjs'
 
 /** The one made for this work comes first: it does without a window's own machinery. */
 const names = [
@@ -12,11 +10,7 @@ const names = [
 ]
 
 /** The browser that tests, pictures and measurements use: `CHROMIUM_PATH`, or one on the PATH. */
-export function findChromium() {
-  if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  return folders.flatMap((folder) => names.map((name) => join(folder, name))).find(existsSync)
-}
+export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(names)
 
 /**
  * How tests, pictures and measurements start it. It reaches this machine only: a phone's shell would
@@ -32,20 +26,11 @@ export const launchOptions = (...args) => ({
   ],
 })
 
-/** Installs chromium where that is ours to do: as root on Debian and its relatives. */
+/** Installs Chromium if it is missing and this is a Debian system with root rights. */
 export function ensureChromium() {
   const found = findChromium()
   if (found) return found
-  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-    console.log('Installing Chromium for the browser tests …')
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    for (const args of [
-      ['update'],
-      ['install', '-y', '--no-install-recommends', 'chromium-headless-shell'],
-    ]) {
-      spawnSync('apt-get', ['-qq', ...args], { env, stdio: ['ignore', 'ignore', 'inherit'] })
-    }
-  }
+  installPackages('Chromium', ['chromium-headless-shell'])
   const installed = findChromium()
   if (!installed) {
     console.error('The browser tests need Chromium: install it, or name one with CHROMIUM_PATH.')

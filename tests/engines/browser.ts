@@ -1,0 +1,20 @@
+/** The little that the tests need of a browser, in the same way from each engine. */
+export interface EngineBrowser {
+  goto(url: string): Promise<void>
+  /** Runs a function in the page. It can't use anything from outside itself but its arguments. */
+  evaluate<Args extends unknown[], Result>(
+    run: (...args: Args) => Result,
+    ...args: Args
+  ): Promise<Awaited<Result>>
+  click(x: number, y: number): Promise<void>
+  /** Types into the element that has the focus. */
+  type(text: string): Promise<void>
+  /** Sets the size of the page, not that of the window around it. */
+  resize(width: number, height: number): Promise<void>
+  screenshot(): Promise<Buffer>
+  close(): Promise<void>
+}
+
+/** Nothing listens there, so that a browser with this proxy reaches this machine only. */
+export const DEAD_PROXY = { host: '127.0.0.1', port: 9 }
+export const NOT_BY_PROXY = 'localhost,127.0.0.1'

@@ -1,0 +1,35 @@
+import puppeteer from 'puppeteer-core'
+import { findFirefox } from '../../scripts/engines.mjs'
+import { DEAD_PROXY, NOT_BY_PROXY, type EngineBrowser } from './browser'
+
+const settings = {
+  'network.proxy.type': 1,
+  'network.proxy.http': DEAD_PROXY.host,
+  'network.proxy.http_port': DEAD_PROXY.port,
+  'network.proxy.ssl': DEAD_PROXY.host,
+  'network.proxy.ssl_port': DEAD_PROXY.port,
+  'network.proxy.no_proxies_on': NOT_BY_PROXY,
+  // Calls don't go through the proxy: without these, Firefox would ask public servers for its address.
+  'media.peerconnection.use_document_iceservers': false,
+  'media.peerconnection.ice.loopback': true,
+  'media.navigator.streams.fake': true,
+  'media.navigator.permission.disabled': true,
+}
+
+export async function launchFirefox(): Promise<EngineBrowser> {
+  const browser = await puppeteer.launch({
+    browser: 'firefox',
+    executablePath: findFirefox(),
+    extraPrefsFirefox: settings,
+  })
+  const page = await browser.newPage()
+  return {
+    goto: async (url) => void (await page.goto(url)),
+    evaluate: (run, ...args) => page.evaluate(run as (...args: unknown[]) => never, ...args),
+    click: (x, y) => page.mouse.click(x, y),
+    type: (text) => page.keyboard.type(text),
+    resize: (width, height) => page.setViewport({ width, height }),
+    screenshot: async () => Buffer.from(await page.screenshot()),
+    close: () => browser.close(),
+  }
+}
