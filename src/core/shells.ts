@@ -26,6 +26,10 @@ interface NativePlugins {
   Filesystem: {
     downloadFile: (options: CacheFile & { url: string }) => Promise<unknown>
     getUri: (options: CacheFile) => Promise<{ uri: string }>
+    /** Both take the content as base64. */
+    writeFile: (options: SharedFile & { data: string; recursive: boolean }) => Promise<unknown>
+    appendFile: (options: SharedFile & { data: string }) => Promise<unknown>
+    deleteFile: (options: SharedFile) => Promise<unknown>
   }
   FileOpener: {
     open: (options: {
@@ -40,6 +44,12 @@ interface NativePlugins {
 interface CacheFile {
   path: string
   directory: 'CACHE'
+}
+
+/** A file that people find with their phone's own file manager. */
+interface SharedFile {
+  path: string
+  directory: 'DOCUMENTS'
 }
 
 export type SensorKind = 'AMBIENT_LIGHT' | 'PROXIMITY' | 'TEMPERATURE' | 'RELATIVE_HUMIDITY'

@@ -1,6 +1,5 @@
 import { reactive, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { saveFile } from '@/core/saveFile'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { sameSession } from '@/core/session'
@@ -8,6 +7,7 @@ import { isUnanswered } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useDashboardStore } from '@/dashboards/useDashboardStore'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { saveFile } from '@/shell/saveFile'
 import { useSystemStore } from '@/shell/useSystemStore'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -64,7 +64,7 @@ export function useBackups() {
     try {
       // The relay carries text only, and the cloud service has no business with the home's files.
       if (isCloudMode()) throw new Error(HOME_ONLY)
-      saveFile(await readBackup(filename), filename)
+      await saveFile(await readBackup(filename), filename)
     } catch (error) {
       void noticeDialog(`${t('views.settingsBackup.downloadFailed')}: ${reasonOf(error)}`)
     } finally {
