@@ -153,3 +153,13 @@ export function desktopBridge(): DesktopBridge | null {
 export function isDesktopShell(): boolean {
   return desktopBridge() !== null
 }
+
+/**
+ * The `accept` of a file field for endings such as `.ifc`. Android's shell turns it into MIME types, and
+ * crashes when there are none. Phones therefore offer every file: check the picked one by `hasEnding`.
+ */
+export const acceptEndings = (endings: string) => (isNativeApp() ? '' : endings)
+
+/** In browsers always true: who turns their filter off means to pick another file. */
+export const hasEnding = ({ name }: File, endings: string) =>
+  !isNativeApp() || endings.split(',').some((ending) => name.toLowerCase().endsWith(ending))

@@ -3,6 +3,7 @@ import { useI18n } from 'vue-i18n'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { sameSession } from '@/core/session'
+import { hasEnding } from '@/core/shells'
 import { isUnanswered } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useDashboardStore } from '@/dashboards/useDashboardStore'
@@ -12,6 +13,7 @@ import { useSystemStore } from '@/shell/useSystemStore'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import {
+  backupTypes,
   checkBackup,
   createBackup,
   deleteBackup,
@@ -91,6 +93,10 @@ export function useBackups() {
   async function restoreFrom(file: File) {
     if (restore.value !== 'none') return
     if (isCloudMode()) return noticeDialog(HOME_ONLY)
+    if (!hasEnding(file, backupTypes)) {
+      const endings = backupTypes.replaceAll(',', ', ')
+      return noticeDialog(t('views.settingsBackup.selectBackupFile'), endings)
+    }
     const isSame = sameSession()
     restore.value = 'checking'
     const notes = await checkBackup(file).then((check) => restoreNotes(t, check), reasonOf)
