@@ -26,6 +26,10 @@ interface NativePlugins {
   Filesystem: {
     downloadFile: (options: CacheFile & { url: string }) => Promise<unknown>
     getUri: (options: CacheFile) => Promise<{ uri: string }>
+    /** Both take the content as base64. */
+    writeFile: (options: SharedFile & { data: string; recursive: boolean }) => Promise<unknown>
+    appendFile: (options: SharedFile & { data: string }) => Promise<unknown>
+    deleteFile: (options: SharedFile) => Promise<unknown>
   }
   FileOpener: {
     open: (options: {
@@ -40,6 +44,12 @@ interface NativePlugins {
 interface CacheFile {
   path: string
   directory: 'CACHE'
+}
+
+/** A file that people find with their phone's own file manager. */
+interface SharedFile {
+  path: string
+  directory: 'DOCUMENTS'
 }
 
 export type SensorKind = 'AMBIENT_LIGHT' | 'PROXIMITY' | 'TEMPERATURE' | 'RELATIVE_HUMIDITY'
@@ -143,3 +153,13 @@ export function desktopBridge(): DesktopBridge | null {
 export function isDesktopShell(): boolean {
   return desktopBridge() !== null
 }
+
+/**
+ * The `accept` of a file field for endings such as `.ifc`. Android's shell turns it into MIME types, and
+ * crashes when there are none. Phones therefore offer every file: check the picked one by `hasEnding`.
+ */
+export const acceptEndings = (endings: string) => (isNativeApp() ? '' : endings)
+
+/** In browsers always true: who turns their filter off means to pick another file. */
+export const hasEnding = ({ name }: File, endings: string) =>
+  !isNativeApp() || endings.split(',').some((ending) => name.toLowerCase().endsWith(ending))

@@ -85,6 +85,17 @@ test.each([
   expect(isLoadedAnew()).toBe(true)
 })
 
+test('a part that the browser gives up since the page is being left is not missing', async () => {
+  document.body.innerHTML = ''
+  window.dispatchEvent(new Event('beforeunload'))
+  await missPart()
+  expect(isLoadedAnew()).toBe(false)
+  expect(useToastStore().toasts).toEqual([])
+  await vi.advanceTimersByTimeAsync(5000)
+  await missPart()
+  expect(isLoadedAnew()).toBe(true)
+})
+
 test('what is begun while the hub takes its time to answer is not dropped', async () => {
   document.body.innerHTML = '<div role="dialog"></div>'
   await missPart()

@@ -4,6 +4,7 @@ import { useToastStore } from '@/shell/useToastStore'
 import { isPageCovered } from '@/ui/useInSight'
 import { onHubConnect } from './hubEvents'
 import { followEditing, isGoingOn, isTyped, isWriting, outlivesPage } from './pageInUse'
+import { isPageLeaving } from './pageLeaving'
 import { ofThisTab, readStored, writeStored } from './storage'
 
 /*
@@ -58,6 +59,8 @@ export function loadAnewWhenOutdated(router: Router): void {
 
   // A dialog that could not be fetched stays dead until the page is loaded anew, like a screen.
   window.addEventListener('vite:preloadError', async ({ payload }) => {
+    // Firefox aborts what is still loading when the user leaves the page.
+    if (isPageLeaving()) return
     console.error('[Updates] A part of the client could not be loaded:', payload)
     if (!isMoving) destination = undefined
     // Whoever moves on has done with what is on the page.

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { getRuntimeConfig, loadRuntimeConfig, type RuntimeMode, visitHub } from './runtimeConfig'
 import { socketEndpoint } from './useSocketStore'
 
@@ -14,14 +14,17 @@ test.each<[RuntimeMode, apiUrl: string, wsUrl: string, page: string, endpoint: s
   ['electron', '/api', 'ws://localhost:16161', 'http://localhost', '/'],
   ['electron', chosen, 'ws://10.0.0.7:16161', 'http://localhost', 'ws://10.0.0.7:16161'],
   ['capacitor', chosen, 'ws://10.0.0.7:16161', 'http://localhost', 'ws://10.0.0.7:16161'],
-  ['capacitor', chosen, 'ws://10.0.0.7:16161', 'https://localhost', 'wss://10.0.0.7:16161/'],
+  ['capacitor', chosen, 'ws://10.0.0.7:16161', 'https://localhost', 'ws://10.0.0.7:16161'],
   ['cloud', '', 'ws://home.test:3002', 'https://home.test', 'https://home.test'],
   ['cloud', '', 'ws://home.test/live', 'https://home.test', 'https://home.test/live'],
   ['cloud', '', 'wss://cloud.test', 'https://home.test', 'wss://cloud.test'],
 ])('%s with %s and %s, on a page of %s', (mode, apiUrl, wsUrl, page, endpoint) => {
   Object.assign(getRuntimeConfig(), { mode, apiUrl, wsUrl })
+  vi.stubGlobal('Capacitor', { isNativePlatform: () => mode === 'capacitor' })
   expect(socketEndpoint(new URL(page) as unknown as Location)).toBe(endpoint)
 })
+
+afterEach(() => vi.unstubAllGlobals())
 
 test('a panel is known to the hub that it was paired with, not to the one that serves its page', () => {
   getRuntimeConfig().mode = 'local'

@@ -208,7 +208,8 @@ export function socketEndpoint(
   const servesPage =
     mode === 'local' ? !(isPanel && chosenHub()) : mode === 'electron' && apiUrl.startsWith('/')
   if (servesPage && !isNativeApp()) return '/'
-  if (page.protocol !== 'https:') return wsUrl
+  // The phone shell may serve its own page over HTTPS, while the hub speaks plain HTTP.
+  if (page.protocol !== 'https:' || isNativeApp()) return wsUrl
   try {
     const url = new URL(wsUrl, page.origin)
     if (url.protocol !== 'ws:') return wsUrl

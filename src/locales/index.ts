@@ -1,5 +1,5 @@
 import { markRaw } from 'vue'
-import { createI18n, type I18n } from 'vue-i18n'
+import { createI18n, type I18n, type Translate } from 'vue-i18n'
 import { handInLanguage, type OwnText } from '@/ui/language'
 import {
   installable,
@@ -67,6 +67,9 @@ export function setI18nLocale(code: string): void {
   global.setLocaleMessage(code, rawCatalog(code))
   global.locale.value = code
 }
+
+/** A text for stores and functions. Components use `useI18n` instead. */
+export const translate: Translate = (key, named = {}) => translator?.global.t(key, named) ?? key
 
 export const isLocale = (code: unknown): code is Locale => supportedLocales.includes(code as Locale)
 

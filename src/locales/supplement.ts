@@ -18,6 +18,10 @@ const en = {
     chemicalAlertLabel: 'Chemical Alert',
     setMaintenanceBtn: 'Set Maintenance',
   },
+  savedFile: {
+    place: 'Saved on this device: {path}',
+    unsupported: "This app can't save files. Please open your home in a browser for that.",
+  },
   valueHistory: {
     notDrawn: 'Last value. There are no numbers to draw in this period.',
   },
@@ -70,6 +74,7 @@ const en = {
       noAlbumTitle: 'No albums yet',
       noAlbumDescription: 'Create an album to organize your photos and videos.',
       noAlbumItems: 'This album is empty',
+      stillUploading: 'Photos are still being uploaded. To stop that, close the window again.',
     },
     timers: {
       createButton: 'Create Timer',
@@ -108,6 +113,11 @@ const es: Translation = {
     notLoaded:
       'No se pudieron leer los ajustes del hub ({reason}). No se guarda nada hasta entonces.',
     retry: 'Reintentar',
+  },
+  savedFile: {
+    place: 'Guardado en este dispositivo: {path}',
+    unsupported:
+      'Esta aplicación no puede guardar archivos. Abra su hogar en un navegador para ello.',
   },
   valueHistory: {
     notDrawn: 'Último valor. En este periodo no hay números que dibujar.',
@@ -162,6 +172,8 @@ const es: Translation = {
       noAlbumTitle: 'Aún no hay álbumes',
       noAlbumDescription: 'Cree un álbum para organizar sus fotos y videos.',
       noAlbumItems: 'Este álbum está vacío',
+      stillUploading:
+        'Aún se están subiendo fotos. Para interrumpirlo, cierre la ventana otra vez.',
     },
     timers: {
       createButton: 'Crear temporizador',
@@ -197,6 +209,11 @@ const fr: Translation = {
     notLoaded:
       "Les réglages du hub n'ont pas pu être lus ({reason}). Rien n'est enregistré d'ici là.",
     retry: 'Réessayer',
+  },
+  savedFile: {
+    place: 'Enregistré sur cet appareil : {path}',
+    unsupported:
+      'Cette application ne peut pas enregistrer de fichiers. Ouvrez votre maison dans un navigateur pour cela.',
   },
   valueHistory: {
     notDrawn: 'Dernière valeur. Aucun nombre à tracer sur cette période.',
@@ -251,6 +268,8 @@ const fr: Translation = {
       noAlbumTitle: 'Aucun album pour le moment',
       noAlbumDescription: 'Créez un album pour organiser vos photos et vidéos.',
       noAlbumItems: 'Cet album est vide',
+      stillUploading:
+        "Des photos sont encore en cours d'envoi. Pour l'interrompre, fermez la fenêtre à nouveau.",
     },
     timers: {
       createButton: 'Créer une minuterie',
@@ -286,6 +305,11 @@ const de: Translation = {
     notLoaded:
       'Die Einstellungen des Hubs konnten nicht gelesen werden ({reason}). Bis dahin wird nichts gespeichert.',
     retry: 'Erneut versuchen',
+  },
+  savedFile: {
+    place: 'Auf diesem Gerät gespeichert: {path}',
+    unsupported:
+      'Diese App kann keine Dateien speichern. Öffnen Sie Ihr Zuhause dafür in einem Browser.',
   },
   valueHistory: {
     notDrawn: 'Letzter Wert. In diesem Zeitraum gibt es keine Zahlen für ein Diagramm.',
@@ -340,6 +364,8 @@ const de: Translation = {
       noAlbumTitle: 'Noch keine Alben',
       noAlbumDescription: 'Erstellen Sie ein Album, um Ihre Fotos und Videos zu ordnen.',
       noAlbumItems: 'Dieses Album ist leer',
+      stillUploading:
+        'Es werden noch Fotos hochgeladen. Um das abzubrechen, schließen Sie das Fenster noch einmal.',
     },
     timers: {
       createButton: 'Timer erstellen',
@@ -375,6 +401,10 @@ const it: Translation = {
     notLoaded:
       "Impossibile leggere le impostazioni dell'hub ({reason}). Fino ad allora non viene salvato nulla.",
     retry: 'Riprova',
+  },
+  savedFile: {
+    place: 'Salvato su questo dispositivo: {path}',
+    unsupported: 'Questa app non può salvare file. Per farlo apra la sua casa in un browser.',
   },
   valueHistory: {
     notDrawn: 'Ultimo valore. In questo periodo non ci sono numeri da disegnare.',
@@ -429,6 +459,8 @@ const it: Translation = {
       noAlbumTitle: 'Nessun album ancora',
       noAlbumDescription: 'Crea un album per organizzare le tue foto e i tuoi video.',
       noAlbumItems: 'Questo album è vuoto',
+      stillUploading:
+        'Il caricamento delle foto è ancora in corso. Per interromperlo, chiuda di nuovo la finestra.',
     },
     timers: {
       createButton: 'Crea timer',
@@ -463,6 +495,10 @@ const sl: Translation = {
   settingsForm: {
     notLoaded: 'Nastavitev huba ni bilo mogoče prebrati ({reason}). Do takrat se nič ne shrani.',
     retry: 'Poskusi znova',
+  },
+  savedFile: {
+    place: 'Shranjeno v tej napravi: {path}',
+    unsupported: 'Ta aplikacija ne more shranjevati datotek. Za to odprite svoj dom v brskalniku.',
   },
   valueHistory: {
     notDrawn: 'Zadnja vrednost. V tem obdobju ni števil za graf.',
@@ -516,6 +552,7 @@ const sl: Translation = {
       noAlbumTitle: 'Še ni albumov',
       noAlbumDescription: 'Ustvarite album in organizirajte svoje fotografije in videoposnetke.',
       noAlbumItems: 'Ta album je prazen',
+      stillUploading: 'Fotografije se še nalagajo. Če želite to prekiniti, znova zaprite okno.',
     },
     timers: {
       createButton: 'Ustvari časovnik',

@@ -85,6 +85,24 @@ describe('UiNumberField', () => {
     await nextTick()
     expect([input.element.value, field.text()]).toEqual(['5', ''])
   })
+
+  it('remarks upon a number only after the press by which it was left', async () => {
+    const field = mount(UiNumberField, { props: { max: 30, modelValue: 31 } })
+    const act = (type: string) => window.dispatchEvent(new Event(type))
+    const leave = () => field.get('input').trigger('change')
+    act('mousedown')
+    await leave()
+    expect(field.text()).toBe('')
+    act('mouseup')
+    await vi.waitFor(() => expect(field.text()).toBe('At most 30'))
+
+    await field.setProps({ modelValue: 32 })
+    expect(field.text()).toBe('')
+    act('mousedown')
+    act('keydown')
+    await leave()
+    expect(field.text()).toBe('At most 30')
+  })
 })
 
 describe('a field', () => {

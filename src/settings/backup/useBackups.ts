@@ -1,17 +1,19 @@
 import { reactive, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { saveFile } from '@/core/saveFile'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { sameSession } from '@/core/session'
+import { hasEnding } from '@/core/shells'
 import { isUnanswered } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useDashboardStore } from '@/dashboards/useDashboardStore'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+import { saveFile } from '@/shell/saveFile'
 import { useSystemStore } from '@/shell/useSystemStore'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import {
+  backupTypes,
   checkBackup,
   createBackup,
   deleteBackup,
@@ -64,7 +66,7 @@ export function useBackups() {
     try {
       // The relay carries text only, and the cloud service has no business with the home's files.
       if (isCloudMode()) throw new Error(HOME_ONLY)
-      saveFile(await readBackup(filename), filename)
+      await saveFile(await readBackup(filename), filename)
     } catch (error) {
       void noticeDialog(`${t('views.settingsBackup.downloadFailed')}: ${reasonOf(error)}`)
     } finally {
@@ -91,6 +93,10 @@ export function useBackups() {
   async function restoreFrom(file: File) {
     if (restore.value !== 'none') return
     if (isCloudMode()) return noticeDialog(HOME_ONLY)
+    if (!hasEnding(file, backupTypes)) {
+      const endings = backupTypes.replaceAll(',', ', ')
+      return noticeDialog(t('views.settingsBackup.selectBackupFile'), endings)
+    }
     const isSame = sameSession()
     restore.value = 'checking'
     const notes = await checkBackup(file).then((check) => restoreNotes(t, check), reasonOf)

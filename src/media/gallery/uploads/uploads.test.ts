@@ -127,6 +127,26 @@ test('whoever closes the page while photos are on their way is asked', async () 
   expect(isAsked()).toBe(false)
 })
 
+test('the desktop app says why its window stays open, and lets a second try close it', async () => {
+  vi.stubGlobal('electronAPI', {})
+  const now = vi.spyOn(Date, 'now').mockReturnValue(100_000)
+  let arrive = () => {}
+  send.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+  const sent = uploads.upload([file('cake')])
+  await vi.waitFor(() => expect(send).toHaveBeenCalled())
+  const closes = () => page.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(closes()).toBe(false)
+  expect(useToastStore().toasts).toHaveLength(1)
+  now.mockReturnValue(109_000)
+  expect(closes()).toBe(true)
+  now.mockReturnValue(111_000)
+  expect(closes()).toBe(false)
+  now.mockRestore()
+  vi.stubGlobal('electronAPI', undefined)
+  arrive()
+  await sent
+})
+
 test('a large photo is asked about, a film is not', async () => {
   const sent = uploads.upload([file('film.mp4', 3_000_000, 'video/mp4'), large('IMG_1.HEIC.jpg')])
   expect(told()).toEqual(['film.mp4 pending', 'IMG_1.HEIC.jpg pending'])

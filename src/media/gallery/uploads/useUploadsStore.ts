@@ -4,8 +4,10 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { inTurn } from '@/core/async'
 import { heldNow } from '@/core/ownChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
+import { isDesktopShell } from '@/core/shells'
 import { isUnanswered } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
+import { translate } from '@/locales'
 import { sendingRefusal } from '@/media/editor/pickedPictures'
 import { useToast } from '@/shell/useToast'
 import { readTimeline, uploadMedia } from '../galleryApi'
@@ -13,6 +15,8 @@ import { makeSmaller } from './largePhotos'
 
 const BATCH = 5
 const SHOWN_MS = 3000
+/** Within this time a second try closes the desktop app's window. */
+const SECOND_TRY_MS = 10_000
 
 export interface Upload {
   file: File
@@ -115,10 +119,19 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
   }
 
   // The browser asks whoever closes the page: what isn't sent by then nobody would send.
+  let refusedAt = -Infinity
   useEventListener(
     () => (running.value ? window : null),
     'beforeunload',
-    (leaving) => leaving.preventDefault(),
+    (leaving) => {
+      if (isDesktopShell()) {
+        // That shell shows no question: its window would just stay open.
+        if (Date.now() - refusedAt < SECOND_TRY_MS) return
+        refusedAt = Date.now()
+        useToast().warning(translate('views.gallery.stillUploading'), SECOND_TRY_MS)
+      }
+      leaving.preventDefault()
+    },
   )
 
   onSessionEnd(() => {

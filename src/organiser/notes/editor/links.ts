@@ -7,8 +7,18 @@ const OTHER = /^[a-z][a-z0-9+.-]*:(?!\d)/i
  */
 export function linkAddress(typed: string | null | undefined): string | null {
   const text = typed?.trim() ?? ''
-  if (!text || OTHER.test(text)) return KNOWN.test(text) ? text : null
+  if (KNOWN.test(text)) return text
+  if (!text || OTHER.test(text)) return null
   if (/^[^\s/@]+@[^\s/@]+$/.test(text)) return `mailto:${text}`
   const address = `https://${text}`
-  return !/\s/.test(text) && !/^[/#?.]/.test(text) && URL.canParse(address) ? address : null
+  return !/\s/.test(text) && !/^[/#?.]/.test(text) && isAddress(address) ? address : null
+}
+
+/** `URL.canParse` is missing in Safari 16 and in Chrome before 120. */
+function isAddress(text: string) {
+  try {
+    return Boolean(new URL(text))
+  } catch {
+    return false
+  }
 }

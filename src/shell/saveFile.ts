@@ -1,0 +1,59 @@
+import { isNativeApp, nativePlugin } from '@/core/shells'
+import { translate } from '@/locales'
+import { reasonOf } from '@/ui/useActions'
+import { useToast } from './useToast'
+
+/** Bytes that go to the phone shell at once, as text: a whole backup would exhaust its memory. */
+const CHUNK = 3 * 1024 ** 2
+const READING_MS = 10_000
+
+/** Saves a file among the browser's downloads. Phone apps have none: there a toast tells its place. */
+export async function saveFile(content: Blob, name: string) {
+  if (!isNativeApp()) return download(content, name)
+  try {
+    const path = await writeDocument(content, name)
+    useToast().success(translate('savedFile.place', { path }), READING_MS)
+  } catch (error) {
+    console.error('[SaveFile] Failed to write the file:', error)
+    const failed = translate('views.settingsBackup.downloadFailed')
+    useToast().error(`${failed}: ${reasonOf(error)}`, READING_MS)
+  }
+}
+
+function download(content: Blob, name: string) {
+  const address = URL.createObjectURL(content)
+  const link = document.createElement('a')
+  link.href = address
+  link.download = name
+  link.click()
+  // The browser takes hold of it only after this task.
+  setTimeout(() => URL.revokeObjectURL(address), 1000)
+}
+
+async function writeDocument(content: Blob, name: string): Promise<string> {
+  const files = nativePlugin('Filesystem')
+  if (!files) throw new Error(translate('savedFile.unsupported'))
+  // Names of cameras and backups may hold anything. Browsers replace the same characters.
+  const path = name.replace(/^\.+|[\\/:*?"<>|\p{Cc}]/gu, '_')
+  const file = { path, directory: 'DOCUMENTS' } as const
+  await files.writeFile({ ...file, data: await base64(content.slice(0, CHUNK)), recursive: true })
+  try {
+    for (let at = CHUNK; at < content.size; at += CHUNK)
+      await files.appendFile({ ...file, data: await base64(content.slice(at, at + CHUNK)) })
+  } catch (error) {
+    // Half a backup looks like a whole one.
+    await files.deleteFile(file).catch(() => {})
+    throw error
+  }
+  return `Documents/${path}`
+}
+
+async function base64(part: Blob): Promise<string> {
+  const reader = new FileReader()
+  await new Promise((resolve, reject) => {
+    reader.onload = resolve
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(part)
+  })
+  return String(reader.result).replace(/^.*?,/, '')
+}
