@@ -146,6 +146,32 @@ test('people look after their own account', async ({ page, hub }) => {
   Object.assign(jonas, { phone: '', preferences: undefined }, before)
 })
 
+test('a PIN that is typed while another one is saved is not set by a second try', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/account')
+  await page.getByRole('tab', { name: 'Security' }).click()
+  const form = page.locator('form').filter({ hasText: 'Arm / Disarm PIN' })
+  const pin = form.getByPlaceholder('6 digits')
+  await pin.fill('135790')
+  await form.getByPlaceholder('confirm PIN').fill('135790')
+  const setting = 'PUT /security/users/anna/security-pin'
+  const release = hub.faults.hold(setting)
+  hub.faults.lose(setting)
+  const isAsked = page.waitForRequest('**/security-pin')
+  await form.getByRole('button', { name: 'Set PIN' }).click()
+  await isAsked
+  await pin.fill('222222')
+  release()
+  await expect(form).toContainText('Security PIN updated')
+  expect(hub.journal.of(setting).map(({ body }) => body)).toEqual([
+    { pin: '135790' },
+    { pin: '135790' },
+  ])
+})
+
 test('the assistant’s settings are saved only once they were read', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.faults.fail('GET /agent/config', 500, { error: 'Not now' })

@@ -75,6 +75,38 @@ test('a picture that another device inserted is read from the hub in use, and ke
   expect(sent.content).toContain(stored)
 })
 
+test('a picture that is dragged to another place in its note is moved, not sent again', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  const body = '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="60"/>'
+  await page.route('**/plan.svg', (route) => route.fulfill({ contentType: 'image/svg+xml', body }))
+  const picture = `<img src="${hub.url}/plan.svg">`
+  const id = await writeAsAnother(page, `<p>First</p>${picture}<p>Last</p>`)
+  await page.reload()
+  await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
+  const text = page.getByRole('dialog').getByRole('textbox', { name: 'Content' })
+  // Outside tests, browsers add a dragged picture as a file.
+  await page.evaluate(() =>
+    document.addEventListener(
+      'drop',
+      ({ dataTransfer }) => {
+        const added = new DataTransfer()
+        added.items.add(new File(['<svg/>'], 'plan.svg', { type: 'image/svg+xml' }))
+        Object.defineProperty(dataTransfer, 'files', { value: added.files })
+      },
+      true,
+    ),
+  )
+  await text.locator('img').dragTo(text.getByText('First'), { targetPosition: { x: 2, y: 2 } })
+  await expect(text.locator('> :first-child')).toHaveJSProperty('tagName', 'IMG')
+  await expect(text.locator('img')).toHaveCount(1)
+  await expect(text).toHaveText('FirstLast')
+  expect(hub.journal.of(`POST /notes/${id}/images`)).toEqual([])
+})
+
 test('a new note takes its pictures and covers, and keeps what is typed while it is saved', async ({
   page,
   hub,

@@ -247,6 +247,13 @@ test('a panel that lost its hub is itself again when it is back', async ({ page,
   await bar(page).click()
   await expect(page).toHaveURL(/hall-panel-2$/)
   expect(registered).toHaveLength(1)
+  const openSettings = async () => (await fingerOn(page)).swipe(await middleOf(bar(page)), 0, -120)
+  await openSettings()
+  const volume = page.getByRole('slider', { name: 'Volume' })
+  await volume.press('Home')
+  await expect(volume).toHaveValue('0')
+  await page.keyboard.press('Escape')
+  await expect(volume).toBeHidden()
   hub.faults.refuseSockets = true
   hub.dropSockets()
   await expect(page.getByRole('img', { name: 'Disconnected' })).toBeVisible()
@@ -254,6 +261,8 @@ test('a panel that lost its hub is itself again when it is back', async ({ page,
   await expect(page.getByRole('img', { name: 'Disconnected' })).toBeHidden({ timeout: 60_000 })
   await expect.poll(() => registered.length).toBe(2)
   await expect(page).toHaveURL(/hall-panel-2$/)
+  await openSettings()
+  await expect(volume).toHaveValue('0')
 })
 
 test('two panels talk to each other, and neither keeps its microphone', async ({

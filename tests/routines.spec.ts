@@ -106,6 +106,39 @@ test('a trigger that was taken back after a lost answer isn’t kept by the hub'
   expect(sent).toEqual([2, 1])
 })
 
+test('a routine that is switched off while the list is read stays off', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/routines')
+  const routine = card(page, 'School mornings')
+  const toggle = routine.getByRole('switch')
+  await expect(toggle).toBeChecked()
+  await routine.getByRole('button', { name: 'Edit' }).click()
+
+  // The hub answers before the change, but the answer takes long to arrive.
+  let arrive = () => {}
+  const isOff = new Promise<void>((resolve) => (arrive = resolve))
+  const reading = page.waitForResponse('**/api/routines')
+  await page.route(
+    '**/api/routines',
+    async (route) => {
+      const response = await route.fetch()
+      await isOff
+      await route.fulfill({ response })
+    },
+    { times: 1 },
+  )
+  const dialog = page.getByRole('dialog', { name: 'Edit Routine' })
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect(dialog).toBeHidden()
+  await expect.poll(() => hub.journal.of('GET /routines').length).toBe(2)
+  await toggle.click()
+  await expect(toggle).not.toBeChecked()
+  arrive()
+  await (await reading).finished()
+  await page.waitForLoadState('networkidle')
+  await expect(toggle).not.toBeChecked()
+})
+
 test('whoever gives up after a lost answer sees what the hub has taken', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')

@@ -33,6 +33,19 @@ test('a scene that was run knows by itself how long the home is as it says', asy
   await expect(page.getByText('Scene "Cooking" failed: Cooker Hood is disabled')).toBeVisible()
 })
 
+test('scenes that are there stay when they can’t be read again', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/scenes')
+  await expect(tile(page, 'Reading')).toBeVisible()
+  await page.getByRole('button', { name: 'Add Scene' }).click()
+  hub.faults.fail('GET /scenes', 500, { error: 'The disk is asleep' })
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await expect(page.getByRole('alert')).toContainText('The disk is asleep')
+  await expect(tile(page, 'Reading')).toBeVisible()
+  await page.getByRole('alert').getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByRole('alert')).toHaveCount(0)
+})
+
 test('what a scene sets is changed only once it has been read', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')

@@ -64,6 +64,12 @@ describe('withOwnChanges', () => {
     expect(withOwnFields(theirs, { ...form, note: null }, form).note).toBe('Theirs')
   })
 
+  it('knows a name again that the hub stores without the blank at its end', () => {
+    const [lamp, tried] = [{ name: 'Lamp' }, { name: 'Floor lamp ' }]
+    expect(withOwnChanges({ name: 'Floor lamp' }, lamp, lamp, [tried])).toEqual(lamp)
+    expect(withOwnChanges(lamp, lamp, tried)).toEqual(tried)
+  })
+
   it.each([
     {
       of: 'takes back what a lost save had changed, and leaves alone what a colleague has',

@@ -3,12 +3,17 @@ import { isUnanswered } from './transport'
 
 type Fields = Record<string, unknown>
 
-const isNothing = (value: unknown) => value === null || value === undefined || value === ''
+const isNothing = (value: unknown) =>
+  value === null || value === undefined || (typeof value === 'string' && !value.trim())
 
-/** What a value says, however it is written: hubs send numbers as texts, and nothing in many ways. */
+/**
+ * Returns a value in the one form in which it is compared: hubs send numbers as texts, store texts
+ * without the blanks at their ends, and have many ways to send an empty value.
+ */
 function meaning(value: unknown): unknown {
   if (isNothing(value)) return null
   if (typeof value === 'number') return String(value)
+  if (typeof value === 'string') return value.trim()
   if (Array.isArray(value)) return value.map(meaning)
   if (!isRecord(value)) return value
   const told = Object.entries(value).filter(([, field]) => !isNothing(field))

@@ -99,6 +99,10 @@ export function readTyped(name: string): Record<string, unknown> {
   return key ? readStoredJson<Record<string, unknown>>(key, isRecord, {}) : {}
 }
 
+/** The names under which something is kept for the signed-in user. */
+export const typedNames = () =>
+  unsavedHere().map(([key]) => decodeURIComponent(key.slice(key.lastIndexOf('/') + 1)))
+
 /** A person signs out of a hub, or of the cloud account with all the homes behind it. */
 type SignIn = 'hub' | 'cloud'
 

@@ -20,8 +20,9 @@ export interface HubRecord<T> extends HubReadState {
   /** Takes what the hub answered to a change; a read that is still on its way is older than that. */
   take(record: T): void
   /**
-   * Hands on how a change of it went. After a failure it is read anew: the hub may have made the change
-   * and its answer got lost, or a colleague was first.
+   * Awaits a request that changes the record. After a failure the record is read again, because the hub
+   * may have made the change although its response got lost, or another user was first. It is also read
+   * again if it was still loading when the change succeeded.
    */
   send<A>(request: Promise<A>): Promise<A>
 }
@@ -88,7 +89,10 @@ export function useHubRecord<T>({
     async send<A>(request: Promise<A>) {
       const isSame = sameSession()
       try {
-        return await request
+        const answer = await request
+        // The response that is still on its way may have been read before the change.
+        if (isSame() && read.loading) void read.reload()
+        return answer
       } catch (error) {
         if (isSame()) void read.reload()
         throw error

@@ -18,6 +18,8 @@ import {
 } from './types'
 
 const VOLUME = 70
+/** What people change in front of the panel, beside its volume. */
+const SET_HERE = ['brightnessActive', 'screensaverTimeout'] as const
 const MUTED_KEY = 'yavo_panel_muted'
 
 /**
@@ -73,15 +75,39 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     applyVolume()
   }
 
+  /** The values that the hub sent last, by their names. */
+  const lastSent = new Map<string, unknown>()
+
+  /**
+   * Returns the value to use from now on. The hub sends its settings again after each reconnect, so what
+   * was set at the panel stays unless the hub's own value has changed.
+   */
+  function newest<T>(name: string, sent: T, own: T): T {
+    const isSame = lastSent.has(name) && lastSent.get(name) === sent
+    lastSent.set(name, sent)
+    return isSame ? own : sent
+  }
+  function withOwnSettings(sent: PanelConfig): PanelConfig {
+    const config = { ...sent }
+    for (const name of SET_HERE) {
+      if (name in sent) config[name] = newest(name, sent[name], panelConfig.value[name])
+    }
+    return config
+  }
+
   onHubEvent<{ panel?: TouchPanel } | null>('touch:registered', (answer) => {
     const panel = answer?.panel
     if (!isRecord(panel) || !identity.isPanelMode) return
     panelStatus.value = 'ONLINE'
     registrationError.value = null
-    panelConfig.value = panel.config ?? {}
+    panelConfig.value = withOwnSettings({
+      brightnessActive: undefined,
+      screensaverTimeout: undefined,
+      ...panel.config,
+    })
     voiceEnabled.value = panel.voiceEnabled ?? false
     mediaPlayerEnabled.value = panel.mediaPlayerEnabled ?? false
-    setVolume(panel.volume ?? VOLUME)
+    setVolume(newest('volume', panel.volume ?? VOLUME, volume.value))
     void identity.remember({ id: panel.id, adminPin: panel.adminPin ?? null })
     if (panel.pages) pages.value = readPages(panel.pages)
   })
@@ -94,12 +120,15 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
       if (changes.pages) pages.value = readPages(changes.pages)
       panelConfig.value = {
         ...panelConfig.value,
-        ...config,
-        ...(screensaverTimeout !== undefined && { screensaverTimeout }),
+        ...withOwnSettings({
+          ...config,
+          ...(screensaverTimeout !== undefined && { screensaverTimeout }),
+        }),
       }
       voiceEnabled.value = changes.voiceEnabled ?? voiceEnabled.value
       mediaPlayerEnabled.value = changes.mediaPlayerEnabled ?? mediaPlayerEnabled.value
-      if (typeof changes.volume === 'number') setVolume(changes.volume)
+      if (typeof changes.volume === 'number')
+        setVolume(newest('volume', changes.volume, volume.value))
       void identity.remember({ roomId, adminPin })
     },
   )
@@ -125,6 +154,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     () => {
       panelStatus.value = 'OFFLINE'
       pages.value = []
+      lastSent.clear()
       // Nor does a person's device keep to the volume that this one had on its wall.
       mute(false)
       setAudioVolume(1)

@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import { onSessionEnd } from '@/core/session'
-import { keepTyped, readTyped, unsavedPlace } from '@/core/unsaved'
-import type { ShoppingItem } from './types'
+import { keepTyped, readTyped, typedNames, unsavedPlace } from '@/core/unsaved'
+import type { ShoppingItem, ShoppingList } from './types'
 
 /** What is being entered into a list. In a shop there is often no reception. */
 interface Entry {
@@ -12,12 +12,14 @@ interface Entry {
   sending: string
 }
 
+const PREFIX = 'list-'
+
 const isBlank = ({ name, waiting, sending }: Entry) =>
   !name.trim() && waiting.length === 0 && !sending
 
 /** What the page was closed over goes back to where it was typed, unless it is still to be bought. */
 function readEntry(listId: string, items: ShoppingItem[]): Entry {
-  const { name, waiting, sending } = readTyped(`list-${listId}`)
+  const { name, waiting, sending } = readTyped(PREFIX + listId)
   const isThere = items.some((item) => item.name === sending && !item.checked)
   const entered = [name, isThere ? null : sending, ...(Array.isArray(waiting) ? waiting : [])]
   const [first = '', ...others] = entered.filter((text) => typeof text === 'string' && text.trim())
@@ -25,7 +27,7 @@ function readEntry(listId: string, items: ShoppingItem[]): Entry {
 }
 
 const keepEntry = (listId: string, entry: Entry) =>
-  keepTyped(`list-${listId}`, isBlank(entry) ? null : entry)
+  keepTyped(PREFIX + listId, isBlank(entry) ? null : entry)
 
 /** What is being entered, by list. It outlasts the page, as the hub may refuse it later. */
 export function keptEntries(itemsOf: (listId: string) => ShoppingItem[]) {
@@ -42,8 +44,21 @@ export function keptEntries(itemsOf: (listId: string) => ShoppingItem[]) {
     entries.clear()
   })
 
-  return (listId: string): Entry => {
+  function entryOf(listId: string): Entry {
     if (!entries.has(listId)) entries.set(listId, readKept(listId))
     return entries.get(listId)!
   }
+
+  /** Drops what was typed into lists that have been deleted, because no page shows it any more. */
+  function dropDeleted(lists: ShoppingList[]) {
+    const names = new Set(typedNames().filter((name) => name.startsWith(PREFIX)))
+    for (const listId of entries.keys()) names.add(PREFIX + listId)
+    for (const { id } of lists) names.delete(PREFIX + id)
+    for (const name of names) {
+      entries.delete(name.slice(PREFIX.length))
+      keepTyped(name, null)
+    }
+  }
+
+  return { entryOf, dropDeleted }
 }

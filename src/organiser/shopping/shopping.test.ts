@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { maySignOut } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { countItem, fillCart, searchProducts, toggleItem } from './shoppingRequests'
@@ -137,6 +139,21 @@ test('what the hub added without being heard is there, and isn’t added again',
   const names = [...list().items, ...store.stores].map(({ name }) => name)
   const added = [milk!.name, 'Vinegar', 'Bakery']
   expect(names.filter((name) => added.includes(name)).sort()).toEqual(added.sort())
+})
+
+test('what was typed into a list goes with it, so that signing out doesn’t ask', async () => {
+  await store.createList({ name: 'Party', shared: false, storeId: null })
+  await vi.waitFor(() => expect(list('Party')).toBeDefined())
+  const { id } = list('Party')
+  store.entryOf(id).name = 'Balloons'
+  store.entryOf('groceries').name = 'Tea'
+  await nextTick()
+  await store.deleteList(id)
+  await vi.waitFor(() => expect(store.lists!.map((known) => known.id)).not.toContain(id))
+  expect([store.entryOf(id).name, store.entryOf('groceries').name]).toEqual(['', 'Tea'])
+  store.entryOf('groceries').name = ''
+  await nextTick()
+  expect(await maySignOut('hub')).toBe(true)
 })
 
 test('a shop of the retailer has an address, others none; a deleted one leaves its lists', async () => {

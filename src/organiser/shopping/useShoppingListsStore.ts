@@ -79,6 +79,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
       // It may be older than the change.
       if (before !== changes) return await loadLists({ quiet })
       sent.value = answer
+      dropDeleted(answer)
       error.value = ''
     } catch (reason) {
       console.error('Error loading lists:', reason)
@@ -139,7 +140,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
 
   const itemsIn = (lists: ShoppingList[] | null, listId: string) =>
     lists?.find(({ id }) => id === listId)?.items ?? []
-  const entryOf = keptEntries((listId) => itemsIn(sent.value, listId))
+  const { entryOf, dropDeleted } = keptEntries((listId) => itemsIn(sent.value, listId))
 
   interface Wanted {
     listId: string

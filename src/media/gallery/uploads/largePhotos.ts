@@ -3,6 +3,8 @@ import { editedFile, isLarge, lessened, withoutExtension } from '@/media/editor/
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 
+const WITHDRAW = "Don't upload"
+
 /**
  * Puts a smaller file in the place of each large photo, for whoever wants that. Answers what is to be
  * sent: whoever closes the question about a photo has thought better of it.
@@ -13,7 +15,9 @@ export async function makeSmaller<T extends { file: File }>(uploads: T[]): Promi
   for (const upload of uploads) {
     if (upload.file.type.startsWith('image/') && (await isLarge(upload.file))) large.push(upload)
   }
-  if (large.length > 1 && (await goAsTheyAre(large.length))) return uploads
+  const forAll = large.length > 1 ? await answerForAll(large.length) : 'ask'
+  if (forAll === 'send') return uploads
+  if (forAll === 'withdraw') return uploads.filter((upload) => !large.includes(upload))
   const withdrawn = new Set<T>()
   for (const upload of large) {
     if (!isSame()) return []
@@ -24,12 +28,18 @@ export async function makeSmaller<T extends { file: File }>(uploads: T[]): Promi
   return uploads.filter((upload) => !withdrawn.has(upload))
 }
 
-const goAsTheyAre = (count: number) =>
-  confirmDialog({
+/** Asks once about several large photos. Closing the question withdraws them, as with a single one. */
+async function answerForAll(count: number): Promise<'send' | 'ask' | 'withdraw'> {
+  let asksForEach = false
+  const isSent = await confirmDialog({
     title: `${count} photos are large. Upload all as they are?`,
     confirmLabel: 'Upload all as they are',
-    cancelLabel: 'Ask for each',
+    cancelLabel: WITHDRAW,
+    furtherNo: { label: 'Ask for each', onSelect: () => (asksForEach = true) },
   })
+  if (isSent) return 'send'
+  return asksForEach ? 'ask' : 'withdraw'
+}
 
 const asWished = (file: File) =>
   lessened(
@@ -37,7 +47,7 @@ const asWished = (file: File) =>
     {
       title: (size) => `"${file.name}" is large (${size}). Open editor to resize before upload?`,
       asItIs: 'Upload as it is',
-      withdraw: "Don't upload",
+      withdraw: WITHDRAW,
     },
     () => resized(file),
   )

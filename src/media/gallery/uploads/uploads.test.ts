@@ -111,6 +111,10 @@ test('one run follows the other, and the bar tells of the files on their way', a
 })
 
 const large = (name: string) => file(name, 3_000_000, 'image/jpeg')
+const askForEach = () => {
+  question.value!.furtherNo!.onSelect()
+  question.value!.answer(false)
+}
 const asked = (title: string) => vi.waitFor(() => expect(question.value?.title).toMatch(title))
 
 test('whoever closes the page while photos are on their way is asked', async () => {
@@ -161,7 +165,7 @@ test('a large photo is asked about, a film is not', async () => {
 test('whoever closes the question about a large photo withdraws that one alone', async () => {
   const sent = uploads.upload([large('one'), file('small'), large('two')])
   await asked('2 photos are large. Upload all as they are?')
-  question.value!.answer(false)
+  askForEach()
   await asked('"one"')
   question.value!.answer(false)
   await asked('"two"')
@@ -189,13 +193,20 @@ test('of many large photos one answer can be for all', async () => {
   await sent
   expect(told()).toEqual(['one done', 'two done', 'three done'])
   uploads.close()
+
+  const closed = uploads.upload([large('four'), file('small'), large('five')])
+  await asked('2 photos are large')
+  question.value!.answer(false)
+  await closed
+  expect([told(), question.value]).toEqual([['small done'], undefined])
+  uploads.close()
 })
 
 test('whoever signs out is asked nothing more', async () => {
   const sent = uploads.upload(['one', 'two'].map(large))
   await asked('2 photos are large')
   endSession()
-  question.value!.answer(false)
+  askForEach()
   await sent
   expect([question.value, send.mock.calls]).toEqual([undefined, []])
 })
