@@ -222,13 +222,14 @@ test('an account is linked in a window of its own, and saving keeps it', async (
   await page.getByRole('textbox', { name: 'Client Secret' }).fill('whisper')
 
   hub.faults.fail('GET /integrations/media/spotify/auth-url', 200, { url: 'javascript:alert(1)' })
-  await page.getByRole('button', { name: 'Connect Spotify' }).click()
-  await expect(page.getByText('did not name a web page')).toBeVisible()
   const connect = async () => {
     const opened = page.waitForEvent('popup')
     await page.getByRole('button', { name: 'Connect Spotify' }).click()
     return opened
   }
+  const unused = await connect()
+  await expect(page.getByText('did not name a web page')).toBeVisible()
+  await expect.poll(() => unused.isClosed()).toBe(true)
   const refused = await connect()
   await refused.getByRole('link', { name: 'Refuse' }).click()
   await expect(page.getByText('The Spotify account was not connected.')).toBeVisible()

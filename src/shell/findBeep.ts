@@ -1,9 +1,18 @@
+import { getAlarmAudioContext } from '@/automation/timekeeping/alarmPlayer'
+import { beginAudioUse } from '@/media/audio/safari'
+
 const VOLUME = 0.5
+/** After this time the phone has been found, if only because the sound has waited for a touch. */
+const OCCASION_MS = 5000
 
 /** Three tones of 200 ms, loud enough to find a phone between the cushions. */
-export function playFindBeep(): void {
+export async function playFindBeep(): Promise<void> {
+  const endUse = beginAudioUse('alarm')
   try {
-    const audio = new AudioContext()
+    const asked = Date.now()
+    const audio = getAlarmAudioContext()
+    await audio.resume()
+    if (Date.now() - asked > OCCASION_MS) return endUse()
     const tone = audio.createOscillator()
     const volume = audio.createGain()
     const start = audio.currentTime
@@ -13,10 +22,14 @@ export function playFindBeep(): void {
       volume.gain.setValueAtTime(level, start + 0.2 * (index + 1))
     }
     tone.connect(volume).connect(audio.destination)
-    tone.onended = () => void audio.close()
+    tone.onended = () => {
+      volume.disconnect()
+      endUse()
+    }
     tone.start(start)
     tone.stop(start + 1)
   } catch {
     // A phone without sound still has reported where it is.
+    endUse()
   }
 }

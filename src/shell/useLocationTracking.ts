@@ -115,7 +115,7 @@ export function useLocationTracking() {
       console.error('[LocationTracking] Error handling find-device:', problem)
       return
     }
-    playFindBeep()
+    await playFindBeep()
   }
 
   onSessionEnd(() => void stopTracking())

@@ -1,5 +1,6 @@
 import { readonly, ref } from 'vue'
 import { keptAudioContext } from '@/media/audio/context'
+import { beginAudioUse } from '@/media/audio/safari'
 import { patternOf, type Tone } from './alarmSounds'
 
 /*
@@ -21,6 +22,7 @@ export const soundIsBlocked = readonly(waiting)
 /** The sound whose turn it is: whatever waits must not play once another has begun. */
 let current: object | undefined
 let alarm: object | undefined
+let endAlarmUse = () => {}
 const isRinging = () => alarm !== undefined && alarm === current
 let nextRound: ReturnType<typeof setTimeout> | undefined
 let scheduled: [OscillatorNode, GainNode][] = []
@@ -45,6 +47,7 @@ export async function playAlarmSoundOnce(soundId: string): Promise<void> {
 export async function startAlarmSoundLoop(soundId: string): Promise<void> {
   stopAlarmSound()
   const mine = (alarm = current = {})
+  endAlarmUse = beginAudioUse('alarm')
   const round = async () => {
     const context = await awakeContext()
     if (current !== mine) return
@@ -71,20 +74,7 @@ export function stopAlarmSound(): void {
   waiting.value = false
   clearTimeout(nextRound)
   releaseTones()
-}
-
-/**
- * Called by a touch, so that an alarm may later ring by itself: some browsers only allow that to a
- * context which a hand has started once.
- */
-export async function unlockAlarmSound(): Promise<void> {
-  try {
-    const context = getAlarmAudioContext()
-    await context.resume()
-    if (!current) await context.suspend()
-  } catch {
-    // The alarm will say that it can't be heard.
-  }
+  endAlarmUse()
 }
 
 async function awakeContext(): Promise<AudioContext> {

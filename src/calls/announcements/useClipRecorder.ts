@@ -4,6 +4,9 @@ import { latestWins } from '@/core/async'
 import { closeMicrophone, openMicrophone } from '@/media/audio/microphone'
 import { isTalking } from '../floor'
 
+/** What the hub expects. Browsers that can't record it send their own format under this name. */
+const TYPE = 'audio/webm'
+
 /** Records a clip of speech, which stays until the next one begins. Ends with its component. */
 export function useClipRecorder() {
   const attempt = latestWins()
@@ -43,11 +46,13 @@ export function useClipRecorder() {
   })
 
   function record(stream: MediaStream) {
-    const current = new MediaRecorder(stream)
+    // Left to itself, Firefox records Ogg.
+    const mimeType = MediaRecorder.isTypeSupported(TYPE) ? TYPE : undefined
+    const current = new MediaRecorder(stream, { mimeType })
     recorder = current
     current.ondataavailable = ({ data }) => {
       if (recorder === current && data.size > 0) {
-        recording.clip = new Blob([data], { type: 'audio/webm' })
+        recording.clip = new Blob([data], { type: TYPE })
       }
     }
     // A recorder also stops when the microphone is unplugged.

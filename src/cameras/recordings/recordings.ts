@@ -61,8 +61,9 @@ export function downloadFilm(segment: RecordingSegment, address: string) {
   const link = document.createElement('a')
   link.href = address
   link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`
-  // Browsers open what lies elsewhere instead of saving it: not in place of the app.
-  link.target = '_blank'
+  // Browsers open a film of another origin instead of saving it: it must not replace the app. For one
+  // of the page's own origin no window is needed, and Safari would block it.
+  if (link.origin !== window.location.origin) link.target = '_blank'
   link.click()
 }
 

@@ -1,7 +1,22 @@
+import { unlockByTouch } from './safari'
+
 /** An audio context that is made at its first use, kept, and made anew should it have been closed. */
 export function keptAudioContext(options?: AudioContextOptions): () => AudioContext {
   let context: AudioContext | undefined
+  let isUsed = false
+
+  unlockByTouch(async () => {
+    if (context) return
+    context = openAudioContext(options)
+    await context.resume()
+    // Running without a sound would only drain the battery.
+    if (!isUsed) await context.suspend()
+    // A sound may have begun during the suspend.
+    if (isUsed) await context.resume()
+  })
+
   return () => {
+    isUsed = true
     if (!context || context.state === 'closed') context = openAudioContext(options)
     // A phone puts it to rest when a call comes in.
     else if (context.state !== 'running') void context.resume().catch(() => {})
@@ -14,15 +29,14 @@ export function openAudioContext(options?: AudioContextOptions): AudioContext {
   const context = new AudioContext(options)
   if (context.state === 'running') return context
   const awake = new AbortController()
-  const wake = () => {
-    if (context.state === 'suspended') void context.resume().catch(() => {})
-  }
-  for (const touch of ['pointerup', 'keydown']) {
+  const wake = () =>
+    context.resume().then(
+      () => awake.abort(),
+      () => context.state === 'closed' && awake.abort(),
+    )
+  for (const touch of ['pointerup', 'click', 'keydown']) {
     window.addEventListener(touch, wake, { capture: true, signal: awake.signal })
   }
-  context.addEventListener('statechange', () => {
-    if (context.state !== 'suspended') awake.abort()
-  })
-  wake()
+  void wake()
   return context
 }

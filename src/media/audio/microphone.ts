@@ -1,4 +1,5 @@
 import { openAudioContext } from './context'
+import { beginAudioUse } from './safari'
 
 /* The microphone as the hub wants to hear it: mono, 16 kHz, in blocks of 4096 samples. */
 
@@ -22,17 +23,30 @@ export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) =>
   },
 })
 
+const endUse = new WeakMap<MediaStream, () => void>()
+
 /** Pages that come over plain HTTP have no microphone at all. */
 export async function openMicrophone(
   constraints: MediaStreamConstraints = speechConstraints(),
 ): Promise<MediaStream> {
   const devices = navigator.mediaDevices as MediaDevices | undefined
   if (!devices) throw new Error('Microphone access needs a secure connection to the hub')
-  return devices.getUserMedia(constraints)
+  const end = beginAudioUse('microphone')
+  try {
+    const stream = await devices.getUserMedia(constraints)
+    endUse.set(stream, end)
+    return stream
+  } catch (error) {
+    end()
+    throw error
+  }
 }
 
-export const closeMicrophone = (stream: MediaStream | undefined) =>
-  stream?.getTracks().forEach((track) => track.stop())
+export function closeMicrophone(stream: MediaStream | undefined) {
+  if (!stream) return
+  stream.getTracks().forEach((track) => track.stop())
+  endUse.get(stream)?.()
+}
 
 export const isMicrophoneRefused = (error: unknown): boolean =>
   ['NotAllowedError', 'PermissionDeniedError'].includes((error as Error).name)

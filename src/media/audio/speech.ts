@@ -1,6 +1,9 @@
 import { nativePlugin } from '@/core/shells'
+import { unlockByTouch } from './safari'
 
 const VOICE = { lang: 'en-US', rate: 1 }
+
+unlockByTouch(() => window.speechSynthesis.speak(new SpeechSynthesisUtterance('')))
 
 export const canSpeak = () => 'speechSynthesis' in window || nativePlugin('TextToSpeech') !== null
 

@@ -3,6 +3,7 @@ import { isTalking } from '@/calls/floor'
 import { hubAddress } from '@/core/hubAddress'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
+import { unlockByTouch } from '@/media/audio/safari'
 import { onPanelCommand } from '../commands'
 import { useThisPanelStore } from '../useThisPanelStore'
 
@@ -19,6 +20,7 @@ export function useMediaCommands() {
   const self = useThisPanelStore()
   // On the page, where whatever would break it off finds it.
   const sound = document.body.appendChild(new Audio())
+  unlockByTouch(() => sound.paused && !sound.currentTime && sound.load())
   let playback: MediaPlayback = { state: 'idle' }
 
   function report(state: MediaPlayback['state']) {

@@ -11,12 +11,22 @@ export function useSpotifyLink(integrationId: string, linked: () => void, refuse
   let opened: Window | null = null
 
   async function connect() {
-    const address = await useMediaPlayersStore().getSpotifyAuthUrl(integrationId)
-    if (!/^https?:\/\//i.test(address)) throw new Error('The hub did not name a web page')
+    // Before the window opens, because it gets a copy of the tab's storage.
     expectMusicAccount(integrationId)
-    // With an opener: otherwise the window could not report back.
-    opened = window.open(address, 'spotify_auth', 'width=500,height=700,noopener=no')
-    if (!opened) throw new Error('The browser blocked the window. Allow it, and try again.')
+    // Empty at first, because Safari blocks a window that opens only after the hub's response. With an
+    // opener: otherwise the window could not report back.
+    const popup = window.open('', 'spotify_auth', 'width=500,height=700,noopener=no')
+    opened = popup
+    try {
+      if (!popup) throw new Error('The browser blocked the window. Allow it, and try again.')
+      const address = await useMediaPlayersStore().getSpotifyAuthUrl(integrationId)
+      if (!/^https?:\/\//i.test(address)) throw new Error('The hub did not name a web page')
+      popup.location.href = address
+    } catch (error) {
+      popup?.close()
+      expectMusicAccount(null)
+      throw error
+    }
   }
 
   useEventListener(window, 'message', ({ origin, source, data }: MessageEvent) => {

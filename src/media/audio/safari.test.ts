@@ -1,0 +1,88 @@
+import { flushPromises } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { keptAudioContext } from './context'
+import { closeMicrophone, openMicrophone } from './microphone'
+import { beginAudioUse, unlockByTouch } from './safari'
+
+/** Safari's rule: a context starts within a touch, and from then on by itself. */
+class LockedAudioContext {
+  state = 'suspended'
+  private isFree = false
+  private waiting: (() => void)[] = []
+  constructor() {
+    contexts.push(this)
+  }
+  async resume() {
+    this.isFree ||= isTouched
+    if (!this.isFree) await new Promise<void>((resolve) => this.waiting.push(resolve))
+    this.state = 'running'
+    this.waiting.splice(0).forEach((resolve) => resolve())
+  }
+  async suspend() {
+    this.state = 'suspended'
+  }
+}
+
+let contexts: LockedAudioContext[] = []
+let isTouched = false
+
+async function touch(event: string, isAccepted = true) {
+  isTouched = isAccepted
+  window.dispatchEvent(new Event(event))
+  isTouched = false
+  await flushPromises()
+}
+const states = () => contexts.map(({ state }) => state)
+
+beforeEach(() => {
+  contexts = []
+  vi.stubGlobal('AudioContext', LockedAudioContext)
+})
+
+test('one touch lets later sounds begin by themselves, and keeps nothing running', async () => {
+  const [ring, answer] = [keptAudioContext(), keptAudioContext()]
+  await touch('pointerup', false)
+  expect(states()).toEqual(['suspended', 'suspended'])
+  await touch('click')
+  await touch('click')
+  expect(states()).toEqual(['suspended', 'suspended'])
+  ring()
+  await flushPromises()
+  expect(states()).toEqual(['running', 'suspended'])
+  answer()
+  await flushPromises()
+  expect(states()).toEqual(['running', 'running'])
+})
+
+test('a sound that waits for the touch goes on after it', async () => {
+  keptAudioContext()()
+  expect(states()).toEqual(['suspended'])
+  await touch('click')
+  expect(states()).toEqual(['running'])
+})
+
+test('other browsers open nothing early', async () => {
+  const vendor = vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Google Inc.')
+  const unlock = vi.fn()
+  unlockByTouch(unlock)
+  await touch('click')
+  expect(unlock).not.toHaveBeenCalled()
+  vendor.mockRestore()
+})
+
+test('an alarm sounds on a muted iPhone, unless that would cut off a microphone', async () => {
+  const audioSession = { type: 'auto' }
+  const stream = { getTracks: () => [] } as unknown as MediaStream
+  const getUserMedia = vi.fn().mockResolvedValueOnce(stream).mockRejectedValue(new Error('Refused'))
+  Object.assign(navigator, { audioSession, mediaDevices: { getUserMedia } })
+  const endAlarm = beginAudioUse('alarm')
+  expect(audioSession.type).toBe('playback')
+  const opening = openMicrophone()
+  expect(audioSession.type).toBe('auto')
+  closeMicrophone(await opening)
+  expect(audioSession.type).toBe('playback')
+  await expect(openMicrophone()).rejects.toThrow('Refused')
+  expect(audioSession.type).toBe('playback')
+  endAlarm()
+  expect(audioSession.type).toBe('auto')
+})
