@@ -455,6 +455,7 @@ describe('the live connection', () => {
     const other = await startHub({ drift: false })
     other.home.hubId = 'hub-elsewhere'
     const goBack = setActiveHub('localhost', other.port)
+    vi.mocked(console.error).mockClear()
     await signIn()
     const refused = ['[SocketStore] ✗ Connection error:', 'Unauthorized']
     await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith(...refused))
