@@ -29,6 +29,16 @@ async function signIn(email: string, at = hub) {
   }
 }
 
+test('only this computer reaches the home, and only its own pages read the answers', async () => {
+  expect(hub.hub.io.httpServer.address()).toMatchObject({ address: '127.0.0.1' })
+  const readers = ['http://localhost:5173', 'capacitor://localhost', 'https://localhost.example']
+  const answers = readers.map((Origin) => fetch(`${hub.url}/api/info`, { headers: { Origin } }))
+  const allowed = (await Promise.all(answers)).map(({ headers }) =>
+    headers.get('Access-Control-Allow-Origin'),
+  )
+  expect(allowed).toEqual([...readers.slice(0, 2), null])
+})
+
 /** A live connection that writes down what it hears. */
 async function listen(token: string, deviceId?: string) {
   const socket = io(hub.url, { auth: { token }, transports: ['websocket'] })

@@ -7,6 +7,15 @@ export interface HubEnv {
 
 export type Call = Context<HubEnv>
 
+/** Returns where a server listens: on this computer alone, or on all its networks. */
+export const interfaceFor = (forNetwork?: boolean) => (forNetwork ? undefined : '127.0.0.1')
+
+/**
+ * The origins whose pages may read answers: clients served from another port of this computer, and the
+ * phone's and desktop's shells.
+ */
+export const ownOrigins = /^[\w-]+:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
+
 /** A refusal: answered as `{error}` with its status. */
 export class HubError extends Error {
   constructor(

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { withoutTags } from '@/organiser/notes/noteText'
 import type { Note, NoteForm } from '@/organiser/notes/types'
 import { drawNoteCover, notesOfHome } from './home/notes'
 import type { Hub } from './hub'
@@ -46,7 +47,7 @@ export function notes({ api, files, home }: Hub) {
   api.get('/notes/search/:text', (call) => {
     const words = call.req.param('text').toLowerCase()
     const found = readable(call).filter(({ title, content }) =>
-      `${title} ${content.replace(/<[^>]*>/g, ' ')}`.toLowerCase().includes(words),
+      `${title} ${withoutTags(content)}`.toLowerCase().includes(words),
     )
     return call.json(newestFirst(found))
   })

@@ -12,13 +12,15 @@ import { Server } from 'socket.io'
 import { families } from './families'
 import { Faults, Journal } from './faults'
 import { createHome, type Home, type HomeOptions } from './home/home'
-import { type Call, HubError, type HubEnv } from './http'
+import { type Call, HubError, type HubEnv, interfaceFor, ownOrigins } from './http'
 import type { Hub, HubSocket, SocketHandler } from './hub'
 import { credentialOf } from './sessions'
 
 export interface HubOptions extends HomeOptions {
   /** 0 takes a free one. */
   port?: number
+  /** Other devices can reach it, too. */
+  forNetwork?: boolean
   /** A loud KNX bus, for measuring: so many telegrams a second. */
   busLoad?: number
   /** What `/config.json` says; the hub puts in its own port. */
@@ -51,7 +53,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   const home = createHome(options)
   const timers = new Set<NodeJS.Timeout>()
   const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
-  const io = new Server(server, { cors: { origin: true }, maxHttpBufferSize: 20e6 })
+  const io = new Server(server, { cors: { origin: ownOrigins }, maxHttpBufferSize: 20e6 })
   const socketHandlers: [string, SocketHandler][] = []
   const connectHandlers: ((socket: HubSocket) => void)[] = []
   const stopHandlers: (() => void)[] = []
@@ -183,7 +185,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
-    server.listen(options.port ?? 0, resolve)
+    server.listen(options.port ?? 0, interfaceFor(options.forNetwork), resolve)
   })
   home.start(hub, hub.drift)
 
@@ -226,7 +228,7 @@ async function journalBody(call: Call): Promise<unknown> {
 /** Phone and desktop shells, and clients of another hub, are served from elsewhere. */
 async function corsForOtherOrigins(call: Call, next: () => Promise<void>) {
   const origin = call.req.header('Origin')
-  if (!origin) return next()
+  if (!origin || !ownOrigins.test(origin)) return next()
   const headers = {
     'Access-Control-Allow-Origin': origin,
     'Access-Control-Allow-Headers': call.req.header('Access-Control-Request-Headers') ?? '*',

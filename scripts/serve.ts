@@ -4,11 +4,18 @@ import { localConfig, startHub } from '../hub/server'
 
 const port = Number(process.argv[2]) || 16161
 const RINGS_AFTER_MS = 60_000
+const forNetwork = process.argv.includes('--host')
 
 // With --cloud the client works as if away from home: through a cloud account, over a relay.
 let cloud: RunningCloud | undefined
-const hub = await startHub({ port, config: (own) => cloud?.config() ?? localConfig(own) })
-if (process.argv.includes('--cloud')) cloud = await startCloud(hub)
+const hub = await startHub({
+  port,
+  forNetwork,
+  config: (own) => cloud?.config() ?? localConfig(own),
+})
+if (process.argv.includes('--cloud')) {
+  cloud = await startCloud(hub, 0, undefined, forNetwork)
+}
 const [panelPin] = hub.home.panelPins.keys()
 // Panels hang in the home itself: they don't go through the cloud.
 const panels = cloud

@@ -3,6 +3,7 @@ import { createServer } from 'node:net'
 import { ensureBuilt, ensureInstalled, root } from './prepare.mjs'
 
 const port = Number(process.env.PORT) || 16161
+const host = process.argv.includes('--host') ? undefined : '127.0.0.1'
 
 if (!(await isFree(port))) {
   console.error(`Port ${port} is taken. Choose another one: PORT=${port + 1} npm start`)
@@ -25,6 +26,6 @@ function isFree(wanted) {
   return new Promise((resolve) => {
     const probe = createServer()
     probe.once('error', () => resolve(false))
-    probe.listen(wanted, () => probe.close(() => resolve(true)))
+    probe.listen(wanted, host, () => probe.close(() => resolve(true)))
   })
 }

@@ -55,6 +55,14 @@ test('markup in somebody’s note is text, or nothing', async ({ page, hub }) =>
   expect(await page.title()).not.toBe('owned')
 })
 
+test('a long note full of open brackets holds nobody up', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/notes')
+  await writeAsAnother(page, '<'.repeat(2e6), '', true)
+  await page.reload()
+  await expect(cardOf(page, 'Paint')).toContainText('<<<')
+})
+
 test('a picture that another device inserted is read from the hub in use, and keeps its address', async ({
   page,
   hub,

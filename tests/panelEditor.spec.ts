@@ -55,6 +55,29 @@ test('what an administrator arranges is on the panel as soon as it is saved', as
   panel.close()
 })
 
+test('a double click on a page’s cross only takes that page away', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/settings/touch')
+  const row = page.getByRole('listitem').filter({ hasText: 'Hall Panel' })
+  await row.getByRole('link', { name: 'Edit' }).click()
+  const tabs = page.getByRole('navigation', { name: 'Pages' })
+  const downstairs = tabs.getByRole('button', { name: 'Downstairs' })
+  await downstairs.click()
+  const add = tabs.getByRole('button', { name: 'Add page' })
+  // Wherever the row moves to, it lies under the pointer.
+  await tabs.evaluate((row) => {
+    const style = document.createElement('style')
+    style.textContent =
+      'nav:not(:has([aria-label="Delete page"])) > [aria-label="Add page"] { position: fixed !important; inset: 0; width: auto; height: auto }'
+    row.append(style)
+  })
+  await tabs.getByRole('button', { name: 'Delete page' }).dblclick()
+  await expect(downstairs).toHaveCount(0)
+  await expect(add).toBeVisible()
+  await expect(tabs.getByRole('button', { name: 'New Page' })).toHaveCount(0)
+  expect(hub.journal.of('PUT /touch-panels/hall-panel/pages')).toEqual([])
+})
+
 test('nobody leaves a panel half arranged by mistake', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/touch/kitchen-panel')

@@ -1,5 +1,6 @@
 import type { Locator } from '@playwright/test'
 import { expect, signIn, test } from './hub'
+import { openSettings } from './openSettings'
 
 /* Whose hand trembles, or whose tablet is slow, taps twice: both taps are on their way at once. */
 
@@ -154,6 +155,40 @@ test.describe('on a phone', () => {
     await page.clock.resume()
     await dialog.getByRole('button', { name: 'Done' }).click()
     await expect(dialog).toBeHidden()
+  })
+})
+
+test.describe('by finger', () => {
+  test.use({ hasTouch: true })
+
+  test('“Save” counts while a list of addresses is open', async ({ page, hub }) => {
+    const dialog = await openSettings(page, hub, 'landing-light')
+    const field = dialog.getByRole('group', { name: 'On Off Control' }).getByRole('combobox')
+    const save = dialog.getByRole('button', { name: 'Save Changes' })
+    await expect(field).toHaveValue(/ - Landing Light On\/Off$/)
+    await save.click({ trial: true })
+    await field.tap()
+    await expect(page.getByRole('listbox')).toBeVisible()
+    await save.tap()
+    await expect(dialog).toBeHidden()
+  })
+
+  test('the next page scrolls where a tap has opened it', async ({ page, hub }) => {
+    await page.clock.install()
+    await signIn(page, hub)
+    await page.goto('/rooms/overview')
+    const room = page.getByRole('link', { name: 'Living Room' }).first()
+    const [x, y] = await middleOf(room)
+    await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
+    await page.touchscreen.tap(x, y)
+    await expect(page).not.toHaveURL(/overview/)
+    await page.clock.runFor(100)
+    const isPageMet = () =>
+      page.evaluate(
+        ([x, y]) => document.querySelector('main')!.contains(document.elementFromPoint(x!, y!)),
+        [x, y],
+      )
+    expect(await isPageMet()).toBe(true)
   })
 })
 

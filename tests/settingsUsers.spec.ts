@@ -155,6 +155,16 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   expect(hub.home.users).not.toContain(account)
 })
 
+test('Back leads to the people where somebody’s page is the first of its tab', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/users/ana-maria')
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await expect(page).toHaveURL(/\/users$/)
+})
+
 test('a person gets a picture', async ({ page, hub }, testInfo) => {
   const { id } = lodger(hub, 'tim')
   await signIn(page, hub)

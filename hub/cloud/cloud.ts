@@ -6,7 +6,16 @@ import type { Server as HttpServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Server } from 'socket.io'
 import { Journal } from '../faults'
-import { bodyOf, find, HubError, textOf, type Call, type HubEnv } from '../http'
+import {
+  bodyOf,
+  find,
+  HubError,
+  interfaceFor,
+  ownOrigins,
+  textOf,
+  type Call,
+  type HubEnv,
+} from '../http'
 import type { RunningHub } from '../server'
 import {
   accountsOf,
@@ -41,6 +50,7 @@ export async function startCloud(
   hub: RunningHub,
   port = 0,
   cabin?: RunningHub,
+  forNetwork = false,
 ): Promise<RunningCloud> {
   const accounts = accountsOf(hub.home)
   const hubsFor = ({ id }: CloudAccount) =>
@@ -52,7 +62,7 @@ export async function startCloud(
     getPath: ({ url }) => new URL(url).pathname.replace(/^(\/api)+\//, '/'),
   })
 
-  app.use(cors())
+  app.use(cors({ origin: (origin) => (ownOrigins.test(origin) ? origin : null) }))
   app.use(async (call, next) => {
     await next()
     const { method, url } = call.req
@@ -119,11 +129,11 @@ export async function startCloud(
   })
 
   const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
-  const io = new Server(server, { cors: { origin: true } })
+  const io = new Server(server, { cors: { origin: ownOrigins } })
   const relays = signalling(io, (hubId) => (hubId === hub.home.hubId ? hub : cabin!), sessions)
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
-    server.listen(port, resolve)
+    server.listen(port, interfaceFor(forNetwork), resolve)
   })
   const address = `localhost:${(server.address() as AddressInfo).port}`
 

@@ -154,11 +154,14 @@ describe('where somebody else’s hub has the home’s address', () => {
     vi.useRealTimers()
   })
 
-  test('an open page waits until it is home again', async () => {
+  test('an open page waits until it is home again, and keeps its refresh token to itself', async () => {
     await auth.confirmToken(auth.token!)
-    auth.refreshToken = null
-    const reason: unknown = await apiJson('/rooms').catch((error: unknown) => error)
-    expect(isUnanswered(reason)).toBe(true)
+    for (const refreshToken of [auth.refreshToken, null]) {
+      auth.refreshToken = refreshToken
+      const reason: unknown = await apiJson('/rooms').catch((error: unknown) => error)
+      expect(isUnanswered(reason)).toBe(true)
+    }
+    expect(hub.journal.of('POST /auth/refresh')).toEqual([])
     comeHome()
     expect(await apiJson('/rooms')).toBeInstanceOf(Array)
   })
@@ -167,11 +170,9 @@ describe('where somebody else’s hub has the home’s address', () => {
 test('a hub that confirms somebody is his home, whatever it calls itself now', async () => {
   await signIn()
   const { hubId, users } = hub.home
-  for (const confirm of [auth.checkAuth, auth.refreshAccessToken]) {
-    hub.home.hubId += '-renamed'
-    await confirm()
-    await vi.waitFor(() => expect(auth.hubId).toBe(hub.home.hubId))
-  }
+  hub.home.hubId += '-renamed'
+  await auth.checkAuth()
+  await vi.waitFor(() => expect(auth.hubId).toBe(hub.home.hubId))
   hub.home.users = []
   await auth.confirmToken(auth.token!)
   expect(auth.isAuthenticated).toBe(false)
@@ -455,6 +456,7 @@ describe('the live connection', () => {
     const other = await startHub({ drift: false })
     other.home.hubId = 'hub-elsewhere'
     const goBack = setActiveHub('localhost', other.port)
+    vi.mocked(console.error).mockClear()
     await signIn()
     const refused = ['[SocketStore] ✗ Connection error:', 'Unauthorized']
     await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith(...refused))

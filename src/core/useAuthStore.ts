@@ -345,6 +345,8 @@ export const useAuthStore = defineStore('auth', () => {
       console.warn('[AuthStore] No refresh token available')
       return false
     }
+    // In another network the home's address can belong to a hub that must not get this token.
+    if ((await isHomeAway()) || mine !== session) return false
     try {
       const renewed = await renewedToken(getRuntimeConfig().apiUrl, refresh)
       if (mine !== session) return false

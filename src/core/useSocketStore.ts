@@ -194,8 +194,11 @@ async function reportCapabilities(emit: HubSocket['emit']) {
 async function mayKnowToken(endpoint: string): Promise<boolean> {
   const hub = chosenHub()
   if (endpoint !== '/' || !hub || hub === location.host) return true
-  const [own, chosen] = await Promise.all([`${location.origin}/api`, hubApi(hub)].map(hubInfoAt))
-  return own?.hubId === chosen?.hubId
+  const [own, chosen] = await Promise.all([
+    hubInfoAt(`${location.origin}/api`),
+    hubInfoAt(hubApi(hub)),
+  ])
+  return own !== null && chosen !== null && own.hubId === chosen.hubId
 }
 
 export function socketEndpoint(

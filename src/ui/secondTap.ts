@@ -1,9 +1,11 @@
 /** Within this time people who tap twice do it again. */
 const AGAIN_MS = 400
+/** A guard against a finger only has to catch a late click. A longer one would stop the next scroll. */
+const LATE_CLICK_MS = 50
 
 const REACH_PX = 32
 
-let tap = { x: 0, y: 0, at: -Infinity, madeAt: -Infinity }
+let tap = { x: 0, y: 0, at: -Infinity, madeAt: -Infinity, byMouse: true }
 /** What it met is gone. */
 let isTaken = false
 /** A slow device hands on a second tap only when its time has long passed here. */
@@ -23,9 +25,23 @@ function press({ clientX: x, clientY: y, timeStamp }: PointerEvent) {
 function lift({ clientX: x, clientY: y, pointerType, timeStamp }: PointerEvent) {
   if (isLate) return
   isPressed = false
-  tap = { x, y, at: performance.now(), madeAt: timeStamp }
+  tap = { x, y, at: performance.now(), madeAt: timeStamp, byMouse: pointerType === 'mouse' }
   // The click that goes with it still counts, as a finger's would not.
-  if (hasClosed && pointerType === 'mouse') takeSecondTap()
+  if (hasClosed && tap.byMouse) takeSecondTap()
+}
+
+/**
+ * After a finger's `pointerup` the browser still sends `mousedown`, `mouseup` and `click`. Where the
+ * `mousedown` closes a list, a guard that came before the `mouseup` would take the click.
+ */
+function pressAfterLift() {
+  isPressed = true
+}
+
+function liftAgain() {
+  if (isLate) return
+  isPressed = false
+  if (hasClosed) takeSecondTap()
 }
 
 function dropLate(event: MouseEvent) {
@@ -40,6 +56,8 @@ globalThis.addEventListener?.('pointerdown', press, options)
 globalThis.addEventListener?.('pointerup', lift, options)
 for (const type of ['pointerdown', 'mousedown', 'click'] as const)
   globalThis.addEventListener?.(type, dropLate, { capture: true })
+globalThis.addEventListener?.('mousedown', pressAfterLift, options)
+globalThis.addEventListener?.('mouseup', liftAgain, options)
 // What a key closes was not closed by the tap before it.
 globalThis.addEventListener?.('keydown', () => (tap.at = tap.madeAt = -Infinity), options)
 
@@ -60,5 +78,5 @@ export function takeSecondTap(): void {
   // The focus stays where it is.
   guard.addEventListener('mousedown', (event) => event.preventDefault())
   document.body.append(guard)
-  setTimeout(() => guard.remove(), left)
+  setTimeout(() => guard.remove(), tap.byMouse ? left : Math.min(left, LATE_CLICK_MS))
 }

@@ -8,7 +8,12 @@ import { startCloud, type RunningCloud } from '../../../hub/cloud/cloud'
 import { MESSAGE_LIMIT } from '../../../hub/cloud/relay'
 import { startHub, type RunningHub } from '../../../hub/server'
 import { hubOnline } from '../hubEvents'
-import { getRuntimeConfig, loadRuntimeConfig, type RuntimeConfig } from '../runtimeConfig'
+import {
+  getRuntimeConfig,
+  loadRuntimeConfig,
+  setActiveHub,
+  type RuntimeConfig,
+} from '../runtimeConfig'
 import { apiJson, apiRequest, apiSend } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import { openCloudHub } from './openCloudHub'
@@ -200,6 +205,18 @@ test('a lost relay is opened at once for whoever taps', async () => {
   await vi.waitFor(() => expect(hubOnline.value).toBe(false))
   taps.forEach((tap) => tap())
   expect(await apiJson('/areas')).not.toHaveLength(0)
+})
+
+test('a hub that was chosen while the cloud leads to another one is shown no cloud token', async () => {
+  const relay = useWebrtcStore()
+  const opening = relay.connectToHub(hub.home.hubId, useAuthStore().cloudAccessToken!)
+  setActiveHub('localhost', hub.port)
+  await opening
+  await vi.waitFor(() => expect(relay.connected).toBe(true))
+  await cloud.dropRelays()
+  await vi.waitFor(() => expect(relay.connected).toBe(false))
+  taps.forEach((tap) => tap())
+  expect(relay.connecting).toBe(false)
 })
 
 test('a hub that misses the offer of whoever changed networks is asked again', async () => {

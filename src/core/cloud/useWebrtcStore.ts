@@ -60,9 +60,11 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     hubId.value = id
     connecting.value = true
     const isLatest = attempt()
+    // Read now: another hub can be chosen during the request, and must not get the cloud account's token.
+    const { wsUrl } = getRuntimeConfig()
     try {
       const session = await createSession(id, token)
-      if (isLatest()) openSignalling(id, token, session)
+      if (isLatest()) openSignalling(wsUrl, id, token, session)
     } catch (error) {
       if (!isLatest()) return
       console.error('[WebRTC] Failed to connect to hub:', error)
@@ -71,8 +73,13 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     }
   }
 
-  function openSignalling(id: string, token: string, { sessionToken, iceServers }: RelaySession) {
-    const socket = io(getRuntimeConfig().wsUrl, {
+  function openSignalling(
+    wsUrl: string,
+    id: string,
+    token: string,
+    { sessionToken, iceServers }: RelaySession,
+  ) {
+    const socket = io(wsUrl, {
       auth: { token },
       transports: ['websocket'],
       forceNew: true,
@@ -149,7 +156,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   async function reopen() {
     const id = hubId.value
     const token = useAuthStore().cloudAccessToken
-    if (!id || !token) return
+    // Outside cloud mode the configured addresses are those of a hub.
+    if (!id || !token || !isCloudMode()) return
     await connectToHub(id, token).catch(turnedAway)
     if ((await whenOpen()) || hubId.value !== id) return
     connecting.value = false

@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { takeSecondTap } from '@/ui/secondTap'
 import type { PanelPage } from '../types'
 import { isSystemPage } from './pageKinds'
 import { newId, type PanelDraft } from './usePanelDraft'
@@ -59,6 +60,8 @@ export function usePages({ read, save }: PanelDraft, panelId: string) {
   }
 
   function deletePage(id: string) {
+    // "Add page" can now lie where "Delete page" was, and it saves everything.
+    takeSecondTap()
     read.record.pages = read.record.pages.filter((item) => item.id !== id)
   }
 
