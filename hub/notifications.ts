@@ -154,9 +154,9 @@ const news: News[] = [
   {
     notification_type: 'device_alert',
     level: 'warning',
-    title: 'Terrace door is open',
-    message: 'It has been open for 20 minutes while the heating is on.',
-    tts_message: 'The terrace door is still open.',
+    title: 'Terrace door was left open',
+    message: 'It was open for 20 minutes while the heating was on.',
+    tts_message: 'The terrace door was left open.',
     device_id: 'terrace-door',
   },
   {

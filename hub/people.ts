@@ -28,9 +28,9 @@ export function people(hub: Hub) {
   const chats = written.map(chatOf)
   const attachments = new Map<string, File>()
   const presence = new Map<string, Partial<Person>>([
-    ['anna', { status: 'online', presenceStatus: { zoneName: 'Home' } }],
-    ['ana-maria', { status: 'away', presenceStatus: { zoneName: 'Office' } }],
-    ['jonas', { status: 'online', presenceStatus: { zoneName: 'Home' } }],
+    ['anna', { status: 'online' }],
+    ['ana-maria', { status: 'away' }],
+    ['jonas', { status: 'online' }],
     ['milena', { status: 'dnd', customMessage: 'Back at two' }],
   ])
 
@@ -61,6 +61,7 @@ export function people(hub: Hub) {
     ...describe(userId),
     userId,
     status: 'offline',
+    presenceStatus: { zoneName: home.zoneOf(userId) },
     ...presence.get(userId),
   })
 

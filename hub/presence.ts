@@ -110,11 +110,19 @@ export function presence({ api, home, emit, every, drift }: Hub) {
     return call.json({ success: true })
   })
 
+  const lastSeenOf = (userId: string) =>
+    phones
+      .filter((phone) => phone.userId === userId && phone.place)
+      .sort((one, other) => other.lastSeen.localeCompare(one.lastSeen))[0]
+
+  home.zoneOf = (userId) => {
+    const place = lastSeenOf(userId)?.place
+    return place && zones.find((zone) => zone.isGlobal && isWithin(zone, place))?.name
+  }
+
   function locationOf(userId: string, username: string, fullName: string) {
     const own = phones.filter((phone) => phone.userId === userId)
-    const last = own
-      .filter(({ place }) => place)
-      .sort((one, other) => other.lastSeen.localeCompare(one.lastSeen))[0]
+    const last = lastSeenOf(userId)
     return {
       userId,
       username,

@@ -43,12 +43,11 @@ export function weather({ api }: Hub) {
   })
 }
 
-/** Degrees Fahrenheit and miles an hour. */
+/** Converts temperatures to Fahrenheit. Wind speeds stay in metres per second. */
 function inImperial(report: WeatherReport): WeatherReport {
   const told = JSON.stringify(report, (name, value: unknown) => {
     if (typeof value !== 'number') return value
-    if (/^temp|^feelsLike$/.test(name)) return value * 1.8 + 32
-    return name === 'windSpeed' ? value * 2.237 : value
+    return /^temp|^feelsLike$/.test(name) ? value * 1.8 + 32 : value
   })
   return JSON.parse(told) as WeatherReport
 }

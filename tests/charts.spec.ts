@@ -63,8 +63,8 @@ test('what no chart can draw is said in words, with its last value', async ({ pa
   const air = dashboards
     .find(({ id }) => id === 'charts')!
     .widgets.find(({ widgetConfig }) => widgetConfig?.title === 'Air')!
-  Object.assign(air.widgetConfig!, { valueId: 'house-alarm.state', period: '24h' })
-  hub.home.setValue('house-alarm', 'state', 'armed_night')
+  Object.assign(air.widgetConfig!, { valueId: 'garage-alarm.state', period: '24h' })
+  hub.home.setValue('garage-alarm', 'state', 'armed_night')
   await signIn(page, hub)
   await page.goto('/dashboards/charts')
   const card = page.locator('section').filter({ has: page.getByRole('heading', { name: 'Air' }) })
@@ -74,7 +74,7 @@ test('what no chart can draw is said in words, with its last value', async ({ pa
 
   // Another period may hold some.
   const numbers = { data: [{ timestamp: new Date().toISOString(), value: 3 }] }
-  await page.route(/house-alarm\.state\/history/, (route) => route.fulfill({ json: numbers }))
+  await page.route(/garage-alarm\.state\/history/, (route) => route.fulfill({ json: numbers }))
   await card.getByRole('button', { name: '7D' }).click()
   await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
 })

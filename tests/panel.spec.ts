@@ -151,6 +151,19 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   await expect.poll(status).toBe('OFFLINE')
 })
 
+test('a photo that can’t be loaded isn’t drawn behind the clock', async ({ page, hub }) => {
+  const isAsked = page.waitForRequest('**/api/gallery/*/**')
+  await page.route('**/api/gallery/*/**', (route) => route.abort())
+  await hang(page)
+  await expect(page.getByRole('button', { name: 'Hey Yavo' })).toBeVisible()
+  hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', {
+    config: { screensaverSource: 'photos', screensaverTimeout: 0.1 },
+  })
+  await isAsked
+  await expect(page.getByRole('region', { name: 'Screensaver' })).toBeVisible()
+  await expect(page.locator('img[src*="/api/gallery/"]')).toBeHidden()
+})
+
 test('who passes a panel controls the home, but neither its devices’ settings nor its recordings', async ({
   page,
   hub,

@@ -78,6 +78,19 @@ test('a double click on a page’s cross only takes that page away', async ({ pa
   expect(hub.journal.of('PUT /touch-panels/hall-panel/pages')).toEqual([])
 })
 
+test('a button whose device was deleted can be found and removed', async ({ page, hub }) => {
+  const { widgets } = hub.home.panels.find(({ id }) => id === 'hall-panel')!.pages![0]!
+  const button = widgets!.find(({ widgetType }) => widgetType === 'device-button')!
+  button.widgetConfig = { deviceId: 'deleted' }
+  await signIn(page, hub)
+  await page.goto('/settings/touch/hall-panel')
+  const widget = page.locator(`[data-widget="${button.id}"]`)
+  await expect(widget).toHaveText('Device Button')
+  await widget.hover()
+  await page.getByRole('button', { name: 'Remove Device Button', exact: true }).click()
+  await expect(widget).toBeHidden()
+})
+
 test('nobody leaves a panel half arranged by mistake', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/touch/kitchen-panel')

@@ -51,7 +51,9 @@ test('a rule is written in the words of the home, and outlasts a refusal', async
   const action = page.getByRole('dialog', { name: 'Add Action' })
   await choose(action, 'Action Type', 'Set Device Value')
   await pickValue(page, 'Hall Light', 'On/Off')
-  await action.getByRole('checkbox').click()
+  // To switch something off takes no further click.
+  await expect(action.getByRole('checkbox', { name: 'Off' })).toBeVisible()
+  await expect(action.getByRole('button', { name: 'Add Action' })).toBeEnabled()
   await pickValue(page, 'Kitchen Ceiling Light', 'Brightness')
   await expect(action.getByRole('button', { name: 'Add Action' })).toBeDisabled()
   await action.getByRole('textbox', { name: 'Value' }).fill('20')

@@ -80,6 +80,27 @@ test('the remote answers an alarm also when somebody rings at the door meanwhile
   await expect(page.getByRole('button', { name: 'Answer' })).toBeFocused()
 })
 
+test('a television rings, and its remote declines or takes the call', async ({ page, hub }) => {
+  await page.goto('/play/dashboards')
+  await expect(page.locator('.tile').first()).toBeVisible()
+  await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:terrace-panel')).toBe(true)
+  const payload = { fromPanelId: 'hall-panel', fromPanelName: 'Hall Panel' }
+  for (const [name, key] of [
+    ['Decline', 'ArrowLeft'],
+    ['Accept', 'ArrowRight'],
+  ] as const) {
+    hub.hub.emitTo('panel:terrace-panel', 'touch:command', { command: 'call:incoming', payload })
+    await expect(page.getByRole('heading', { name: 'Hall Panel' })).toBeVisible()
+    const button = page.getByRole('button', { name })
+    await button.click({ trial: true })
+    await press(page, 'ArrowDown', key)
+    await expect(button).toBeFocused()
+    await press(page, 'Enter')
+    await expect(button).toBeHidden()
+  }
+  await expect(page.getByText('Connected')).toBeVisible()
+})
+
 test('what is announced lies above a camera that fills the screen', async ({ page, hub }) => {
   await page.goto('/play/cameras')
   await page.getByRole('button', { name: 'Front Door' }).click()

@@ -88,7 +88,7 @@ export const boards = (): Board[] =>
         button('hall-light', 1, 4),
         button('garage-door', 2, 4),
         button('washing-machine', 3, 4),
-        button('house-alarm', 4, 4),
+        button('garage-alarm', 4, 4),
         button('terrace-lights', 5, 4),
         button('path-lights', 6, 4),
       ],

@@ -145,13 +145,6 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
     ),
     detector('front-door-contact', 'Front Door Contact'),
     detector('hall-motion', 'Hall Motion'),
-    device(
-      'alarm',
-      'house-alarm',
-      'House Alarm',
-      { icon: 'security' },
-      choice('state', 'State', up ? 'disarmed' : 'armed_night', ALARM_STATES),
-    ),
     wallPanel('hall-panel', 'Hall Panel'),
   ]),
   ...inRoom('utility-room', 'zigbee', [
@@ -198,6 +191,13 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
     light('garage-light', 'Garage Light', false),
     socket('car-charger', 'Car Charger', 'ev_station', true, true),
     camera('garage-camera', 'Garage Camera'),
+    device(
+      'alarm',
+      'garage-alarm',
+      'Garage Alarm',
+      { icon: 'security' },
+      choice('state', 'State', up ? 'disarmed' : 'armed_night', ALARM_STATES),
+    ),
   ]),
 ]
 

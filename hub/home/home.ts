@@ -90,6 +90,8 @@ export interface Home {
   securityZones: SecurityZone[]
   dashboards: Board[]
   panels: TouchPanel[]
+  /** Returns the name of the zone that a person's phone is in. `presence.ts` sets it. */
+  zoneOf: (userId: string) => string | undefined
   /** By PIN: which panel it pairs, and until when. */
   panelPins: Map<string, PanelPin>
   photos: Photo[]
@@ -151,6 +153,7 @@ export function createHome({
     securityZones: securityZones(devices, places),
     dashboards: boards(),
     panels: panels(),
+    zoneOf: () => undefined,
     panelPins: new Map([freePin()]),
     photos: photosOfHome(photos),
     auditLog: pastActions(),

@@ -39,7 +39,7 @@ export function routinesOfHome(devices: SentDevice[]): Routine[] {
       conditions: [
         {
           conditionType: 'device_value',
-          config: { ...about('house-alarm', 'state', 'armed_away'), operator: '!=' },
+          config: { ...about('garage-alarm', 'state', 'armed_away'), operator: '!=' },
         },
       ],
       actions: [set('path-lights', 'on_off', true), set('terrace-lights', 'on_off', true, 2000)],

@@ -8,7 +8,7 @@ const lightsOff = (...ids: string[]) => Object.fromEntries(ids.map((id) => [`${i
 
 const plans: Record<string, Record<string, unknown>> = {
   'good-morning': {
-    'house-alarm.state': 'disarmed',
+    'garage-alarm.state': 'disarmed',
     'bedroom-shutter.position': 0,
     'living-blinds.position': 0,
     'kitchen-ceiling.on_off': true,
@@ -21,10 +21,10 @@ const plans: Record<string, Record<string, unknown>> = {
     ...lightsOff('dining-pendant', 'hall-light', 'desk-lamp', 'television', 'coffee-machine'),
     'living-heating.operation_mode': 2,
     'front-door.unlock': false,
-    'house-alarm.state': 'armed_away',
+    'garage-alarm.state': 'armed_away',
   },
   'coming-home': {
-    'house-alarm.state': 'disarmed',
+    'garage-alarm.state': 'disarmed',
     'hall-light.on_off': true,
     'living-ceiling.on_off': true,
     'living-heating.operation_mode': 1,
@@ -36,7 +36,7 @@ const plans: Record<string, Record<string, unknown>> = {
     'bedroom-shutter.position': 100,
     'front-door.unlock': false,
     'garage-door.position': 100,
-    'house-alarm.state': 'armed_night',
+    'garage-alarm.state': 'armed_night',
   },
   'movie-night': {
     'living-ceiling.on_off': false,

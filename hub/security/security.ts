@@ -204,7 +204,7 @@ export function security(hub: Hub) {
   api.post('/security/zones/:id/alarm-device', (call) => {
     allow(call, 'installer')
     const zone = zoneOf(call)
-    zone.alarmZoneDeviceId = 'house-alarm'
+    zone.alarmZoneDeviceId = 'garage-alarm'
     return call.json({ id: zone.alarmZoneDeviceId })
   })
 

@@ -25,9 +25,10 @@ export function searchScenes(
   )
 }
 
-/** Scenes of the whole home first, then room by room. What names a room that is gone is left out. */
+/** Scenes of the whole home first, and with them those whose room was deleted; then room by room. */
 export function groupScenes(scenes: readonly Scene[], rooms: readonly PlacedRoom[]): SceneGroup[] {
-  const groups = groupRecords(scenes, ({ roomId }) => roomId)
+  const known = indexById(rooms)
+  const groups = groupRecords(scenes, ({ roomId }) => (known.has(roomId ?? '') ? roomId : null))
   const inRooms = rooms
     .filter(({ id }) => groups.has(id))
     .sort((a, b) => a.sortOrder - b.sortOrder || a.roomName.localeCompare(b.roomName))

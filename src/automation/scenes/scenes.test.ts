@@ -54,7 +54,7 @@ test('scenes stand under their rooms, and are found by the room’s name as well
     ...group.scenes.map(({ sceneName }) => sceneName),
   ])
   expect(grouped).toEqual([
-    [undefined, 'Night'],
+    [undefined, 'Night', 'Lost'],
     ['Attic', 'Paint'],
     ['Hall', 'Arrive'],
     ['Kitchen', 'Cook', 'Eat'],

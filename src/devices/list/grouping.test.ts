@@ -34,7 +34,7 @@ const devices = [
   device('Lost', 'nowhere', 'light'),
 ]
 
-test('rooms stand in their areas; what has none comes last', () => {
+test('rooms stand in their areas; last comes what has none, or one that was deleted', () => {
   const groups = groupByRooms(devices, places).map(({ id, area, rooms, unassigned }) => [
     id,
     area?.areaName,
@@ -52,7 +52,7 @@ test('rooms stand in their areas; what has none comes last', () => {
       ],
       [],
     ],
-    ['no-area', undefined, [['Shed', 'Rake']], ['Vacuum']],
+    ['no-area', undefined, [['Shed', 'Rake']], ['Vacuum', 'Lost']],
   ])
 })
 
@@ -82,7 +82,7 @@ test('kinds have an order, and a device without one stands under the last', () =
 
 test.each([
   ['  ', 7],
-  ['no room', 1],
+  ['no room', 2],
   ['unknown room', 1],
   ['KITCHEN', 2],
   ['switch', 1],

@@ -31,6 +31,10 @@ export const placesOf = (
 export const integrationNameOf = (device: Device, { integrations }: Places) =>
   integrations?.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
 
+/** The room a device stands in: none if its room was deleted. */
+export const roomIdOf = ({ roomId }: Device, rooms: Places['rooms']) =>
+  roomId && rooms.has(roomId) ? roomId : null
+
 /** The devices in whose names, kind, room or integration the text occurs. */
 export function searchDevices(
   devices: readonly Device[],
@@ -41,7 +45,9 @@ export function searchDevices(
   if (!text) return devices
   return devices.filter((device) => {
     const { deviceName, shortName, deviceControl, deviceType, roomId } = device
-    const room = roomId ? (places.rooms.get(roomId)?.roomName ?? 'Unknown Room') : 'No Room'
+    const room = roomId
+      ? (places.rooms.get(roomId)?.roomName ?? 'Unknown Room, No Room')
+      : 'No Room'
     const integration = places.integrations && integrationNameOf(device, places)
     const texts = [deviceName, shortName, deviceControl, deviceType, room, integration]
     return texts.some((item) => item?.toLowerCase().includes(text))
@@ -70,7 +76,7 @@ export function groupByRooms(
   places: Places,
   { empty = false } = {},
 ): AreaGroup[] {
-  const byRoom = groupRecords(inTheirOrder(devices), ({ roomId }) => roomId)
+  const byRoom = groupRecords(inTheirOrder(devices), (device) => roomIdOf(device, places.rooms))
   const rooms = [...places.rooms.values()]
     .filter(({ id }) => empty || byRoom.has(id))
     .sort(

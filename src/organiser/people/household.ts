@@ -54,6 +54,9 @@ export function household() {
     },
   )
 
+  // A person arrived somewhere or left, so the list's places are outdated.
+  onHubEvent('presence:zone-event', () => void live.reread())
+
   onHubConnect(() => {
     if (untold) setMyStatus(untold.status, untold.customMessage)
   })

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
@@ -89,6 +90,17 @@ test('whoever has moved in can be answered as soon as he writes', async () => {
   hub.home.users.push({ ...hub.home.users[1]!, id: 'gerda', name: 'Gerda Schmidt' })
   push('gerda', ANA)
   await vi.waitFor(() => expect(people.people.map(({ userId }) => userId)).toContain('gerda'))
+})
+
+test('the list of people says where they are now, as the map does', async () => {
+  await signIn('jonas@home.example')
+  await people.fetchPeople()
+  const place = () =>
+    people.people.find(({ userId }) => userId === 'jonas')?.presenceStatus?.zoneName
+  expect(place()).toBe('School')
+  const atHome = { latitude: 46.0569, longitude: 14.5058, accuracy: 5 }
+  await apiSend('POST', '/presence/location', { deviceId: 'phone-jonas-1', ...atHome })
+  await vi.waitFor(() => expect(place()).toBe('Home'))
 })
 
 test('a page of messages neither loses nor repeats what arrives meanwhile', async () => {

@@ -5,6 +5,7 @@ import { defineComponent } from 'vue'
 import { takeFloor } from '@/calls/floor'
 import { setHubLink } from '@/core/hubEvents'
 import PanelVoiceOverlay from './PanelVoiceOverlay.vue'
+import { usePanelVoiceStore } from './usePanelVoiceStore'
 import { stopPanelVoiceStream } from './voiceStream'
 
 vi.mock('./voiceStream', () => ({
@@ -12,17 +13,19 @@ vi.mock('./voiceStream', () => ({
   stopPanelVoiceStream: vi.fn(async () => {}),
 }))
 
+const UiDialog = defineComponent(
+  (_props, { slots }) =>
+    () =>
+      slots.default?.(),
+  {
+    inheritAttrs: false,
+  },
+)
+const open = () => mount(PanelVoiceOverlay, { global: { stubs: { UiDialog } } })
+
 test('the assistant hears neither what is said in a call, nor a room once its hub is back', async () => {
   setActivePinia(createPinia())
-  const UiDialog = defineComponent(
-    (_props, { slots }) =>
-      () =>
-        slots.default?.(),
-    {
-      inheritAttrs: false,
-    },
-  )
-  const overlay = mount(PanelVoiceOverlay, { global: { stubs: { UiDialog } } })
+  const overlay = open()
   await overlay.get('button').trigger('click')
   expect(overlay.text()).toContain('Tap to stop')
 
@@ -36,4 +39,15 @@ test('the assistant hears neither what is said in a call, nor a room once its hu
   setHubLink('socket', true)
   await flushPromises()
   expect(overlay.text()).toContain('Tap to speak')
+})
+
+test.each([
+  ['idle', false],
+  ['listening', false],
+  ['processing', true],
+  ['speaking', true],
+] as const)('while the hub is %s, the last question shows at opening: %s', (state, isShown) => {
+  setActivePinia(createPinia())
+  Object.assign(usePanelVoiceStore(), { voiceState: state, voiceTranscript: 'How warm is it?' })
+  expect(open().text().includes('How warm is it?')).toBe(isShown)
 })

@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest'
-import { inTheirOrder } from '@/devices/list/grouping'
-import { normalizeDevice } from '@/devices/model/normalizers'
+import { inTheirOrder, placesOf } from '@/devices/list/grouping'
+import { normalizeDevice, normalizeRoom } from '@/devices/model/normalizers'
 import { afterMove, placesAfterDrop, withPlaces } from './placing'
 
 const device = (id: string, roomId: string | null, sortOrder: number) =>
   normalizeDevice({ id, name: id, roomId, sortOrder })
 
+const { rooms } = placesOf(
+  ['hall', 'kitchen'].map((id) => normalizeRoom({ id, name: id })),
+  [],
+)
 const lamp = device('lamp', 'hall', 1)
 const home = [
   device('bell', 'hall', 0),
@@ -14,7 +18,7 @@ const home = [
   device('oven', 'kitchen', 0),
   device('fridge', 'kitchen', 1),
   device('vacuum', null, 5),
-  device('desk', 'studio', 7),
+  device('desk', 'deleted', 7),
 ]
 
 test.each([
@@ -30,10 +34,15 @@ test.each([
     'into no room',
     null,
     0,
-    { lock: { sortOrder: 1 }, lamp: { roomId: null, sortOrder: 0 }, vacuum: { sortOrder: 1 } },
+    {
+      lock: { sortOrder: 1 },
+      lamp: { roomId: null, sortOrder: 0 },
+      vacuum: { sortOrder: 1 },
+      desk: { sortOrder: 2 },
+    },
   ],
 ])('a lamp put %s changes only what it must', (_, roomId, position, expected) => {
-  expect(Object.fromEntries(placesAfterDrop(home, lamp, roomId, position))).toEqual(expected)
+  expect(Object.fromEntries(placesAfterDrop(home, lamp, roomId, position, rooms))).toEqual(expected)
 })
 
 test.each([
@@ -50,7 +59,7 @@ test.each([
       ...inRoom('kitchen', ['oven', 'hood', 'fridge']),
     ]
     const inSight = all.filter(({ id }) => !['bell', 'hood'].includes(id))
-    const after = withPlaces(all, placesAfterDrop(all, all[2]!, roomId, position, inSight))
+    const after = withPlaces(all, placesAfterDrop(all, all[2]!, roomId, position, rooms, inSight))
     const orderIn = (room: string) =>
       inTheirOrder(after.filter((item) => item.roomId === room))
         .map(({ id }) => id)

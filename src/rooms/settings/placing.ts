@@ -1,5 +1,5 @@
-import { inTheirOrder } from '@/devices/list/grouping'
-import type { Device } from '@/devices/model/types'
+import { inTheirOrder, roomIdOf } from '@/devices/list/grouping'
+import type { Device, Room } from '@/devices/model/types'
 
 /** Where a device, a room or an area stands; a field that stays as it is is left out. */
 export interface Place {
@@ -19,11 +19,12 @@ export function placesAfterDrop(
   device: Device,
   roomId: string | null,
   position: number,
+  rooms: ReadonlyMap<string, Room>,
   inSight = devices,
 ): Places {
-  const before = device.roomId || null
+  const before = roomIdOf(device, rooms)
   const listIn = (id: string | null) =>
-    inTheirOrder(devices).filter((other) => (other.roomId || null) === id)
+    inTheirOrder(devices).filter((other) => roomIdOf(other, rooms) === id)
   const isOther = ({ id }: Device) => id !== device.id
   const shown = new Set([device, ...inSight].map(({ id }) => id))
 
