@@ -163,6 +163,26 @@ test('on a phone the menu closes also for the page that one is on', async ({ pag
   await expect(page).toHaveURL(/\/devices$/)
 })
 
+test('on a phone the menu takes the focus and gives it back, and the next page is announced', async ({
+  page,
+  hub,
+}) => {
+  await page.setViewportSize(phone)
+  await signIn(page, hub)
+  await page.goto('/devices')
+  const button = page.getByRole('button', { name: 'Menu', exact: true })
+  const menu = page.getByRole('dialog', { name: 'Menu' })
+  await button.press('Enter')
+  await expect(menu).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(button).toBeFocused()
+
+  await button.press('Enter')
+  await menu.getByRole('link', { name: 'Security' }).press('Enter')
+  await expect(page.getByRole('status').filter({ hasText: /^Security$/ })).toBeAttached()
+  await expect(button).toBeFocused()
+})
+
 test('who has chosen neither light nor dark has what the device has, also in the evening', async ({
   page,
   hub,

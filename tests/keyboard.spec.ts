@@ -111,3 +111,13 @@ test('what was deleted on a page of its own leaves the focus on the page behind'
   await expect(album).toBeHidden()
   await expect(page.getByRole('main')).toBeFocused()
 })
+
+test('a timer that is paused leaves the focus on the button that goes on', async ({
+  page,
+  hub,
+}) => {
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('button', { name: 'Pause', exact: true }).first().press('Enter')
+  await expect(page.locator('button:focus')).toHaveAccessibleName('Play')
+})

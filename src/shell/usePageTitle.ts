@@ -1,4 +1,5 @@
-import { useTitle } from '@vueuse/core'
+import { useMutationObserver, useTitle } from '@vueuse/core'
+import { readonly, ref } from 'vue'
 
 const APP = 'Yavo'
 
@@ -8,3 +9,13 @@ export const usePageTitle = (title: () => string) =>
 
 /** What the open page is called, if it has a name. */
 export const pageName = () => document.title.split(` · ${APP}`)[0]!.replace(APP, '')
+
+/** The same, kept up to date. */
+export function usePageName() {
+  const name = ref(pageName())
+  const update = () => {
+    name.value = pageName()
+  }
+  useMutationObserver(document.querySelector('title'), update, { childList: true })
+  return readonly(name)
+}

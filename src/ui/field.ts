@@ -42,7 +42,7 @@ export function useField(props: FieldProps) {
 }
 
 export const boxClasses =
-  'relative flex min-h-touch w-full items-center rounded-field border border-line-strong bg-raised transition-colors duration-200 hover:border-faint has-focus-visible:border-accent has-focus-visible:ring-1 has-focus-visible:ring-accent has-disabled:opacity-50 has-aria-invalid:border-bad has-aria-invalid:ring-bad'
+  'relative flex min-h-touch w-full items-center rounded-field border border-edge bg-raised transition-colors duration-200 hover:border-faint has-focus-visible:border-accent has-focus-visible:ring-1 has-focus-visible:ring-accent has-disabled:opacity-50 has-aria-invalid:border-bad has-aria-invalid:ring-bad'
 
 /** 16 px under a finger: below that, phones zoom the page when the field is entered. */
 export const inputClasses =
