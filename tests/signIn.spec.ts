@@ -17,21 +17,21 @@ const inPhoneShell = (page: Page, hubPort: number) =>
     localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
   }, hubPort)
 
-test('a press beside the dialog for an address closes it, and the address is still there', async ({
+test('a press beside the cloud’s sign-in just closes it, and the e-mail is still there', async ({
   page,
 }) => {
   await page.goto('/connect')
-  const open = page.getByRole('button', { name: 'Manual Connection' })
+  const open = page.getByRole('main').getByRole('button', { name: 'Sign in to Cloud' })
   await open.click()
-  const dialog = page.getByRole('dialog', { name: 'Manual Connection' })
-  const address = dialog.getByLabel('IP Address')
-  await address.fill('10.0.0.9')
+  const dialog = page.getByRole('dialog')
+  const email = dialog.getByRole('textbox').first()
+  await email.fill('anna@home.example')
   await takesPresses(dialog)
   await page.mouse.click(5, 5)
   await expect(dialog).toBeHidden()
   await expect(page.getByRole('alertdialog')).toHaveCount(0)
   await open.click()
-  await expect(address).toHaveValue('10.0.0.9')
+  await expect(email).toHaveValue('anna@home.example')
 })
 
 test('a person signs in, and stays signed in', async ({ page, hub }) => {
