@@ -73,6 +73,38 @@ test('a camera is changed without its password, and deleted', async ({ page, hub
   await expect(card(page, 'Garage')).toBeHidden()
 })
 
+test('a hub that tells the password of a camera gets it back, and nobody sees it', async ({
+  page,
+  hub,
+}) => {
+  const camera = { ...hub.home.cameras[0]!, password: 'kept by the hub' }
+  hub.faults.fail('GET /integrations/cameras/cameras', 200, [camera], Infinity)
+  await signIn(page, hub)
+  await page.goto('/settings/cameras')
+  await page.getByRole('button', { name: 'Edit camera' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Edit Camera' })
+  const password = dialog.getByLabel('Password', { exact: true })
+  await expect(password).toHaveValue('')
+  await dialog.getByRole('button', { name: 'Test Connection' }).click()
+  await expect(dialog.getByText('Camera is compatible')).toBeVisible()
+  const [tested] = hub.journal.of('POST /integrations/cameras/cameras/test')
+  expect(tested!.body).toMatchObject({ password: 'kept by the hub' })
+
+  const save = dialog.getByRole('button', { name: 'Save Camera' })
+  await dialog.getByLabel('Camera Name').fill('Porch')
+  await save.click()
+  await expect(dialog).toBeHidden()
+  await page.getByRole('button', { name: 'Edit camera' }).click()
+  await password.fill('a new one')
+  await save.click()
+  await expect(dialog).toBeHidden()
+  const saved = hub.journal.of(`PUT /cameras/${camera.cameraId}`).map(({ body }) => body)
+  expect(saved).toMatchObject([
+    { name: 'Porch', password: 'kept by the hub' },
+    { password: 'a new one' },
+  ])
+})
+
 test('recordings are played, kept and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/cameras')

@@ -37,6 +37,7 @@ test('logged values stand there at once, and ask only for the histories in sight
   await expect(tiles.first()).toBeVisible()
   pending()
   await expect.poll(() => tiles.count()).toBeGreaterThan(new Set(histories).size)
+  await expect(tiles.first()).toContainText(/Analog|Counter|Setpoint/)
 
   const room = page
     .getByRole('main')

@@ -144,6 +144,24 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await expect(inUse).toBeFocused()
 })
 
+test('who answers one door just as another one rings is heard', async ({ page, hub }) => {
+  hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!.connected = true
+  await signIn(page, hub)
+  await page.goto('/timers')
+  await page.getByRole('main').waitFor()
+  await isListenedTo(hub)
+  const garage = page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })
+  await page.route('**/api/intercom/calls/*/answer', async (route) => {
+    hub.hub.inside.emit('doorbell', 'garage-camera')
+    await garage.waitFor()
+    await route.continue()
+  })
+  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  await card(page).getByRole('button', { name: 'Answer' }).click()
+  await garage.getByRole('button', { name: 'Reject' }).click()
+  await expect(talk(page).getByRole('button', { name: 'Mute', exact: true })).toBeVisible()
+})
+
 test('a film that fills the whole screen hides neither a critical warning nor who rings', async ({
   page,
   hub,

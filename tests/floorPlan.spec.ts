@@ -41,6 +41,7 @@ test('a hand that moves the plan commands nothing on its way, a press does', asy
     ['device-button', { id: 'worktop', x: 200, y: 200, w: 240, h: 160 }],
     ['device-control', { id: 'living-heating', x: 900, y: 200, w: 620, h: 760 }],
     ['device-icon', { id: 'floor-lamp', x: 300, y: 700, w: 100, h: 100 }],
+    ['device-icon', { id: 'front-door-camera', x: 500, y: 700, w: 100, h: 100 }],
   ])
   const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control')).length
   const dial = page.getByRole('slider', { name: 'Target temperature' }).locator('..')
@@ -70,6 +71,10 @@ test('a hand that moves the plan commands nothing on its way, a press does', asy
   await expect.poll(commands).toBe(2)
   await pin(page, 'w2').getByRole('button').click()
   await expect(page.getByRole('dialog', { name: 'Floor Lamp' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await pin(page, 'w3').getByRole('button').click()
+  const camera = page.getByRole('dialog', { name: 'Front Door Camera' })
+  await expect(camera.locator('video')).toBeVisible()
 })
 
 test('a card is as high as its box, or as its content where that needs more', async ({

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test as base } from './hub'
+import { expect, isListenedTo, signIn, test as base } from './hub'
 
 const test = base.extend({
   page: async ({ page, hub }, use) => {
@@ -45,6 +45,23 @@ test('chosen entities become devices in the rooms of their areas', async ({ page
   })
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().click()
   await expect(page.getByText('Select all (0 selected)')).toBeVisible()
+})
+
+test('the container and the instance are shown as they are after a change', async ({
+  page,
+  hub,
+}) => {
+  const integration = hub.home.integrations.find(({ id }) => id === 'homeassistant')!
+  await page.getByRole('tab', { name: 'Settings' }).click()
+  const instance = page.getByText('Home Assistant Instance')
+  await expect(instance).toBeVisible()
+  await page.getByText('Local (Docker)').click()
+  await expect(page.getByText('Click Refresh to check container status.')).toBeVisible()
+  await button(page, 'Save Settings').click()
+  await expect(page.getByText(/^(Running|Stopped|Not Found)$/)).toBeVisible()
+  await isListenedTo(hub)
+  hub.hub.emit('integration:updated', { ...integration, connected: false })
+  await expect(instance).toBeHidden()
 })
 
 test('what is typed outlives the switch and another tab, and saving keeps what the form does not know', async ({

@@ -172,6 +172,35 @@ test('a PIN that is typed while another one is saved is not set by a second try'
   ])
 })
 
+test('an account can be used where the hub does not tell its preferences', async ({
+  page,
+  hub,
+}) => {
+  const jonas = hub.home.users.find(({ id }) => id === 'jonas')!
+  await signIn(page, hub, jonas.email)
+  const { id, username, name, email, role } = jonas
+  await page.goto('/devices')
+  await page.getByRole('button', { name: 'Account' }).click()
+  const answer = hub.faults.hold('GET /users/me')
+  hub.faults.fail('GET /users/me', 200, { id, username, name, email, role }, Infinity)
+  hub.faults.fail('GET /users/jonas', 403, { error: 'Not allowed' }, Infinity)
+  await page.getByRole('link', { name: 'Account settings' }).click()
+  await page.getByRole('tab', { name: 'Account Info' }).click()
+  const fact = (label: string) =>
+    page.getByRole('main').locator('dl > div').filter({ hasText: label }).locator('dd')
+  await expect(fact('Role')).toHaveText(role)
+  await expect(fact('Username')).toHaveText('')
+  answer()
+  await expect(fact('Username')).toHaveText(username)
+
+  await page.getByRole('tab', { name: 'Preferences' }).click()
+  await choose(page, 'Theme', 'Dark')
+  await page.getByRole('button', { name: 'Save Preferences' }).click()
+  await expect(page.getByText('Preferences updated successfully')).toBeVisible()
+  await expect(page.locator('html')).toHaveClass(/dark/)
+  expect(hub.journal.of('PUT /users/jonas')).toHaveLength(0)
+})
+
 test('the assistant’s settings are saved only once they were read', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.faults.fail('GET /agent/config', 500, { error: 'Not now' })

@@ -181,6 +181,9 @@ test('connection settings save themselves, and leave alone what they do not know
   await page.goto('/integrations/knx/knx')
   const saved = () => hub.home.integrations.find(({ id }) => id === 'knx')!
   const before = saved().config
+  await expect(page.getByText('Messages Sent')).toBeVisible()
+  const statistics = () => hub.journal.of('GET /integrations/knx/stats').length
+  const first = statistics()
   await page.getByLabel('KNX IP Address').fill('192.168.1.99')
   await isListenedTo(hub)
   hub.hub.emit('integration:updated', { ...saved(), connected: false })
@@ -194,6 +197,7 @@ test('connection settings save themselves, and leave alone what they do not know
       interface: '',
       localEchoInTunneling: true,
     })
+  await expect.poll(statistics).toBeGreaterThan(first)
   await expect(page.getByLabel('Integration Name')).toHaveValue('Wires')
   hub.faults.fail('PUT /integrations/knx', 500, { error: 'Disk full' })
   await page.getByLabel('Integration Name').blur()

@@ -93,6 +93,26 @@ test('a room that is gone leads to the overview, and a late answer to nowhere', 
   await expect(page).toHaveURL(/\/rooms\/overview$/)
 })
 
+test('one’s own changes show also where the hub reports none', async ({ page, hub }) => {
+  hub.faults.refuseSockets = true
+  await signIn(page, hub)
+  await page.goto('/settings/devices')
+  const main = page.getByRole('main')
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Add Area' }).click()
+  await page.getByRole('dialog').getByLabel('Area Name').fill('Tree House')
+  await page.getByRole('button', { name: 'Create Area' }).click()
+  await expect(main.getByRole('heading', { name: 'Tree House' })).toBeVisible()
+
+  await page.goto('/devices')
+  await page.getByPlaceholder('Search devices').fill('worktop')
+  await main.getByRole('button', { name: 'Device controls' }).first().click()
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await page.getByRole('button', { name: 'Delete Device' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(main.getByText('Worktop')).toHaveCount(0)
+})
+
 test('a refused change keeps what was typed; then everybody sees it', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/rooms/studio')

@@ -31,6 +31,8 @@ test('the hub gets a name and a picture', async ({ page, hub }, testInfo) => {
   await card.getByLabel('System Name').fill('Lime House')
   await card.getByRole('button', { name: 'Save' }).click()
   await expect(card.getByRole('status')).toContainText('Settings saved successfully')
+  const inMenu = page.getByRole('link', { name: 'Lime House' })
+  await expect(inMenu).toBeVisible()
 
   const send = async (file: string) => {
     const chooser = page.waitForEvent('filechooser')
@@ -49,6 +51,7 @@ test('the hub gets a name and a picture', async ({ page, hub }, testInfo) => {
   writeFileSync(file, dot)
   await send(file)
   await expect(card.getByRole('status')).toContainText('Image uploaded successfully')
+  await expect(inMenu.locator('img')).toHaveJSProperty('naturalWidth', 1)
 
   await page.reload()
   await expect(card.getByLabel('System Name')).toHaveValue('Lime House')
@@ -56,6 +59,7 @@ test('the hub gets a name and a picture', async ({ page, hub }, testInfo) => {
   await card.getByRole('button', { name: 'Remove' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click()
   await expect(card.getByRole('button', { name: 'Upload Image' })).toBeVisible()
+  await expect(inMenu.locator('img')).not.toHaveJSProperty('naturalWidth', 1)
   hub.home.name = before
 })
 
@@ -102,13 +106,17 @@ test('the home is placed on the map, at the height of the point chosen last', as
   await expect(latitude).toHaveValue(/^46\.\d{4,6}$/)
   await expect(latitude).not.toHaveValue('46.0569')
   await latitude.fill('46.3')
+  const select = dialog.getByRole('button', { name: 'Select Location' })
+  await expect(select).toHaveAttribute('aria-busy', 'true')
+  await elevation.fill('300')
+  await expect(select).not.toHaveAttribute('aria-busy')
   await latitude.fill('46.4')
   await expect(elevation).toHaveValue('502')
   answerLate(12)
   await dialog.getByLabel('Longitude').press('End')
   await expect(elevation).toHaveValue('502')
 
-  await dialog.getByRole('button', { name: 'Select Location' }).click()
+  await select.click()
   await card.getByRole('button', { name: 'Save' }).click()
   await expect(card.getByRole('status')).toContainText('Hub location saved successfully')
   await page.reload()

@@ -167,8 +167,8 @@ test('Back leads to the people where somebody’s page is the first of its tab',
 })
 
 test('a person gets a picture', async ({ page, hub }, testInfo) => {
-  const { id } = lodger(hub, 'tim')
-  await signIn(page, hub)
+  const { id, email } = lodger(hub, 'tim')
+  await signIn(page, hub, email)
   await page.goto(`/users/${id}`)
   const field = page.getByRole('tabpanel')
   const file = testInfo.outputPath('tim.png')
@@ -196,12 +196,15 @@ test('a person gets a picture', async ({ page, hub }, testInfo) => {
     'Profile picture updated successfully',
   )
   await expect(field.locator('img')).toHaveJSProperty('naturalWidth', 1)
+  const inTopBar = page.getByRole('button', { name: 'Account' }).locator('img')
+  await expect(inTopBar).toHaveJSProperty('naturalWidth', 1)
   await field.getByRole('button', { name: 'Remove Photo' }).click()
   await confirm(page, 'Remove')
   await expect(field.getByRole('status').first()).toContainText(
     'Profile picture removed successfully',
   )
   await expect(field.locator('img')).toHaveCount(0)
+  await expect(inTopBar).toHaveCount(0)
   hub.home.users.pop()
 })
 

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, isListenedTo, signIn, test } from './hub'
+import { expect, isListenedTo, signIn, takesPresses, test } from './hub'
 
 async function fillIn(page: Page, email: string, password: string) {
   await page.getByPlaceholder('Email or username').fill(email)
@@ -16,6 +16,23 @@ const inPhoneShell = (page: Page, hubPort: number) =>
     const other = { id: 'other', name: 'Lake Cabin', ip: '10.0.0.9', port: 16161 }
     localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
   }, hubPort)
+
+test('a press beside the cloud’s sign-in just closes it, and the e-mail is still there', async ({
+  page,
+}) => {
+  await page.goto('/connect')
+  const open = page.getByRole('main').getByRole('button', { name: 'Sign in to Cloud' })
+  await open.click()
+  const dialog = page.getByRole('dialog')
+  const email = dialog.getByRole('textbox').first()
+  await email.fill('anna@home.example')
+  await takesPresses(dialog)
+  await page.mouse.click(5, 5)
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole('alertdialog')).toHaveCount(0)
+  await open.click()
+  await expect(email).toHaveValue('anna@home.example')
+})
 
 test('a person signs in, and stays signed in', async ({ page, hub }) => {
   await page.goto('/devices')

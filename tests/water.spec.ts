@@ -127,6 +127,9 @@ test('the log of a zone is its own', async ({ page, hub }) => {
   await page.getByRole('option', { name: 'Hot Tub' }).click()
   await expect(page.getByText('No log to be had')).toBeVisible()
   await expect(entry).toBeHidden()
+  await page.getByRole('tab', { name: 'Zones' }).click()
+  await page.getByRole('tab', { name: 'Log' }).click()
+  await expect(page.getByRole('combobox')).toHaveText(/Hot Tub/)
 })
 
 test('what is saved again after a lost answer is there once, as it was changed meanwhile', async ({

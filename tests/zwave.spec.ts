@@ -39,6 +39,7 @@ test('a lock is paired with its keys and becomes a device', async ({ page, hub }
   await expect(node).toContainText('S2 Access Control')
   await node.getByRole('button', { name: 'Create Devices' }).click()
   await expect(page.getByText('The devices of node 10 are in')).toBeVisible()
+  await expect(node).not.toContainText('Creating devices')
   await page.getByRole('tab', { name: 'Devices' }).click()
   await expect(page.getByRole('row', { name: /Workbench Plug|Shed/ })).toContainText('10')
 })

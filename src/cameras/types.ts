@@ -1,3 +1,5 @@
+import type { Device } from '@/devices/model/types'
+
 /** A camera as the hub describes it. Its records are kept as they came, with all their fields. */
 export interface Camera {
   cameraId: string
@@ -36,3 +38,12 @@ export interface PtzMove {
 export const canMove = (camera: Camera | undefined) => Boolean(camera?.hasPtz || camera?.has_ptz)
 export const canHear = (camera: Camera | undefined) =>
   Boolean(camera?.hasAudio || camera?.has_audio)
+
+/** The camera behind a device of the home, if its record names one. */
+export function cameraIdOf(device: Device): string | undefined {
+  const { camera, endpoint } = device as {
+    camera?: { id?: string } | null
+    endpoint?: { protocolEndpointId?: string } | null
+  }
+  return camera?.id ?? endpoint?.protocolEndpointId
+}

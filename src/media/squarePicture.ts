@@ -1,4 +1,4 @@
-import { pictureRefusal } from '@/settings/frame/pictureRefusal'
+import { sendingRefusal, unreadable } from './editor/pickedPictures'
 import { useImageEditor, type ImageSource } from './editor/useImageEditor'
 
 const SIDE = 512
@@ -15,7 +15,7 @@ export async function editSquare(source: ImageSource, title: string): Promise<Bl
 
 /** The same for a file that was just chosen: one that can't be cut or sent is refused before the work. */
 export async function editChosen(file: File, title: string): Promise<Blob | undefined> {
-  const refusal = await pictureRefusal(file)
+  const refusal = sendingRefusal() ?? (await unreadable(file))
   if (refusal) throw new Error(refusal)
   return editSquare(file, title)
 }

@@ -6,11 +6,12 @@ import { getRuntimeConfig } from '@/core/runtimeConfig'
 export const agentAvatarUrl = `${import.meta.env.BASE_URL}Images/YavoHead.png`
 export const defaultHubPicture = `${import.meta.env.BASE_URL}Images/Yavo.png`
 
-/** Answers 404 for people without a picture: their initials are shown then. */
-export const userPictureUrl = (userId: string) =>
-  hubPictureUrl(getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`)
+const userPicture = (userId: string) => getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`
 
-/** How often the picture at an address has become another one. */
+/** Answers 404 for people without a picture: their initials are shown then. */
+export const userPictureUrl = (userId: string) => hubPictureUrl(userPicture(userId))
+
+/** When the picture at an address has become another one. A count would begin anew with each page. */
 const renewals = shallowReactive(new Map<string, number>())
 
 /**
@@ -19,16 +20,19 @@ const renewals = shallowReactive(new Map<string, number>())
  */
 export function renewPicture(address: string | null | undefined) {
   const url = hubAddress(address)?.href
-  if (url) renewals.set(url, (renewals.get(url) ?? 0) + 1)
+  if (url) renewals.set(url, Date.now())
 }
+
+/** The same for the picture of a person, which is gone or another one. */
+export const renewUserPicture = (userId: string) => renewPicture(userPicture(userId))
 
 /** An address for an image element, or null for what is no picture. */
 export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address
   const url = hubAddress(address)
-  const times = url && renewals.get(url.href)
-  if (times) url.searchParams.set('renewed', String(times))
+  const time = url && renewals.get(url.href)
+  if (time) url.searchParams.set('renewed', String(time))
   return url?.href ?? null
 }
 

@@ -76,8 +76,11 @@ test('a timer or a preview never silences an alarm that rings', async () => {
   stopSingleSound()
   expect(started).toHaveLength(6)
   await vi.advanceTimersByTimeAsync(1500)
-  expect([...sounding]).toEqual(started.slice(6))
+  // Of the alarm's first round nothing is left; the bell sounds out.
+  expect([...sounding]).toEqual(started.slice(3))
   expect(started.slice(6).map(({ frequency }) => frequency)).toEqual([880, 880, 880])
+  stopAlarmSound()
+  expect(sounding.size).toBe(0)
 })
 
 test('of two single sounds the last one is heard', async () => {

@@ -25,13 +25,16 @@ let alarm: object | undefined
 let endAlarmUse = () => {}
 const isRinging = () => alarm !== undefined && alarm === current
 let nextRound: ReturnType<typeof setTimeout> | undefined
-let scheduled: [OscillatorNode, GainNode][] = []
+type Tones = Set<[OscillatorNode, GainNode]>
+const scheduled: Tones = new Set()
+/** The tones of single sounds beside a ringing alarm: its next round doesn't cut them off. */
+const joined: Tones = new Set()
 
 /** Resolves when the sound has begun, not when it is over. */
 export async function playAlarmSoundOnce(soundId: string): Promise<void> {
   if (isRinging()) {
     const context = getAlarmAudioContext()
-    if (context.state === 'running') scheduleAlarmSoundPattern(soundId, context)
+    if (context.state === 'running') scheduleAlarmSoundPattern(soundId, context, joined)
     return
   }
   stopAlarmSound()
@@ -52,7 +55,7 @@ export async function startAlarmSoundLoop(soundId: string): Promise<void> {
     const context = await awakeContext()
     if (current !== mine) return
     waiting.value = false
-    releaseTones()
+    releaseTones(scheduled)
     nextRound = setTimeout(again, scheduleAlarmSoundPattern(soundId, context) * 1000)
   }
   // A phone call takes the sound away for a while; the alarm outlasts it.
@@ -73,7 +76,8 @@ export function stopAlarmSound(): void {
   current = undefined
   waiting.value = false
   clearTimeout(nextRound)
-  releaseTones()
+  releaseTones(scheduled)
+  releaseTones(joined)
   endAlarmUse()
 }
 
@@ -85,13 +89,21 @@ async function awakeContext(): Promise<AudioContext> {
 }
 
 /** One round of a sound, from now on. Answers its length in seconds. */
-function scheduleAlarmSoundPattern(soundId: string, context: AudioContext): number {
+function scheduleAlarmSoundPattern(
+  soundId: string,
+  context: AudioContext,
+  sounding = scheduled,
+): number {
   const { tones, length } = patternOf(soundId)
-  for (const tone of tones) scheduleAlarmTone(context, tone)
+  for (const tone of tones) scheduleAlarmTone(context, tone, sounding)
   return length
 }
 
-function scheduleAlarmTone(context: AudioContext, { wave, frequency, at, length, gain }: Tone) {
+function scheduleAlarmTone(
+  context: AudioContext,
+  { wave, frequency, at, length, gain }: Tone,
+  sounding: Tones,
+) {
   const start = context.currentTime + at
   const end = start + length
   const envelope = context.createGain()
@@ -105,14 +117,16 @@ function scheduleAlarmTone(context: AudioContext, { wave, frequency, at, length,
   oscillator.connect(envelope)
   oscillator.start(start)
   oscillator.stop(end)
-  scheduled.push([oscillator, envelope])
+  const nodes: [OscillatorNode, GainNode] = [oscillator, envelope]
+  sounding.add(nodes)
+  oscillator.onended = () => sounding.delete(nodes)
 }
 
-function releaseTones() {
-  for (const [oscillator, envelope] of scheduled) {
+function releaseTones(sounding: Tones) {
+  for (const [oscillator, envelope] of sounding) {
     oscillator.stop()
     oscillator.disconnect()
     envelope.disconnect()
   }
-  scheduled = []
+  sounding.clear()
 }

@@ -77,6 +77,8 @@ export const useIntercomStore = defineStore('intercom', () => {
   let newestLoad = Promise.resolve()
 
   const isOwnCall = computed(() => activeCall.value?.id === ownCall.value)
+  /** The same for a talk that goes on while another door rings. */
+  const isOwn = (callId: string) => callId === ownCall.value
   /** Whoever talks at one door isn't drawn to another. */
   const joins = ({ cameraId, direction }: IntercomCall) =>
     !ownCall.value && direction === 'inbound' && lists.answersItself(cameraId)
@@ -361,6 +363,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     hasIncomingCall,
     isInCall,
     isOwnCall,
+    isOwn,
     initialize,
     loadActiveCalls,
     answerCall,

@@ -1,11 +1,13 @@
 import type { Camera } from '../types'
 
-/** A camera as those see it who set it up. Its password never leaves the hub. */
+/** A camera as the settings list it. */
 export interface ListedCamera extends Camera {
   hostname?: string
   port?: number
   useHttps?: boolean
   username?: string
+  /** Only some hubs send it. It is never shown, but goes back with each save. */
+  password?: string
   merge_window_seconds?: number
   motionDetectionEnabled?: boolean
   motionRecordingEnabled?: boolean

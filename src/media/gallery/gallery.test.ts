@@ -232,8 +232,9 @@ test('a photo that was edited on another device is fetched anew', async () => {
   const { item } = hub.home.photos.find(({ item: { id } }) => id === edited!.id)!
   item.fileSize = (item.fileSize ?? 0) + 1
   await timeline.reload()
-  expect(addresses()).toEqual([`${before[0]}?renewed=1`, before[1]])
+  const renewed = addresses()
+  expect(renewed).toEqual([expect.stringContaining(`${before[0]}?renewed=`), before[1]])
   await timeline.reload()
-  expect(addresses()).toEqual([`${before[0]}?renewed=1`, before[1]])
+  expect(addresses()).toEqual(renewed)
   close()
 })

@@ -4,7 +4,7 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { editedFile, sendingRefusal, unreadable } from '@/media/editor/pickedPictures'
 import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
-import { hubPictureUrl, renewPicture } from '@/shell/pictures'
+import { hubPictureUrl, renewPicture, renewUserPicture } from '@/shell/pictures'
 import { useSystemStore } from '@/shell/useSystemStore'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf, useActions } from '@/ui/useActions'
@@ -47,6 +47,7 @@ export function useImages() {
   /** Others show it, too: in the frame, on tiles. */
   function changed(image: EntityImage) {
     renewPicture(addressOf(image))
+    if (image.entityType === 'user') renewUserPicture(image.entityId)
     if (image.entityType === 'system') void useSystemStore().load()
   }
 

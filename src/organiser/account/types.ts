@@ -25,5 +25,6 @@ export interface Profile {
   /** Empty where the hub doesn't tell. */
   createdAt: string
   lastLogin: string
-  preferences: Record<string, unknown>
+  /** Null where the hub refused to tell: they aren't sent then, since that would replace its own. */
+  preferences: Record<string, unknown> | null
 }

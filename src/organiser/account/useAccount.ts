@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
 import { isRecord } from '@/core/hubList'
-import { apiJson, apiSend } from '@/core/transport'
+import { apiJson, apiSend, isUnanswered } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
 import type { AccountRecord, Profile } from './types'
@@ -15,9 +15,7 @@ export function useAccount() {
   const { t } = useI18n()
   const auth = useAuthStore()
   /** The profile as the hub has it, not as it is being typed. */
-  const stored = shallowRef<Profile>(
-    profileOf({ id: auth.user?.id ?? '', name: auth.user?.name, email: auth.user?.email }),
-  )
+  const stored = shallowRef<Profile>({ ...profileOf(auth.user ?? { id: '' }), username: '' })
 
   async function read(): Promise<Profile> {
     stored.value = await readProfile()
@@ -53,8 +51,14 @@ async function readProfile(): Promise<Profile> {
   const account = await apiJson<AccountRecord>('/users/me')
   if (!isRecord(account) || !account.id) throw new Error('The hub knows nothing of this user')
   if (account.preferences !== undefined) return profileOf(account)
-  const { preferences } = await apiJson<AccountRecord>(apiPath`/users/${account.id}`)
-  return profileOf({ ...account, preferences })
+  try {
+    const { preferences } = await apiJson<AccountRecord>(apiPath`/users/${account.id}`)
+    return profileOf({ ...account, preferences })
+  } catch (error) {
+    if (isUnanswered(error)) throw error
+    console.warn('[Account] The hub does not tell the preferences:', error)
+    return { ...profileOf(account), preferences: null }
+  }
 }
 
 const profileOf = (account: AccountRecord): Profile => ({

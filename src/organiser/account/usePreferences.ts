@@ -32,7 +32,7 @@ export function usePreferences(account: Account) {
     shown = {
       theme: theme.choice(),
       language: locale.currentLocale,
-      temperatureUnit: preferences.temperatureUnit === 'fahrenheit' ? 'fahrenheit' : 'celsius',
+      temperatureUnit: preferences?.temperatureUnit === 'fahrenheit' ? 'fahrenheit' : 'celsius',
       notifyEmail: kinds.length === 0 || kinds.some(({ email_enabled }) => email_enabled),
       notifyPush: kinds.length === 0 || kinds.some(({ push_enabled }) => push_enabled),
       notifyDeviceAlerts: alerts?.in_app_enabled ?? true,
@@ -59,7 +59,11 @@ export function usePreferences(account: Account) {
       if (wanted.theme !== theme.choice()) theme.choose(wanted.theme)
       const { temperatureUnit } = wanted
       const { preferences } = account.stored.value
-      await account.save({ preferences: { ...preferences, theme: wanted.theme, temperatureUnit } })
+      if (preferences) {
+        await account.save({
+          preferences: { ...preferences, theme: wanted.theme, temperatureUnit },
+        })
+      }
       await saveNotifications(wanted)
       shown = { ...wanted }
     } catch (error) {

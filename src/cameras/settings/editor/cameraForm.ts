@@ -12,7 +12,7 @@ export interface CameraForm {
   port: number | null
   use_https: boolean
   username: string
-  /** An empty password leaves that of a known camera as it is. */
+  /** Empty in the form of a known camera until the user types a new one. */
   password: string
   motion_event_merge_window_seconds: number
   motionDetectionEnabled: boolean
@@ -60,6 +60,12 @@ export const knownCamera = (camera: ListedCamera): CameraForm => ({
   motionDetectionEnabled: camera.motionDetectionEnabled ?? false,
   motionRecordingEnabled: camera.motionRecordingEnabled ?? false,
   secret: camera.secret ?? false,
+})
+
+/** The form as it is sent: with the password that the hub's record holds, if the user typed none. */
+export const withPassword = (form: CameraForm, stored?: string): CameraForm => ({
+  ...form,
+  password: form.password || stored || '',
 })
 
 export const isComplete = ({ name, hostname, port }: CameraForm) =>

@@ -1,6 +1,8 @@
 import { useI18n } from 'vue-i18n'
 import { apiJson, apiSend } from '@/core/transport'
 import { readRecord } from '@/core/useHubRecord'
+import { renewPicture } from '@/shell/pictures'
+import { useSystemStore } from '@/shell/useSystemStore'
 import { pictureRefusal } from '../../frame/pictureRefusal'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
 
@@ -22,9 +24,14 @@ export function useHubIdentity() {
       const identity = await readRecord('/system/settings', initial)
       return { ...identity, name: identity.name || DEFAULT_NAME }
     },
-    save: ({ name }) => apiSend('POST', '/system/settings', { name }),
+    async save({ name }) {
+      await apiSend('POST', '/system/settings', { name })
+      showInFrame()
+    },
     saved: () => t('views.settingsSystem.settingsSaved'),
   })
+
+  const showInFrame = () => void useSystemStore().load()
 
   async function sendImage(image: File) {
     const refusal = await pictureRefusal(image)
@@ -37,6 +44,8 @@ export function useHubIdentity() {
         body,
       })
       form.record.imageUrl = answer.imageUrl
+      renewPicture(answer.imageUrl)
+      showInFrame()
     }, t('views.settingsSystem.imageUploaded'))
   }
 
@@ -44,6 +53,7 @@ export function useHubIdentity() {
     form.run(async () => {
       await apiSend('DELETE', '/system/settings/image')
       form.record.imageUrl = ''
+      showInFrame()
     }, t('views.settingsSystem.imageRemoved'))
 
   return { form, sendImage, removeImage }

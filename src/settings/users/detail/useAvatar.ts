@@ -4,7 +4,7 @@ import { apiJson, apiSend } from '@/core/transport'
 import { saveEdited } from '@/media/editor/saveEdited'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
-import { userPictureUrl } from '@/shell/pictures'
+import { renewUserPicture, userPictureUrl } from '@/shell/pictures'
 import type { Actions } from '@/ui/useActions'
 import { pictureRefusal } from '../../frame/pictureRefusal'
 
@@ -41,7 +41,8 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
     const send = () => apiJson<{ imageUrl?: string } | null>(path, { method: 'POST', body })
     await run(async () => {
       const answer = await (edited ? saveEdited(send) : send())
-      address = answer?.imageUrl ?? `${userPictureUrl(userId)}?t=${Date.now()}`
+      renewUserPicture(userId)
+      address = answer?.imageUrl ?? userPictureUrl(userId)
     }, texts.value.sent)
     return address
   }
@@ -49,7 +50,10 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
   async function remove(): Promise<boolean> {
     const title = 'Are you sure you want to remove your profile picture?'
     if (!(await confirmDialog({ title, confirmLabel: 'Remove', danger: true }))) return false
-    return run(() => apiSend('DELETE', path), 'Profile picture removed successfully')
+    return run(async () => {
+      await apiSend('DELETE', path)
+      renewUserPicture(userId)
+    }, 'Profile picture removed successfully')
   }
 
   return { upload, remove }
