@@ -85,6 +85,15 @@ describe('UiNumberField', () => {
     await nextTick()
     expect([input.element.value, field.text()]).toEqual(['5', ''])
   })
+
+  it('remarks on a number only after the press that left it, so that its button stays put', async () => {
+    const field = mount(UiNumberField, { props: { modelValue: 31, max: 30 } })
+    window.dispatchEvent(new MouseEvent('mousedown'))
+    await field.get('input').trigger('change')
+    expect(field.text()).toBe('')
+    window.dispatchEvent(new MouseEvent('mouseup'))
+    await vi.waitFor(() => expect(field.text()).toContain('At most 30'))
+  })
 })
 
 describe('a field', () => {
