@@ -10,9 +10,13 @@ const LEAST_CELL = 124
 export function usePanelGrid(page: () => PanelPage, frame: Readonly<Ref<HTMLElement | null>>) {
   const grid = computed(() => gridOf(page()))
   const width = useWidth(frame)
-  const zoom = computed(() => {
+  /** The style of what fills a cell. Not `zoom`, since Safari shrinks some letters twice by it. */
+  const shrunk = computed(() => {
     const cell = width.value / grid.value.columns - grid.value.gap
-    return width.value > 0 && cell < LEAST_CELL ? Math.max(0.5, cell / LEAST_CELL) : undefined
+    if (width.value === 0 || cell >= LEAST_CELL) return undefined
+    const scale = Math.max(0.5, cell / LEAST_CELL)
+    const size = `${100 / scale}%`
+    return { width: size, height: size, transform: `scale(${scale})`, transformOrigin: '0 0' }
   })
-  return { grid, zoom }
+  return { grid, shrunk }
 }
