@@ -42,6 +42,24 @@ test('a lamp is renamed and put into another room; a refusal keeps what was type
   Object.assign(deviceIn(hub, 'worktop'), { deviceName: 'Worktop Lights', roomId: 'kitchen' })
 })
 
+test('a class without lists and values without their device leave the form whole', async ({
+  page,
+  hub,
+}) => {
+  const device = deviceIn(hub, 'worktop')
+  const values = device.values.map((value) => ({ ...value, deviceId: undefined }))
+  hub.faults.fail('GET /devices/worktop', 200, { ...device, values }, 9)
+  const { about } = hub.home.deviceClasses.find((item) => item.about.classId === device.deviceType)!
+  const broken = { ...about, settings: {}, values: 'none' }
+  hub.faults.fail(`GET /device-classes/${device.deviceType}`, 200, broken, 9)
+  const dialog = await openSettings(page, hub, 'worktop')
+  await expect(dialog).toContainText('0 value(s)')
+  for (const isOn of [false, true]) {
+    hub.home.setValue('worktop', 'on_off', isOn)
+    await expect(dialog.getByRole('article')).toContainText(isOn ? '✓ On' : 'Off')
+  }
+})
+
 test('a changed setting of a blind leaves both addresses of its position in place', async ({
   page,
   hub,
