@@ -184,7 +184,7 @@ test('who links an added value one way leaves the other as a colleague has it', 
   // A key that is taken is refused, also where the hub has taken it unheard.
   hub.faults.lose('POST /devices/worktop/values')
   await add.click()
-  await expect(dialog.getByText('504')).toBeVisible()
+  await expect(dialog.getByText('Failed to add value', { exact: true })).toBeVisible()
   await add.click()
   const source = await linkStatus(dialog)
 
@@ -202,7 +202,11 @@ test('who links an added value one way leaves the other as a colleague has it', 
     return answer.status
   }, power.id)
   expect(status).toBe(200)
-  const answer = hub.faults.hold(`PATCH /devices/worktop/values/${power.id}/references`)
+  const links = `PATCH /devices/worktop/values/${power.id}/references`
+  hub.faults.fail(links, 409, {})
+  await dialog.getByRole('button', { name: 'Save Links' }).click()
+  await expect(dialog.getByText('Failed to save references', { exact: true })).toBeVisible()
+  const answer = hub.faults.hold(links)
   await dialog.getByRole('button', { name: 'Save Links' }).click()
   await expect(source).not.toBeEditable()
   answer()
