@@ -42,6 +42,24 @@ test('a lamp is renamed and put into another room; a refusal keeps what was type
   Object.assign(deviceIn(hub, 'worktop'), { deviceName: 'Worktop Lights', roomId: 'kitchen' })
 })
 
+test('a class without lists and values without their device leave the form whole', async ({
+  page,
+  hub,
+}) => {
+  const device = deviceIn(hub, 'worktop')
+  const values = device.values.map((value) => ({ ...value, deviceId: undefined }))
+  hub.faults.fail('GET /devices/worktop', 200, { ...device, values }, 9)
+  const { about } = hub.home.deviceClasses.find((item) => item.about.classId === device.deviceType)!
+  const broken = { ...about, settings: {}, values: 'none' }
+  hub.faults.fail(`GET /device-classes/${device.deviceType}`, 200, broken, 9)
+  const dialog = await openSettings(page, hub, 'worktop')
+  await expect(dialog).toContainText('0 value(s)')
+  for (const isOn of [false, true]) {
+    hub.home.setValue('worktop', 'on_off', isOn)
+    await expect(dialog.getByRole('article')).toContainText(isOn ? '✓ On' : 'Off')
+  }
+})
+
 test('a changed setting of a blind leaves both addresses of its position in place', async ({
   page,
   hub,
@@ -166,7 +184,7 @@ test('who links an added value one way leaves the other as a colleague has it', 
   // A key that is taken is refused, also where the hub has taken it unheard.
   hub.faults.lose('POST /devices/worktop/values')
   await add.click()
-  await expect(dialog.getByText('504')).toBeVisible()
+  await expect(dialog.getByText('Failed to add value', { exact: true })).toBeVisible()
   await add.click()
   const source = await linkStatus(dialog)
 
@@ -184,7 +202,11 @@ test('who links an added value one way leaves the other as a colleague has it', 
     return answer.status
   }, power.id)
   expect(status).toBe(200)
-  const answer = hub.faults.hold(`PATCH /devices/worktop/values/${power.id}/references`)
+  const links = `PATCH /devices/worktop/values/${power.id}/references`
+  hub.faults.fail(links, 409, {})
+  await dialog.getByRole('button', { name: 'Save Links' }).click()
+  await expect(dialog.getByText('Failed to save references', { exact: true })).toBeVisible()
+  const answer = hub.faults.hold(links)
   await dialog.getByRole('button', { name: 'Save Links' }).click()
   await expect(source).not.toBeEditable()
   answer()

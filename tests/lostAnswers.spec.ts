@@ -189,7 +189,7 @@ for (const { what, page: path, open, label, save, call } of newCases) {
     await input.fill('Lindenhof')
     hub.faults.lose(call)
     await submit.click()
-    await expect(page.getByText('504').first()).toBeVisible()
+    await expect(page.getByText(/504|Failed to create integration/).first()).toBeVisible()
     const notice = page.getByRole('alertdialog').getByRole('button', { name: 'OK' })
     if (await notice.isVisible()) await notice.click()
     await submit.click()

@@ -50,6 +50,10 @@ test('the overview finds rooms by their area, and runs scenes without leaving', 
   await expect(page.getByText('The lamp does not answer')).toBeVisible()
   await reading.click()
   await expect.poll(() => hub.journal.of('POST /scenes/reading/execute')).toHaveLength(2)
+  // Beside the chips nothing opens the room.
+  const chips = cards.getByRole('list', { name: 'Scenes' })
+  const { width, height } = (await chips.boundingBox())!
+  await chips.click({ position: { x: width - 2, y: height - 2 } })
   await expect(page).toHaveURL(/\/rooms\/overview$/)
   await cards.getByRole('link', { name: 'Living Room' }).press('Enter')
   await expect(title(page, 'Living Room')).toBeVisible()

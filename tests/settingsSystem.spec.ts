@@ -126,7 +126,7 @@ test('the home is placed on the map, at the height of the point chosen last', as
 
 test('without the services of the world a place is typed in', async ({ page, hub }) => {
   await page.route(/openstreetmap|open-elevation/, (route) => route.abort())
-  hub.faults.fail('GET /system/hub-location', 200, { automatic: false })
+  hub.faults.fail('GET /system/hub-location', 200, { id: 3, automatic: false }, 2)
   await signIn(page, hub)
   await page.goto('/settings/system')
   await page.getByRole('button', { name: 'Pick Location on Map' }).click()
@@ -140,7 +140,11 @@ test('without the services of the world a place is typed in', async ({ page, hub
   await expect(dialog.getByLabel('Elevation')).toHaveValue('0')
   await dialog.getByLabel('Elevation').fill('310')
   await select.click()
-  await expect(section(page, 'Hub Location').getByLabel('Elevation')).toHaveValue('310')
+  const card = section(page, 'Hub Location')
+  await expect(card.getByLabel('Elevation')).toHaveValue('310')
+  await card.getByRole('button', { name: 'Save' }).click()
+  await expect(card.getByRole('status')).toContainText('Hub location saved successfully')
+  expect(hub.journal.of('POST /system/hub-location').at(-1)!.body).not.toHaveProperty('id')
 })
 
 test('the weather is told for a city that was searched for', async ({ page, hub }) => {

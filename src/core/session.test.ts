@@ -14,7 +14,7 @@ import {
   visitHub,
 } from './runtimeConfig'
 import { endedBy, HOME_AWAY, returnWithHome } from './session'
-import { apiClient, apiJson, isUnanswered } from './transport'
+import { apiClient, apiJson, isUnanswered, withRefusalText } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
@@ -410,6 +410,20 @@ test.each([
   await signIn()
   hub.faults.fail('GET /rooms', status, body)
   await expect(apiJson('/rooms')).rejects.toThrow(text)
+})
+
+test('a refusal without a reason can have words of its own', async () => {
+  await signIn()
+  const ask = () => withRefusalText((status) => `Upload failed (${status})`, apiJson('/rooms'))
+  const cases: [number, object | string, string][] = [
+    [500, {}, 'Upload failed (500)'],
+    [500, { error: 'Not now' }, 'Not now'],
+    [413, {}, 'The file is too large'],
+  ]
+  for (const [status, body, text] of cases) {
+    hub.faults.fail('GET /rooms', status, body)
+    await expect(ask()).rejects.toMatchObject({ status, message: text })
+  }
 })
 
 test('an empty answer is null, or an error where an answer is needed', async () => {

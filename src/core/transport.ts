@@ -38,6 +38,22 @@ export class ApiError extends Error {
 export const hubReason = (error: unknown): string | undefined =>
   error instanceof ApiError ? reasonIn(error.data) : undefined
 
+/** Replaces "API error: 500" by `text` when the hub refuses this request without a reason. */
+export async function withRefusalText<T>(
+  text: string | ((status: number) => string),
+  request: Promise<T>,
+): Promise<T> {
+  try {
+    return await request
+  } catch (error) {
+    if (!(error instanceof ApiError) || hubReason(error) || !error.message.startsWith(UNTOLD)) {
+      throw error
+    }
+    const { status, data } = error
+    throw new ApiError(typeof text === 'string' ? text : text(status), status, data)
+  }
+}
+
 /** Whether the hub was away, or not ready yet: it may answer when it is back. */
 export const isUnanswered = (error: unknown): boolean =>
   !(error instanceof ApiError) || error.status > 500
@@ -51,6 +67,7 @@ function reasonIn(answer: unknown): string | undefined {
 const ANSWER_MS = 60_000
 
 export const UNREACHED = "The home can't be reached"
+const UNTOLD = 'API error:'
 const TOO_LARGE = 'The file is too large'
 const HTML_ANSWER =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
@@ -192,7 +209,7 @@ async function refusal(response: Response): Promise<ApiError> {
   const isTooLarge = status === 413
   try {
     const data = await parseJsonResponse(response)
-    const untold = isTooLarge ? TOO_LARGE : `API error: ${status} ${statusText}`
+    const untold = isTooLarge ? TOO_LARGE : `${UNTOLD} ${status} ${statusText}`
     return new ApiError(reasonIn(data) ?? untold, status, data)
   } catch (error) {
     // Proxies before a hub have limits of their own, and refuse in HTML.

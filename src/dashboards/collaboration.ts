@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
 import { useAuthStore } from '@/core/useAuthStore'
+import type { User } from '@/core/user'
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
 import type { ActiveEditor } from './types'
 
@@ -76,5 +77,8 @@ export function followOthers({ openId, updateWidget, removeWidget, updateDashboa
 export function me(withName = false) {
   const { user } = useAuthStore()
   if (!user) return {}
-  return withName ? { id: user.id, username: user.name } : { id: user.id }
+  if (!withName) return { id: user.id }
+  // A hub's record of a user may have more names than the type says.
+  const { username, fullName, name } = user as User & { username?: string; fullName?: string }
+  return { id: user.id, username: username || fullName || name }
 }

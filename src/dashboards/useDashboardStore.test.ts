@@ -1,8 +1,10 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../tests/storeHub'
 import { useToastStore } from '@/shell/useToastStore'
+import { me } from './collaboration'
 import { useDashboardStore } from './useDashboardStore'
 
 let store: ReturnType<typeof useDashboardStore>
@@ -261,6 +263,19 @@ test('a new order is numbered from one, past a refusal', async () => {
   await Promise.all([store.reorderDashboards(ids), store.reorderDashboards(last)])
   expect(hub.home.dashboards.map(({ id }) => id)).toEqual(last)
   expect(store.dashboards.map(({ id }) => id)).toEqual(last)
+})
+
+test('others see the user name, or another name where there is none', () => {
+  const auth = useAuthStore()
+  const { user } = auth
+  const nameOf = (names: object) => {
+    auth.user = { ...user!, name: 'Anna', ...names }
+    return me(true).username
+  }
+  expect(
+    [{ username: 'anna', fullName: 'A. Novak' }, { fullName: 'A. Novak' }, {}].map(nameOf),
+  ).toEqual(['anna', 'A. Novak', 'Anna'])
+  auth.user = user
 })
 
 test('what others do shows, as long as they are there', async () => {

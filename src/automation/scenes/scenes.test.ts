@@ -83,6 +83,7 @@ test('the table holds what can be set in the room, and gives back what is ticked
         value('level', 'number', { name: 'Level', currentValue: 0, metadata: { max_value: 50 } }),
         value('ledColor', 'string'),
         value('power', 'number', { modeSettable: false }),
+        { id: 'keyless', valueType: 'string' },
       ],
     }),
     normalizeDevice({
@@ -111,6 +112,7 @@ test('the table holds what can be set in the room, and gives back what is ticked
     ['on', 'Boolean', false, false],
     ['Level', 'Number', true, 30],
     ['ledColor', 'Color', false, ''],
+    ['', 'String', false, ''],
   ])
   expect(unlisted(rows, actions)).toEqual(actions.slice(2))
   rows[1]!.targetValue = 40

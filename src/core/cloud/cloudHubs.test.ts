@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig } from '../runtimeConfig'
-import { fetchCloudHubs, lastSeenText, roleAt } from './cloudHubs'
+import { fetchCloudHubs, isSameUser, lastSeenText, roleAt } from './cloudHubs'
 import { userIdOf } from './relayFrames'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -50,6 +50,11 @@ test('hubs are read in every shape that the service answers in', async () => {
       expect([roleAt(hub, 'u1'), roleAt(hub, undefined)]).toEqual(['admin', 'viewer'])
     }
   }
+  answer([{ ...plain, id: 'a', ownerId: 4, roles: [{ userId: 7, role: 'admin' }] }])
+  const [numbered] = await fetchCloudHubs('token')
+  const numbers = [4, 7] as unknown[] as string[]
+  expect(numbers.map((id) => isSameUser(numbered!.ownerId, id))).toEqual([true, false])
+  expect(numbers.map((id) => roleAt(numbered!, id))).toEqual(['viewer', 'admin'])
   answer('<!doctype html>')
   await expect(fetchCloudHubs('token')).rejects.toThrow(/Received HTML/)
   answer({}, 401)

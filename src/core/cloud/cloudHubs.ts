@@ -50,9 +50,13 @@ function hubOf(sent: Sent): CloudHub {
   }
 }
 
+/** True if both ids are the same user's. Some cloud services send numbers. */
+export const isSameUser = (one: unknown, other: unknown): boolean =>
+  String(one ?? '') === String(other ?? '')
+
 /** The role that a shared hub gives this person. */
 export const roleAt = (hub: CloudHub, userId: string | undefined): string =>
-  hub.shares.find((share) => share?.userId === userId)?.role ?? 'viewer'
+  hub.shares.find((share) => isSameUser(share?.userId, userId))?.role ?? 'viewer'
 
 /** "5m ago"; from a week on the date. */
 export function lastSeenText(moment: string): string {

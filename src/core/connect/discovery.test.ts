@@ -53,7 +53,7 @@ test('a phone hears hubs and asks around, and lists each once', async () => {
     {},
   ])
   answers['192.168.1.40:16161'] = () => Response.json({ name: 'Other words' })
-  answers['10.0.2.9:16161'] = () => Response.json({ port: 8080, version: '4.2.0' })
+  answers['10.0.2.9:16161'] = () => Response.json({ port: '8080', version: '4.2.0' })
   answers['10.0.2.10:16161'] = () => new Response('<html>')
   answers['10.0.2.11:16161'] = () => new Response('{}', { status: 404 })
   const { found } = await search()
@@ -86,9 +86,11 @@ test('without a browser for services the asking alone decides', async () => {
 
 test('a browser page does not search, and the desktop shell searches by itself', async () => {
   expect((await search()).found).toEqual([])
-  const discoverLocalHubs = vi.fn().mockResolvedValueOnce([{ ip: '10.0.0.7', port: 80 }])
+  const discoverLocalHubs = vi.fn().mockResolvedValueOnce([{ ip: '10.0.0.7', port: '80' }])
   vi.stubGlobal('electronAPI', { discoverLocalHubs })
-  expect((await search()).found).toMatchObject([{ id: '10.0.0.7:80', name: 'ZediRaro (10.0.0.7)' }])
+  expect((await search()).found).toMatchObject([
+    { id: '10.0.0.7:80', name: 'ZediRaro (10.0.0.7)', port: 80 },
+  ])
   discoverLocalHubs.mockRejectedValueOnce(new Error('busy'))
   expect((await search()).found).toEqual([])
   expect(asked).toEqual([])

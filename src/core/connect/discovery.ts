@@ -90,7 +90,9 @@ async function sweep(): Promise<DiscoveredHub[]> {
 async function probe(ip: string, port: number, limitMs?: number): Promise<DiscoveredHub | null> {
   try {
     const info = await hubInfoAt(hubApi(hubHost(ip, port)), limitMs)
-    return info && { ...foundHub({ ...info, ip, port: info.port ?? port }), id: `${ip}:${port}` }
+    return (
+      info && { ...foundHub({ ...info, ip, port: Number(info.port) || port }), id: `${ip}:${port}` }
+    )
   } catch {
     // What was typed is no address.
     return null
@@ -110,7 +112,8 @@ const foundHub = ({ ip, port, name, hubId, version }: AnnouncedHub): DiscoveredH
   id: `${ip}:${port}`,
   name: name || `ZediRaro (${ip})`,
   ip,
-  port,
+  // Some hubs send it as text.
+  port: Number(port),
   hubId,
   version,
   source: 'mdns',

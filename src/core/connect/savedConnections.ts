@@ -72,7 +72,7 @@ const complete = (entry: SavedHubEntry): SavedConnection => ({
   id: entry.id ?? `${entry.ip}:${entry.port}`,
   name: entry.name ?? '',
   ip: entry.ip ?? '',
-  port: entry.port ?? 0,
+  port: Number(entry.port) || 0,
   isCloud: Boolean(entry.isCloud),
   lastConnected: entry.lastConnected ?? new Date().toISOString(),
 })

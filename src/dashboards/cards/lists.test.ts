@@ -36,7 +36,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   const entities = useEntitiesStore()
   entities.loaded = true
-  entities.addArea(normalizeArea({ id: 'ground', areaName: 'Ground Floor', sortOrder: 1 }))
+  entities.addArea(normalizeArea({ id: 'ground', areaName: 'Ground Floor', icon: 'ground-floor' }))
   entities.addRoom(normalizeRoom({ id: 'attic', roomName: 'Attic', coverImageUrl: '/attic' }))
   entities.addRoom(normalizeRoom({ id: 'hall', roomName: 'Hall', areaId: 'ground' }))
   kinds.forEach((deviceType, index) =>
@@ -156,6 +156,7 @@ test('a card of rooms asks for the covers that are missing, and leads to the roo
 
   await card.setProps({ config: { title: 'All', areaId: 'ground' } })
   expect(card.get('h2').text()).toBe('Ground Floor')
+  expect(card.get('h2 [data-icon]').attributes('data-icon')).toBe('home')
   expect(card.findAll('button')).toHaveLength(1)
 })
 

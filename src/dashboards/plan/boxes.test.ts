@@ -59,6 +59,7 @@ test('new widgets come beside those that are there', () => {
     [960, 540],
     [1085, 540],
   ])
+  expect(freePlanPlace('device-list', [], undefined)).toEqual({ x: 100, y: 100 })
 })
 
 test.each([

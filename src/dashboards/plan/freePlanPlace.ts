@@ -23,7 +23,8 @@ export function freePlanPlace(
   const canvas = resolveFloorPlanCanvas(config)
   const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? [USUAL_SIDE, USUAL_SIDE]
   const taken = widgets.map(({ widgetConfig }) => boxOf(widgetConfig, canvas))
-  const start = type.startsWith('device-')
+  const isPin = type.startsWith('device-') && type !== 'device-list'
+  const start = isPin
     ? { x: Math.round(canvas.width / 2), y: Math.round(canvas.height / 2) }
     : { x: 100, y: 100 }
   for (let { y } = start; y + h <= canvas.height; y += h + GAP) {

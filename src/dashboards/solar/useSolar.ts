@@ -1,4 +1,3 @@
-import { format } from 'date-fns'
 import { computed, ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
@@ -54,5 +53,6 @@ export function useSolar() {
 /** The time of day, or a dash for what doesn't happen. */
 export function formatTime(moment?: string | null): string {
   const time = moment ? new Date(moment) : null
-  return time && !Number.isNaN(time.getTime()) ? format(time, 'HH:mm') : '—'
+  if (!time || Number.isNaN(time.getTime())) return '—'
+  return time.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
 }

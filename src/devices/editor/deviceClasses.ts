@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { hubList, recordsOf } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import type { DeviceValue, EnumOption } from '../model/types'
 
@@ -63,15 +63,29 @@ const list = async (integration?: string, category?: string) =>
     { name: '', integrationTypes: [] },
   )
 
+const lists = ['values', 'settings', 'settingDefinitions', 'mappings'] as const
+
+/** A field that should be a list and isn't counts as missing. */
+function fullClassOf(answer: FullDeviceClass | null): FullDeviceClass | null {
+  if (!answer) return null
+  const read = lists.map((name) => [
+    name,
+    Array.isArray(answer[name]) ? recordsOf(answer[name]) : undefined,
+  ])
+  return { ...answer, ...Object.fromEntries(read) }
+}
+
 export const deviceClassesApi = {
   getAll: list,
   getByIntegration: (integration: string) => list(integration),
   getByCategory: (category: string) => list(undefined, category),
-  getById: (classId: string, settings: Settings = {}) =>
-    apiJson<FullDeviceClass>(
-      withQuery(apiPath`/device-classes/${classId}`, {
-        settings: Object.keys(settings).length > 0 ? JSON.stringify(settings) : null,
-      }),
+  getById: async (classId: string, settings: Settings = {}) =>
+    fullClassOf(
+      await apiJson<FullDeviceClass | null>(
+        withQuery(apiPath`/device-classes/${classId}`, {
+          settings: Object.keys(settings).length > 0 ? JSON.stringify(settings) : null,
+        }),
+      ),
     ),
   validateSettings: (classId: string, settings: Settings) =>
     apiSend<{ valid: boolean; errors: string[] }>(

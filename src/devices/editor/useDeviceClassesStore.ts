@@ -68,7 +68,7 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
     const age = cacheAge
     try {
       const full = await deviceClassesApi.getById(classId, settings)
-      if (age === cacheAge) fullClassCache.set(key, full)
+      if (full && age === cacheAge) fullClassCache.set(key, full)
       return full
     } catch (reason) {
       console.error(`[DeviceClasses] Failed to get full class ${classId}:`, reason)

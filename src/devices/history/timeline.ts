@@ -75,7 +75,7 @@ export function timelineSegmentColor(
   value: unknown,
   accent: string,
 ): string {
-  const key = valueKey.toLowerCase()
+  const key = (valueKey ?? '').toLowerCase()
   if (loggingType === 'Digital') return isTrue(value) ? digitalColor(key, accent) : GREY
   switch (key) {
     case 'power':
@@ -116,7 +116,7 @@ export function timelineReading({ unit, decimalPlaces }: Named, value: unknown):
 export function timelineSegmentLabel(segment: ActivitySegment, value: Named): string {
   if (segment.noData) return 'No prior data'
   const text = timelineReading(value, segment.value)
-  const isColor = typeof segment.value === 'string' && value.valueKey.toLowerCase() === 'color'
+  const isColor = typeof segment.value === 'string' && value.valueKey?.toLowerCase() === 'color'
   return isColor ? text.toUpperCase() : text
 }
 

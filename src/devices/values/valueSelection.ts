@@ -67,7 +67,7 @@ export function traitOf({ valueType, valueKey, unit, metadata }: PickerProperty)
     case 'enum':
       return { trait_type: 'Enum', enum_options: [] }
     case 'string':
-      return { trait_type: valueKey.includes('color') ? 'Color' : 'String' }
+      return { trait_type: (valueKey ?? '').includes('color') ? 'Color' : 'String' }
     default:
       return { trait_type: 'String' }
   }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { apiJson } from '@/core/transport'
 import { deviceTree, matchesSearch } from './deviceTree'
 import DeviceValuePicker from './DeviceValuePicker.vue'
+import ValueInput from './ValueInput.vue'
 import ValueInputColor from './ValueInputColor.vue'
 import ValueInputEnum from './ValueInputEnum.vue'
 import ValueInputNumber from './ValueInputNumber.vue'
@@ -170,6 +171,12 @@ test('an emptied number is no value, and one outside the bounds is taken as type
   const field = input.get<HTMLInputElement>('input[type=text]')
   for (const text of ['12.5', '250', '']) await field.setValue(text)
   expect(input.emitted('update:modelValue')).toEqual([[12.5], [250], [null]])
+})
+
+test('a number that the hub sends as text fills its field', () => {
+  const trait = traitOf({ id: 'v', valueKey: 'target', valueType: 'number' })
+  const input = mount(ValueInput, { props: { modelValue: '21.5', trait } })
+  expect(input.get<HTMLInputElement>('input[type=text]').element.value).toBe('21.5')
 })
 
 test('colours and options show what is set', () => {

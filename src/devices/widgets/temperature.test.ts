@@ -50,6 +50,15 @@ test('a thermostat is sent where the hand rested, and shows what it reports', as
   await button('22°').trigger('click')
   await vi.advanceTimersByTimeAsync(300)
   expect(sent().slice(1)).toEqual([['target_temperature', 22]])
+
+  // While the hub has yet to answer, the presets do nothing.
+  stage.answer = () => new Promise(() => {})
+  await button('17°').trigger('click')
+  await vi.advanceTimersByTimeAsync(300)
+  expect(button('19°').attributes('aria-disabled')).toBe('true')
+  await button('19°').trigger('click')
+  await vi.advanceTimersByTimeAsync(300)
+  expect(sent().slice(2)).toEqual([['target_temperature', 17]])
 })
 
 test.each(['thermostat', 'climate'])('the tile of a %s has at most two decimals', async (kind) => {

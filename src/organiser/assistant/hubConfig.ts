@@ -24,7 +24,9 @@ const defaults: AgentConfig = {
 export async function readHubConfig(): Promise<AgentConfig> {
   const answer = await apiJson('/agent/config')
   if (!isRecord(answer)) throw new Error('The hub did not answer with its settings')
-  const record = withDefaults(answer as unknown as AgentConfig, defaults)
+  // Its other fields, such as an id, must not come back with the settings.
+  const known = Object.keys(defaults).map((name) => [name, answer[name]])
+  const record = withDefaults<AgentConfig>(Object.fromEntries(known), defaults)
   return {
     ...record,
     wakeWord: record.wakeWord || defaults.wakeWord,

@@ -7,6 +7,7 @@ import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { endSession } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import AgentComposer from './AgentComposer.vue'
+import { readHubConfig } from './hubConfig'
 import MicButton from './MicButton.vue'
 import { useAgentStore } from './useAgentStore'
 import { AudioRecorder } from './voice/AudioRecorder'
@@ -218,4 +219,19 @@ test('nobody is heard out of sight, nor for longer than a minute', async () => {
   await agent.startListening()
   mount(MicButton).unmount()
   expect(agent.isListening).toBe(true)
+})
+
+test('of the hub’s record only the settings are read, since all that is read is sent back', async () => {
+  const record = { id: 4, enabled: false, language: 'sl', voiceEnabled: true }
+  vi.stubGlobal('fetch', async () => Response.json(record))
+  expect(await readHubConfig()).toEqual({
+    geminiApiKey: '',
+    language: 'sl',
+    voiceEnabled: true,
+    ttsVoice: 'en_US-lessac-medium',
+    wakeWord: 'hey_yavo',
+    autoListen: true,
+    confirmActions: true,
+  })
+  vi.unstubAllGlobals()
 })

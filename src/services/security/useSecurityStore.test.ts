@@ -120,6 +120,16 @@ test('members of a zone come and go with the hub’s answers; a refusal changes 
   expect(house().emergencyContacts).toHaveLength(2)
 })
 
+test('where the hub numbers its zones, a contact is switched off all the same', async () => {
+  const contact = { id: 'c', zoneId: 7, contactName: 'Jonas', enabled: true } as unknown
+  hub.faults.fail('GET /security/zones', 200, [{ id: 7, emergencyContacts: [contact] }])
+  hub.faults.fail('PUT /security/contacts/c', 200, { ...(contact as object), enabled: false })
+  const store = await open()
+  const shown = () => store.zones[0]!.emergencyContacts[0]!
+  await store.saveContact({ ...shown(), enabled: false })
+  expect(shown().enabled).toBe(false)
+})
+
 test('guests change nothing, and nobody sets another person’s PIN', async () => {
   await signIn('jonas@home.example')
   const store = useSecurityStore()

@@ -187,7 +187,8 @@ export const useSecurityStore = defineStore('security', () => {
       contact.id ? 'PUT' : 'POST',
       contact.id ? apiPath`/security/contacts/${contact.id}` : '/security/contacts',
       contact,
-      contact.zoneId ?? '',
+      // A hub that numbers its zones names them so in their contacts, too.
+      String(contact.zoneId ?? ''),
       'emergencyContacts',
     )
   const deleteContact = (contactId: string, zoneId = '') =>

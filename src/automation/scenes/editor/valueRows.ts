@@ -33,14 +33,15 @@ export function rowsOf(
       (device.deviceValues ?? [])
         .filter(({ modeSettable }) => modeSettable !== false)
         .map((value) => {
+          const { valueKey = '' } = value
           // Hubs write the keys of colours in either case.
-          const trait = traitOf({ ...value, valueKey: value.valueKey.toLowerCase() })
+          const trait = traitOf({ ...value, valueKey: valueKey.toLowerCase() })
           const included = targets.has(value.id)
           return {
             valueId: value.id,
             deviceId: device.id,
             deviceName: device.shortName || device.deviceName,
-            valueName: propertyName(value),
+            valueName: propertyName({ ...value, valueKey }),
             trait,
             included,
             targetValue: included

@@ -47,6 +47,10 @@ test('pictures of states are changed one by one, and none is lost on the way', a
   expect(pictures.status.text).toBe('Status thumbnail delete failed: Not now')
   expect(pictures.urls.value).toHaveLength(3)
 
+  hub.faults.fail(`DELETE ${path}/0`, 500, {})
+  await pictures.remove(slot(0))
+  expect(pictures.status.text).toBe('Status thumbnail delete failed: Delete failed (500)')
+
   hub.faults.fail(`DELETE ${path}/1`, 403, { error: 'Not now' })
   await editing(pictures.replace(slot(1), file('new')))
   expect(pictures.status.text).toBe('Status thumbnail replace failed: Not now')

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiJson, apiSend, httpFetch } from '@/core/transport'
+import { apiJson, apiSend, httpFetch, withRefusalText } from '@/core/transport'
 import type { Device } from '@/devices/model/types'
 import { saveEdited } from '@/media/editor/saveEdited'
 import { editChosen, editSquare } from '@/media/squarePicture'
@@ -15,6 +15,10 @@ export interface StatusPicture {
   index: number
 }
 
+interface Answer {
+  statusThumbnailUrls?: string[] | null
+}
+
 const EDITOR_TITLE = 'Edit Status Thumbnail'
 
 /** The pictures that show a device in its other states. The hub takes each change at once. */
@@ -26,7 +30,7 @@ export function useStatusPictures(device: Device) {
   const begin = useAsker()
   const path = apiPath`/devices/${device.id}/status-thumbnail`
 
-  async function hear(request: Promise<{ statusThumbnailUrls?: string[] | null }>) {
+  async function hear(request: Promise<Answer>) {
     urls.value = (await request).statusThumbnailUrls ?? []
   }
 
@@ -35,11 +39,15 @@ export function useStatusPictures(device: Device) {
     const body = new FormData()
     body.set('image', picture, 'status-thumb.jpg')
     const before = urls.value
-    await hear(apiJson(path, { method: 'POST', body }))
+    const sent = apiJson<Answer>(path, { method: 'POST', body })
+    await hear(withRefusalText((code) => `Upload failed (${code})`, sent))
     const places = [...urls.value.keys()].filter((index) => urls.value[index] !== before[index])
     return places.length === 1 ? places[0]! : null
   }
-  const take = (index: number) => hear(apiSend('DELETE', `${path}/${index}`))
+  const take = (index: number) => {
+    const sent = apiSend<Answer>('DELETE', `${path}/${index}`)
+    return hear(withRefusalText((code) => `Delete failed (${code})`, sent))
+  }
 
   /**
    * The hub can't exchange pictures: when it refuses the new one, it gets the old one back. What is

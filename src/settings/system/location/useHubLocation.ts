@@ -30,5 +30,10 @@ export function useHubLocation(): SettingsForm<HubLocation> {
   })
 }
 
+/** The fields of the form that are filled in. What else the hub has sent isn't sent back. */
 const withoutGaps = (location: HubLocation) =>
-  Object.fromEntries(Object.entries(location).filter(([, value]) => value !== null && value !== ''))
+  Object.fromEntries(
+    Object.entries(location).filter(
+      ([name, value]) => name in initial && value !== null && value !== '',
+    ),
+  )
