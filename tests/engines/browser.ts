@@ -1,3 +1,8 @@
+export interface Place {
+  x: number
+  y: number
+}
+
 /** The little that the tests need of a browser, in the same way from each engine. */
 export interface EngineBrowser {
   goto(url: string): Promise<void>
@@ -7,6 +12,8 @@ export interface EngineBrowser {
     ...args: Args
   ): Promise<Awaited<Result>>
   click(x: number, y: number): Promise<void>
+  /** Holds the mouse down from one place to another. */
+  drag(from: Place, to: Place): Promise<void>
   /** Types into the element that has the focus. */
   type(text: string): Promise<void>
   /** Sets the size of the page, not that of the window around it. */

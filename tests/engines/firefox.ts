@@ -27,6 +27,12 @@ export async function launchFirefox(): Promise<EngineBrowser> {
     goto: async (url) => void (await page.goto(url)),
     evaluate: (run, ...args) => page.evaluate(run as (...args: unknown[]) => never, ...args),
     click: (x, y) => page.mouse.click(x, y),
+    async drag(from, to) {
+      await page.mouse.move(from.x, from.y)
+      await page.mouse.down()
+      await page.mouse.move(to.x, to.y, { steps: 10 })
+      await page.mouse.up()
+    },
     type: (text) => page.keyboard.type(text),
     resize: (width, height) => page.setViewport({ width, height }),
     screenshot: async () => Buffer.from(await page.screenshot()),

@@ -7,6 +7,14 @@ test('a light is switched in its dialog', async ({ user }) => {
   await user.sees('Switch off')
 })
 
+test('a device that is dragged to another place opens nothing', async ({ user }) => {
+  await user.signIn()
+  await user.open('/settings/devices')
+  await user.drag('Floor Lamp', 'Curtains')
+  // A dialog would cover it.
+  await user.press('Types')
+})
+
 test('the house is armed with the PIN', async ({ user }) => {
   await user.signIn()
   await user.open('/security')

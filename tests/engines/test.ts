@@ -54,6 +54,12 @@ export class User {
     await this.browser.click(x, y)
   }
 
+  /** Drags one thing to the place of another. */
+  async drag(name: string, to: string) {
+    const from = await this.placeOf(name, false)
+    await this.browser.drag(from, await this.placeOf(to, false))
+  }
+
   async fill(label: string, text: string) {
     await this.press(label)
     await this.browser.type(text)

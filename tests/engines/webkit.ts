@@ -65,6 +65,13 @@ export async function launchWebKit(): Promise<EngineBrowser> {
         { type: 'pointerDown', button: 0 },
         { type: 'pointerUp', button: 0 },
       ]),
+    drag: (from, to) =>
+      act('pointer', 'mouse', [
+        { type: 'pointerMove', x: Math.round(from.x), y: Math.round(from.y) },
+        { type: 'pointerDown', button: 0 },
+        { type: 'pointerMove', duration: 300, x: Math.round(to.x), y: Math.round(to.y) },
+        { type: 'pointerUp', button: 0 },
+      ]),
     type: (text) =>
       act(
         'key',

@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { swallowNextClick } from '@/ui/swallowNextClick'
 
 const HOLD_MS = 400
 /** A finger that has gone further means the page, not what it touched. */
@@ -21,6 +22,7 @@ export function useLongPress(tap: () => void, hold: () => void) {
     if (event.pointerType !== 'mouse') followFinger(event)
     timer = setTimeout(() => {
       onPointerCancel()
+      // What opens under the finger must not take its release as a tap.
       swallowNextClick()
       hold()
     }, HOLD_MS)
@@ -51,20 +53,4 @@ export function useLongPress(tap: () => void, hold: () => void) {
   onScopeDispose(onPointerCancel)
 
   return { onPointerDown, onPointerUp, onPointerCancel }
-}
-
-/** The finger still lies on the screen: what a hold opens under it must not take its lifting as a tap. */
-function swallowNextClick() {
-  const swallow = (event: Event) => {
-    event.preventDefault()
-    event.stopPropagation()
-  }
-  const lifted = () => {
-    window.removeEventListener('pointerup', lifted, true)
-    window.removeEventListener('pointercancel', lifted, true)
-    window.setTimeout(() => window.removeEventListener('click', swallow, true), 50)
-  }
-  window.addEventListener('click', swallow, true)
-  window.addEventListener('pointerup', lifted, true)
-  window.addEventListener('pointercancel', lifted, true)
 }
