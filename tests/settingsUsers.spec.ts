@@ -87,7 +87,7 @@ test('an installer gets an account for a while, and signs in with it', async ({ 
   // Told only once, it outlives a tap beside the dialog.
   await page.keyboard.press('Escape')
   await expect(dialog).toBeHidden()
-  await expect(page.getByRole('listitem').filter({ hasText: username })).toBeVisible()
+  await expect(page.getByRole('listitem').filter({ hasText: 'Installer 1' })).toBeVisible()
   await open.click()
   await expect(dialog).toContainText(password)
   await dialog.getByRole('button', { name: 'Done' }).click()
