@@ -1,4 +1,4 @@
-import { test } from './test'
+import { expect, test } from './test'
 
 test('a light is switched in its dialog', async ({ user }) => {
   await user.signIn()
@@ -30,6 +30,7 @@ test('a note is written', async ({ user }) => {
   await user.fill('Title', 'Paint')
   await user.fill('Content', 'Two litres of white')
   await user.press('Save')
+  await user.seesNoMore('Save')
   await user.sees('Two litres of white')
 })
 
@@ -44,10 +45,25 @@ test('an event is put into the calendar', async ({ user }) => {
 
 test('the door rings, and is answered', async ({ user, hub, engine }) => {
   await user.signIn()
+  await user.browser.evaluate(countTones)
   hub.hub.inside.emit('doorbell', 'front-door-camera')
-  await user.sees('Front Door')
-  // Debian's WebKit can't make calls.
-  if (engine === 'webkit') return
-  await user.press('Answer')
-  await user.sees('LIVE')
+  await user.sees('Answer')
+  // Firefox makes no sound on a machine without a sound device, and Debian's WebKit can't make calls.
+  if (engine === 'webkit') {
+    const tones = () => user.browser.evaluate(() => Number(document.body.dataset.tones))
+    await expect.poll(tones).toBeGreaterThan(0)
+  } else {
+    await user.press('Answer')
+    await user.sees('LIVE')
+  }
 })
+
+/** Counts the tones that begin while the browser lets the page be heard. */
+function countTones() {
+  let tones = 0
+  const start = OscillatorNode.prototype.start
+  OscillatorNode.prototype.start = function (...times) {
+    if (this.context.state === 'running') document.body.dataset.tones = String(++tones)
+    start.apply(this, times)
+  }
+}

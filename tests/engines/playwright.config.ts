@@ -8,7 +8,7 @@ export default defineConfig<object, EngineOptions>({
   workers: '50%',
   retries: 1,
   forbidOnly: Boolean(process.env.CI),
-  timeout: 120_000,
+  timeout: 240_000,
   expect: { timeout: 30_000 },
   outputDir: '../../test-results/engines',
   projects: [

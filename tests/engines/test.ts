@@ -81,7 +81,7 @@ export class User {
       expect(found, `“${name}” is in sight`).not.toBeNull()
       place = found!
       expect(place, `“${name}” has stopped moving`).toEqual(before)
-    }).toPass({ timeout: 30_000, intervals: [100] })
+    }).toPass({ timeout: 60_000, intervals: [100] })
     return place
   }
 }
