@@ -138,9 +138,11 @@ test('a camera or Matter device added from a room stands there; a refusal is tol
   await choose('Matter')
   await dialog.getByRole('button', { name: "Yes, it's already in another controller" }).click()
   await dialog.getByLabel('Setup / Pairing Code').fill('47315896')
+  const answer = hub.faults.hold('POST /integrations/matter/matter/commission')
   await dialog.getByRole('button', { name: 'Add Device' }).click()
-  // Who doesn't wait for the hub finds it there, too.
+  // If the dialog is closed before the hub has answered, the device stands in the room all the same.
   await dialog.getByRole('button', { name: 'Cancel' }).click()
+  answer()
   await expect.poll(() => roomOf('Terrace Door Contact')).toBe('hall')
 
   const { rooms } = hub.home
