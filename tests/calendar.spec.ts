@@ -167,9 +167,9 @@ test('what was typed is asked for before it goes', async ({ page, hub }) => {
   // The hub knows when it comes again.
   await entry(dayCell(page, saturday(2)), 'Rowing far').click()
   await expect(dialog.getByPlaceholder('Location')).toHaveValue('Bled')
-  await expect(dialog).toContainText('Saving changes all repetitions')
+  await expect(dialog).toContainText('Your changes apply to all occurrences')
   await dialog.getByRole('button', { name: 'Delete event' }).click()
-  await expect(question).toContainText('all repetitions are deleted, past ones included')
+  await expect(question).toContainText('All occurrences will be deleted')
   await question.getByRole('button', { name: 'Delete' }).click()
   await expect(entry(page, 'Rowing')).toHaveCount(0)
 })

@@ -156,7 +156,7 @@ test('a picture that stands still is not called live, and can be fetched anew', 
 }) => {
   await tile(page).click()
   const dialog = dialogOf(page)
-  const still = 'The picture stands still'
+  const still = 'The picture is frozen'
   await expect(dialog.getByText('LIVE')).toBeVisible()
   hub.faults.freezeCameras = true
   await expect(dialog.getByText(still)).toBeVisible()

@@ -86,7 +86,7 @@ test('nobody leaves an order by mistake that is not saved', async ({ page, hub }
   const release = hub.faults.hold('PUT /cameras/order')
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   await devices.click()
-  await expect(question).toContainText('Leave before it is saved?')
+  await expect(question).toContainText('Leave before your changes are saved?')
   release()
   await expect(page).toHaveURL(/devices$/)
   expect(hub.home.cameras.find(({ cameraId }) => cameraId === 'garden-camera')!.secret).toBe(true)

@@ -70,7 +70,7 @@ test('what no chart can draw is said in words, with its last value', async ({ pa
   await page.goto('/dashboards/charts')
   const card = page.locator('section').filter({ has: page.getByRole('heading', { name: 'Air' }) })
   await expect(card).toContainText('Armed Night')
-  await expect(card).toContainText('There are no numbers to draw')
+  await expect(card).toContainText('There are no numbers to chart')
   await expect(card.getByRole('img')).toHaveCount(0)
 
   // Another period may hold some.

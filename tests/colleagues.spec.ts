@@ -243,7 +243,7 @@ const cases: Case[] = [
     what: 'when a zone is watered',
     page: '/settings/irrigation',
     async open(page) {
-      await press('Show what belongs to Front Lawn')(page)
+      await press('Show details of Front Lawn')(page)
       await press('Edit')(page)
     },
     save: 'Save',

@@ -346,7 +346,7 @@ test('without a microphone one hears and sees, and is told', async ({ page, hub 
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
-  await expect(talk(page).getByText("You can't be heard")).toBeVisible()
+  await expect(talk(page).getByText("you can't be heard")).toBeVisible()
   await press(page, 'Mute')
   await expect(talk(page).getByText('MIC OFF')).toBeHidden()
   await page.reload()

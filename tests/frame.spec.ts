@@ -233,7 +233,7 @@ test('signing out leads to the sign-in page and leaves nothing of the person beh
   hub.faults.lose('DELETE /users/anna/devices/phone-anna-2')
   await page.getByRole('button', { name: 'Remove device' }).last().click()
   await expect(page.getByText('Living Room Tablet')).toBeHidden()
-  expect(await page.getByText('still registered').count()).toBe(0)
+  expect(await page.getByText('could not be removed').count()).toBe(0)
   await page.getByRole('button', { name: 'Logout' }).click()
   await expect(page).toHaveURL(/\/login$/)
 

@@ -41,7 +41,9 @@ test('a photo that is turned shows turned everywhere, without a reload', async (
   await expect(editor.getByText(`${before.toReversed().join(' × ')} px`)).toBeVisible()
   hub.faults.fail(`PUT /gallery/${item.id}/replace`, 503, { error: 'The hub is busy' })
   await press(page, 'Save')
-  const question = page.getByRole('alertdialog', { name: 'The edited picture is not saved yet' })
+  const question = page.getByRole('alertdialog', {
+    name: 'The edited picture has not been saved yet',
+  })
   await expect(question).toContainText('The hub is busy')
   await page.keyboard.press('Escape')
   await expect(question.getByRole('button', { name: 'Close' })).toBeHidden()

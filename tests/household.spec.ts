@@ -117,7 +117,7 @@ test('people look after their own account', async ({ page, hub }) => {
   const setting = 'PUT /security/users/jonas/duress-pin'
   hub.faults.lose(setting, 2)
   await pins.getByRole('button', { name: 'Set Duress PIN' }).click()
-  await expect(pins).toContainText('the new PIN may already count')
+  await expect(pins).toContainText('the new PIN may already be active')
   hub.faults.lose(setting)
   await pins.getByRole('button', { name: 'Set Duress PIN' }).click()
   await expect(pins).toContainText('Duress PIN updated')

@@ -36,7 +36,7 @@ test('pictures are sent to whom they show, faces through the editor', async ({ p
   await upload.click()
   await expect(editor.getByText('800 × 600 px')).toBeVisible()
   await editor.getByRole('button', { name: 'Save' }).click()
-  const outcome = 'Not readable as a picture: broken.png. The others were uploaded'
+  const outcome = 'Not a readable picture: broken.png. The others were uploaded'
   await expect(page.getByText(outcome)).toBeVisible()
   await expect(card('Jonas Weber')).toContainText('512×384')
 

@@ -27,7 +27,7 @@ test('an integration is added, opened, and deleted with what it reached', async 
   await page.getByRole('link', { name: 'Garden Wiring' }).click()
   await expect(page.getByRole('heading', { name: 'Garden Wiring' })).toBeVisible()
   await page.getByRole('button', { name: 'Back to Integrations' }).click()
-  await page.getByRole('button', { name: 'More for Garden Wiring' }).click()
+  await page.getByRole('button', { name: 'More actions for Garden Wiring' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   const question = page.getByRole('alertdialog')
   const path = `DELETE /integrations/${hub.home.integrations.at(-1)!.id}`

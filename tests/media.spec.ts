@@ -228,7 +228,7 @@ test('an account is linked in a window of its own, and saving keeps it', async (
     return opened
   }
   const unused = await connect()
-  await expect(page.getByText('did not name a web page')).toBeVisible()
+  await expect(page.getByText('sent no valid web address')).toBeVisible()
   await expect.poll(() => unused.isClosed()).toBe(true)
   const refused = await connect()
   await refused.getByRole('link', { name: 'Refuse' }).click()

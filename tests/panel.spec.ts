@@ -246,7 +246,7 @@ test('a panel that its hub has forgotten says so, and leads to a new pairing', a
 test('a browser that is no panel says so, and keeps its look', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/panel')
-  await expect(page.getByText('This browser is no touch panel')).toBeVisible()
+  await expect(page.getByText("This browser isn't set up as a touch panel")).toBeVisible()
   await expect(page.locator('html')).not.toHaveClass(/dark/)
   await page.getByRole('link', { name: 'Go home' }).click()
   await expect(page).toHaveURL(/\/dashboards\//)

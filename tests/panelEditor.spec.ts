@@ -120,7 +120,7 @@ test('a save that hangs keeps nobody on the page, and one that ends lets him go'
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   const back = page.getByRole('button', { name: 'Back to the panels' })
   await back.click()
-  const question = page.getByRole('alertdialog', { name: 'Leave before it is saved?' })
+  const question = page.getByRole('alertdialog', { name: 'Leave before your changes are saved?' })
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(question).toBeHidden()
   await back.click()

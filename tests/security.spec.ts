@@ -154,7 +154,7 @@ test('a zone is set up, and keeps what was typed when the hub refuses it', async
   expect(contact).toMatchObject({ enabled: false, phoneNumber: '+386 1 555' })
   await page.getByRole('tab', { name: 'Zones' }).click()
 
-  await page.getByRole('button', { name: 'Show what belongs to Our house' }).click()
+  await page.getByRole('button', { name: 'Show details of Our house' }).click()
   await page.getByRole('button', { name: 'Add Sensors' }).click()
   await dialog.getByRole('searchbox').fill('kitchen')
   await dialog.getByRole('button', { name: 'Select All' }).click()

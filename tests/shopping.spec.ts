@@ -101,7 +101,7 @@ test('what was entered without reception comes back item by item', async ({ page
   answer()
   await confirm(page, 'OK')
   await expect(field).toHaveValue('Rice')
-  const waiting = groceries.getByRole('list', { name: 'Not yet in Groceries' })
+  const waiting = groceries.getByRole('list', { name: 'Waiting to be added to Groceries' })
   await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
   await page.goBack()
   await expect(field).toBeHidden()

@@ -81,7 +81,7 @@ test('a zone is set up with a thumb: device, time and days', async ({ page, hub 
   await press('Create')
   await expect(dialog).toBeHidden()
 
-  await page.getByRole('button', { name: 'Show what belongs to Roses' }).click()
+  await page.getByRole('button', { name: 'Show details of Roses' }).click()
   const add = (kind: string) =>
     page.getByRole('region', { name: kind }).getByRole('button', { name: 'Add' }).click()
   await add('Outputs')
@@ -138,7 +138,7 @@ test('what is saved again after a lost answer is there once, as it was changed m
 }) => {
   await signIn(page, hub)
   await page.goto('/settings/pool')
-  await page.getByRole('button', { name: 'Show what belongs to Main Pool' }).click()
+  await page.getByRole('button', { name: 'Show details of Main Pool' }).click()
   const schedules = page.getByRole('region', { name: 'Schedules' })
   const dialog = page.getByRole('dialog')
   await schedules.getByRole('button', { name: 'Add' }).click()

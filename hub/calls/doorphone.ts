@@ -18,8 +18,8 @@ const BELL = 'doorbell'
 const refusals = {
   ringing: 'Nobody has answered yet',
   active: 'Somebody else has answered',
-  ended: 'The call is over',
-  rejected: 'The call is over',
+  ended: 'The call has ended',
+  rejected: 'The call has ended',
 }
 
 const isDoorphone = (camera: ListedCamera) => camera.sip_enabled === true

@@ -47,7 +47,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
   const remoteKnown = new Promise<void>((resolve) => (remoteIsKnown = resolve))
 
   async function begin(): Promise<RTCPeerConnection> {
-    if (isClosed) throw new Error('The call is over')
+    if (isClosed) throw new Error('The call has ended')
     const { video = false } = options
     isHeld = false
     // Before the microphone is open: people speak as soon as they have answered.
@@ -63,7 +63,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     microphone = stream
     if (isClosed) {
       closeMicrophone(stream)
-      throw new Error('The call is over')
+      throw new Error('The call has ended')
     }
     switchTracks()
     peer = new RTCPeerConnection({ iceServers: callIceServers })

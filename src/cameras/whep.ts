@@ -174,7 +174,7 @@ export function useWhepStream(options: {
 
 async function exchange(peer: RTCPeerConnection, whepUrl: string, signal: AbortSignal) {
   const address = hubAddress(whepUrl)
-  if (!address) throw new Error('The hub named no usable stream address')
+  if (!address) throw new Error('The hub sent no valid stream address')
   await peer.setLocalDescription(await peer.createOffer())
   await gathered(peer, signal)
   // Straight to the stream server, which gets no credential of the hub's.

@@ -33,7 +33,7 @@ type Answer = Record<string, unknown>
 export async function signInAt(apiUrl: string, email: string, password: string): Promise<SignIn> {
   const credentials = { email: email.trim(), password }
   const signIn = signInOf(await post(`${apiUrl}/auth/login`, credentials))
-  if (!signIn) throw new Error('The answer holds no access token')
+  if (!signIn) throw new Error('The response contains no access token')
   return signIn
 }
 
@@ -53,14 +53,14 @@ export async function renewedToken(apiUrl: string, refreshToken: string): Promis
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
   const token = text(answer.accessToken)
   // No token is as good as a refusal: asking again would bring no other answer.
-  if (!token) throw new ApiError('The answer holds no access token', 401, answer)
+  if (!token) throw new ApiError('The response contains no access token', 401, answer)
   return token
 }
 
 /** The person that a token stands for. */
 export async function personAt(url: string, token: string): Promise<User> {
   const person = userOf(await get(url, token))
-  if (!person) throw new Error('The answer names no user')
+  if (!person) throw new Error('The response contains no user')
   return person
 }
 
@@ -138,7 +138,7 @@ function post(url: string, body: object, headers: Record<string, string> = {}): 
 export function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
   const signal = AbortSignal.timeout(ms)
   return httpFetch(url, { ...options, signal }).catch((error: unknown) => {
-    throw signal.aborted ? new Error('The hub does not answer') : error
+    throw signal.aborted ? new Error("The hub isn't responding") : error
   })
 }
 

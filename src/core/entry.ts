@@ -9,7 +9,7 @@ let awaited: Promise<unknown> | null = null
 /** Raised in place of an answer that nobody waits for any more. */
 export class EntryLeft extends Error {
   constructor() {
-    super('It was left before the answer came')
+    super('The page was left before the response arrived')
   }
 }
 

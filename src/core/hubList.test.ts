@@ -33,7 +33,7 @@ describe('a list from the hub', () => {
   })
 
   it('is refused when the hub answers with something else', () => {
-    expect(() => hubList({ items: [] }, 'id' as never)).toThrow(/list/)
-    expect(() => hubList(null, null)).toThrow(/list/)
+    expect(() => hubList({ items: [] }, 'id' as never)).toThrow('Unexpected response')
+    expect(() => hubList(null, null)).toThrow('Unexpected response')
   })
 })

@@ -22,7 +22,7 @@ export function hubList<T extends object>(
 
 /** The records of an answered list as the hub sent them. */
 export function recordsIn(answer: unknown): Record<string, unknown>[] {
-  if (!Array.isArray(answer)) throw new TypeError('The hub did not answer with a list')
+  if (!Array.isArray(answer)) throw new TypeError('Unexpected response from the hub')
   return answer.filter(isRecord)
 }
 

@@ -25,7 +25,7 @@ test('a hub that never answers is given up, except where it may work for minutes
   void ask('left', { signal: left.signal })
   left.abort(new Error('Nobody waits'))
   await vi.advanceTimersByTimeAsync(600_000)
-  expect(outcomes).toEqual(['left: Nobody waits', 'change: The hub does not answer'])
+  expect(outcomes).toEqual(['left: Nobody waits', "change: The hub isn't responding"])
 })
 
 test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fetch resource.'])(

@@ -263,7 +263,7 @@ async function answeredFetch(url: string, { signal, ...options }: ApiOptions): P
   const patience = new AbortController()
   // It also ends an answer that is still arriving.
   signal?.addEventListener('abort', () => patience.abort(signal.reason), { once: true })
-  const timer = setTimeout(() => patience.abort(new Error('The hub does not answer')), ANSWER_MS)
+  const timer = setTimeout(() => patience.abort(new Error("The hub isn't responding")), ANSWER_MS)
   try {
     return await fetch(url, { ...options, signal: patience.signal })
   } finally {

@@ -119,7 +119,7 @@ export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
   if (endingWith(signIns).length === 0) return true
   return confirmDialog({
     title: 'Sign out without saving?',
-    message: 'Not all that you have written has reached the hub yet. Signing out deletes the rest.',
+    message: "Some of what you wrote hasn't been saved yet and will be lost if you sign out.",
     confirmLabel: 'Sign out',
     danger: true,
   })
@@ -129,6 +129,7 @@ export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
 export const forgetUnsaved = (...signIns: SignIn[]) => endingWith(signIns).forEach(dropUnsaved)
 
 onSessionEnd(() => {
-  if (unkept.size > 0) useToast().error('What you had written is lost: this device can’t keep it')
+  if (unkept.size > 0)
+    useToast().error("What you wrote is lost because this device couldn't store it")
   unkept.clear()
 })

@@ -18,7 +18,7 @@ const LOOK_EVERY = 1000
 /** Whoever has touched nothing for so long has gone, or never comes: on a wall or a television. */
 const LEFT_ALONE_MS = 60 * 60_000
 const FAILURE = 'This could not be loaded. Please try again.'
-const HELD = 'Yavo has been updated. Save or close this first, then the new version loads.'
+const HELD = 'Yavo has been updated. Save or close what you have open to load the new version.'
 
 const timeZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone
 

@@ -13,7 +13,7 @@ test('what a hub answers in place of its settings is not taken for them', async 
   const initial = { timezone: 'UTC' }
   const read = () => readRecord('/system/time', initial)
   hub.faults.fail('GET /system/time', 200, [{ timezone: 'Europe/Paris' }])
-  await expect(read()).rejects.toThrow('did not answer with a record')
+  await expect(read()).rejects.toThrow('Unexpected response')
   // It keeps none yet.
   hub.faults.fail('GET /system/time', 200, 'null')
   expect(await read()).toEqual(initial)

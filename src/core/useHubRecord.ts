@@ -31,8 +31,7 @@ export interface HubRecord<T> extends HubReadState {
 export async function readRecord<T extends object>(path: string, defaults: T): Promise<T> {
   const answer = await apiJson(path)
   // A hub that keeps nothing yet answers nothing. Anything else was not read: it isn't saved over.
-  if (answer !== null && !isRecord(answer))
-    throw new TypeError('The hub did not answer with a record')
+  if (answer !== null && !isRecord(answer)) throw new TypeError('Unexpected response from the hub')
   return withDefaults((answer ?? defaults) as T, defaults)
 }
 

@@ -74,7 +74,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     const paired = await unlessLeft(requestPairing(proof, hub))
     asked = undefined
     if (!paired?.deviceToken || !paired.panelId) {
-      throw new Error('The hub did not answer with a pairing')
+      throw new Error('Unexpected response from the hub')
     }
     // Whoever set the device up is not to be found signed in by the next one who leaves its screens.
     forgetUnsaved('hub', 'cloud')

@@ -11,7 +11,8 @@ const en = {
     emailOrUsername: 'Email or username',
   },
   settingsForm: {
-    notLoaded: "The hub's settings could not be read ({reason}). Nothing is saved until they are.",
+    notLoaded:
+      "The hub's settings could not be loaded ({reason}). You can't save changes until they are.",
     retry: 'Try again',
   },
   pool: {
@@ -23,7 +24,7 @@ const en = {
     unsupported: "This app can't save files. Please open your home in a browser for that.",
   },
   valueHistory: {
-    notDrawn: 'Last value. There are no numbers to draw in this period.',
+    notDrawn: 'Last value. There are no numbers to chart for this period.',
   },
   views: {
     dashboardNew: {
@@ -51,7 +52,8 @@ const en = {
       loggingOutButton: 'Logging out...',
       passwordMinLengthError: 'Password must be at least 8 characters',
       passwordsMismatchError: 'New passwords do not match',
-      pinInDoubt: "The home didn't answer, so the new PIN may already count. Please set it again.",
+      pinInDoubt:
+        "Your home didn't respond, so the new PIN may already be active. Please set it again.",
       updatingButton: 'Updating...',
     },
     notifications: {
@@ -74,7 +76,8 @@ const en = {
       noAlbumTitle: 'No albums yet',
       noAlbumDescription: 'Create an album to organize your photos and videos.',
       noAlbumItems: 'This album is empty',
-      stillUploading: 'Photos are still being uploaded. To stop that, close the window again.',
+      stillUploading:
+        'Photos are still being uploaded. Close the window again to cancel the upload.',
     },
     timers: {
       createButton: 'Create Timer',
@@ -86,11 +89,11 @@ const en = {
     playFrame: {
       clock: 'Clock',
       exit: 'Exit Play Mode',
-      exitDescription: 'This device is then no longer paired with your home.',
+      exitDescription: 'This device will no longer be paired with your home.',
     },
     forgottenPanel: {
       title: 'This device has to be paired again',
-      text: 'Your home no longer knows it. An administrator gets a new PIN in the settings, under Touch Panels.',
+      text: 'Your home no longer recognizes it. An administrator can create a new PIN under Settings, Touch Panels.',
       pairAgain: 'Pair again',
     },
   },
@@ -189,7 +192,7 @@ const es: Translation = {
     },
     forgottenPanel: {
       title: 'Este dispositivo debe emparejarse de nuevo',
-      text: 'Su hogar ya no lo reconoce. Un administrador obtiene un PIN nuevo en los ajustes, en Touch Panels.',
+      text: 'Su hogar ya no lo reconoce. Un administrador puede crear un PIN nuevo en Ajustes, Touch Panels.',
       pairAgain: 'Emparejar de nuevo',
     },
   },
@@ -216,7 +219,7 @@ const fr: Translation = {
       'Cette application ne peut pas enregistrer de fichiers. Ouvrez votre maison dans un navigateur pour cela.',
   },
   valueHistory: {
-    notDrawn: 'Dernière valeur. Aucun nombre à tracer sur cette période.',
+    notDrawn: 'Dernière valeur. Aucun nombre à afficher dans le graphique pour cette période.',
   },
   views: {
     dashboardNew: {
@@ -281,11 +284,11 @@ const fr: Translation = {
     playFrame: {
       clock: 'Horloge',
       exit: 'Quitter le mode Play',
-      exitDescription: 'Cet appareil ne sera alors plus associé à votre maison.',
+      exitDescription: 'Cet appareil ne sera plus associé à votre maison.',
     },
     forgottenPanel: {
       title: 'Cet appareil doit être appairé à nouveau',
-      text: 'Votre maison ne le reconnaît plus. Un administrateur obtient un nouveau code PIN dans les paramètres, sous Touch Panels.',
+      text: 'Votre maison ne le reconnaît plus. Un administrateur peut créer un nouveau code PIN dans Paramètres, Touch Panels.',
       pairAgain: 'Appairer à nouveau',
     },
   },
@@ -337,7 +340,7 @@ const de: Translation = {
       pausedLabel: 'Pausiert',
     },
     account: {
-      loggingOutButton: 'Logge aus...',
+      loggingOutButton: 'Abmeldung läuft...',
       passwordMinLengthError: 'Das Passwort muss mindestens 8 Zeichen lang sein',
       passwordsMismatchError: 'Die neuen Passwörter stimmen nicht überein',
       pinInDoubt:
@@ -377,11 +380,11 @@ const de: Translation = {
     playFrame: {
       clock: 'Uhr',
       exit: 'Play-Modus beenden',
-      exitDescription: 'Dieses Gerät ist dann nicht mehr mit Ihrem Zuhause gekoppelt.',
+      exitDescription: 'Dieses Gerät wird dann nicht mehr mit Ihrem Zuhause gekoppelt sein.',
     },
     forgottenPanel: {
       title: 'Dieses Gerät muss neu gekoppelt werden',
-      text: 'Ihr Zuhause kennt es nicht mehr. Ein Administrator erhält eine neue PIN in den Einstellungen unter Touch Panels.',
+      text: 'Ihr Zuhause erkennt es nicht mehr. Ein Administrator kann unter Einstellungen, Touch Panels eine neue PIN erstellen.',
       pairAgain: 'Neu koppeln',
     },
   },
@@ -404,10 +407,10 @@ const it: Translation = {
   },
   savedFile: {
     place: 'Salvato su questo dispositivo: {path}',
-    unsupported: 'Questa app non può salvare file. Per farlo apra la sua casa in un browser.',
+    unsupported: 'Questa app non può salvare file. Per farlo, apri la tua casa in un browser.',
   },
   valueHistory: {
-    notDrawn: 'Ultimo valore. In questo periodo non ci sono numeri da disegnare.',
+    notDrawn: 'Ultimo valore. Non ci sono numeri da mostrare nel grafico per questo periodo.',
   },
   views: {
     dashboardNew: {
@@ -460,7 +463,7 @@ const it: Translation = {
       noAlbumDescription: 'Crea un album per organizzare le tue foto e i tuoi video.',
       noAlbumItems: 'Questo album è vuoto',
       stillUploading:
-        'Il caricamento delle foto è ancora in corso. Per interromperlo, chiuda di nuovo la finestra.',
+        'Il caricamento delle foto è ancora in corso. Per annullarlo, chiudi di nuovo la finestra.',
     },
     timers: {
       createButton: 'Crea timer',
@@ -476,7 +479,7 @@ const it: Translation = {
     },
     forgottenPanel: {
       title: 'Questo dispositivo deve essere associato di nuovo',
-      text: 'La tua casa non lo riconosce più. Un amministratore ottiene un nuovo PIN nelle impostazioni, in Touch Panels.',
+      text: 'La tua casa non lo riconosce più. Un amministratore può creare un nuovo PIN in Impostazioni, Touch Panels.',
       pairAgain: 'Associa di nuovo',
     },
   },
@@ -564,11 +567,11 @@ const sl: Translation = {
     playFrame: {
       clock: 'Ura',
       exit: 'Izhod iz načina Play',
-      exitDescription: 'Ta naprava nato ni več povezana z vašim domom.',
+      exitDescription: 'Ta naprava ne bo več povezana z vašim domom.',
     },
     forgottenPanel: {
       title: 'To napravo je treba znova seznaniti',
-      text: 'Vaš dom je ne pozna več. Skrbnik dobi novo kodo PIN v nastavitvah pod Touch Panels.',
+      text: 'Vaš dom je ne prepozna več. Skrbnik lahko ustvari novo kodo PIN v razdelku Nastavitve, Touch Panels.',
       pairAgain: 'Znova seznani',
     },
   },

@@ -69,7 +69,7 @@ test('a refused command is told', async () => {
   await card.get('[aria-label="Pause"]').trigger('click')
   await flushPromises()
   expect(useToastStore().toasts.map(({ message }) => message)).toEqual([
-    'The player did not follow: Out of reach',
+    "The player isn't responding: Out of reach",
   ])
   card.unmount()
 })

@@ -42,7 +42,7 @@ export function usePlayer(playerId: () => string | null | undefined) {
       return true
     } catch (error) {
       console.error('[MediaPlayer] Command failed:', error)
-      useToast().error(`The player did not follow: ${reasonOf(error)}`)
+      useToast().error(`The player isn't responding: ${reasonOf(error)}`)
       return false
     }
   }

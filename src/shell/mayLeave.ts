@@ -21,8 +21,8 @@ export async function mayLeave({ isChanged, settled }: Arranged): Promise<boolea
   if (!isChanged()) return true
   if (!isSettled) {
     const goes = await confirmDialog({
-      title: 'Leave before it is saved?',
-      message: 'The hub has not confirmed the changes yet.',
+      title: 'Leave before your changes are saved?',
+      message: "The hub hasn't confirmed your changes yet.",
       confirmLabel: 'Leave',
       danger: true,
       moot: saved,

@@ -16,7 +16,7 @@ export const emptyRoutine = (): RoutineForm => ({
 export const routinesOf = (answer: unknown) => hubList<Routine>(answer, 'id', emptyRoutine())
 
 export function routineFormOf(answer: unknown): RoutineForm {
-  if (!isRecord(answer)) throw new TypeError('The hub did not answer with a routine')
+  if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
   const { routineName, description, enabled, triggers, conditions, actions } = withDefaults(
     answer as unknown as Routine,
     emptyRoutine(),

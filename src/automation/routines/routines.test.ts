@@ -112,7 +112,7 @@ test('what this program does not know goes back to the hub as it came', () => {
   expect(isRoutineComplete(form)).toBe(true)
   expect(isRoutineComplete({ ...form, routineName: '  ' })).toBe(false)
   expect(isRoutineComplete({ ...form, triggers: [] })).toBe(false)
-  expect(() => routineFormOf([])).toThrow('routine')
+  expect(() => routineFormOf([])).toThrow('Unexpected response')
 })
 
 describe('webhooks', () => {

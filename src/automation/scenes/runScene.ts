@@ -28,5 +28,5 @@ async function whyLastRunFailed(path: string): Promise<string> {
   const last = hubList<SceneExecution>(runs, 'executionId', { startedAt: '' }).sort((a, b) =>
     b.startedAt.localeCompare(a.startedAt),
   )[0]
-  return last?.errorMessage || 'Not every action succeeded'
+  return last?.errorMessage || 'Some actions failed'
 }

@@ -219,7 +219,11 @@ test('a list that was asked for before a change doesn’t undo it when it comes 
 test.each([
   ['a refusal', () => hub.faults.fail('GET /alarms', 500), 'Failure'],
   ['a page in place of data', () => hub.faults.fail('GET /alarms', 200, '<!doctype html>'), 'HTML'],
-  ['something else than a list', () => hub.faults.fail('GET /alarms', 200, {}), 'a list'],
+  [
+    'something else than a list',
+    () => hub.faults.fail('GET /alarms', 200, {}),
+    'Unexpected response',
+  ],
 ])('%s leaves the list as it was', async (_, break_, message) => {
   await alarms.fetchAlarms()
   break_()
@@ -347,7 +351,7 @@ test('a snooze that the hub does not answer is told in time to wake up', async (
   const { id } = alarms.alarms[0]!
   hub.faults.delay(`PATCH /alarms/${id}/snooze`, 60_000)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const outcome = expect(alarms.snoozeAlarm(id)).rejects.toThrow('does not answer')
+  const outcome = expect(alarms.snoozeAlarm(id)).rejects.toThrow("isn't responding")
   await vi.advanceTimersByTimeAsync(5000)
   await outcome
   // The hub's own patience runs on the same clock.

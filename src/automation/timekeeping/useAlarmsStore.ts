@@ -94,7 +94,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
     dismissAlarm()
     const request = apiSend('PATCH', apiPath`/alarms/${alarmId}/snooze`)
     const answer = await within(SNOOZE_ANSWER_MS, request)
-    if (answer === undefined) throw new Error('The hub does not answer')
+    if (answer === undefined) throw new Error("The hub isn't responding")
   }
 
   onHubEvent<AlarmRing>('alarm:ring', (alarm) => {

@@ -34,7 +34,7 @@ export function hearAnnouncements() {
     enqueueAudio(audioUrl, 'normal', loudness).catch((error: unknown) => {
       console.warn('[Announcements] A recording could not be played:', error)
       if (text) void speak(text, loudness)
-      else useToast().warning('There was an announcement that could not be played')
+      else useToast().warning('An announcement could not be played')
     })
   })
 }

@@ -46,7 +46,7 @@ const pathOf = ({ cameraId, recordingEventId, segmentNumber }: RecordingSegment)
 export async function filmAddress(segment: RecordingSegment): Promise<string> {
   const answer = unwrapped(await apiClient.get(`${pathOf(segment)}/stream`))
   const address = hubAddress(isRecord(answer) && answer.url)
-  if (!address) throw new Error('The hub named no usable address')
+  if (!address) throw new Error('The hub sent no valid address')
   return address.href
 }
 

@@ -2,7 +2,7 @@ import { httpFetch, refuseLate, type ApiOptions } from '../transport'
 import type { RelayAnswer, RelayRequest } from './relayFrames'
 
 const LOST =
-  'The connection broke off. The hub may have done this all the same: look before you retry.'
+  'The connection was lost. The hub may have done this anyway, so check before you try again.'
 
 /**
  * Asks the hub over the relay; when that fails, the same request goes by plain HTTP. Not a slow one:

@@ -145,7 +145,7 @@ test('what takes the hub minutes is waited for, and never sent a second time', a
   // The relay keeps the order: by now the hub has the other one, too.
   await apiJson('/areas')
   await cloud.dropRelays()
-  await expect(lost).rejects.toThrow('The connection broke off')
+  await expect(lost).rejects.toThrow('The connection was lost')
   release()
   expect(cloud.journal.of(`POST ${path}`)).toEqual([])
 })

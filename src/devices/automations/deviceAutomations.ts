@@ -79,7 +79,7 @@ export async function readAutomations(deviceId: string): Promise<DeviceAutomatio
 /** The record with its bindings; where it has gaps, what the list said counts. */
 export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAutomation> {
   const answer = await ask('Failed to load automation data', apiJson(pathOf(listed.id)))
-  if (!isRecord(answer)) throw new TypeError('The hub did not answer with an automation')
+  if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
   const { bindings, ...record } = withDefaults(answer as unknown as DeviceAutomation, listed)
   return { ...record, bindings: hubList(bindings ?? [], 'valueId') }
 }

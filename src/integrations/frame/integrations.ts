@@ -42,7 +42,7 @@ export const blankIntegration: IntegrationRecord = {
 export async function readIntegration(id: string): Promise<IntegrationRecord> {
   const answer = await apiJson(apiPath`/integrations/${id}`)
   // What was not read is not saved over.
-  if (!isRecord(answer)) throw new TypeError('The hub did not answer with an integration')
+  if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
   return withDefaults(answer as IntegrationRecord, blankIntegration)
 }
 

@@ -15,7 +15,7 @@ export async function speak(text: string, volume: number, pitch = 1) {
   silence()
   const native = nativePlugin('TextToSpeech')
   try {
-    if (!native) throw new Error('No voice of its own')
+    if (!native) throw new Error('No native speech plugin')
     await native.speak({ text, ...VOICE, pitch, volume })
   } catch {
     if (!('speechSynthesis' in window)) return

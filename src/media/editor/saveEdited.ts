@@ -19,7 +19,7 @@ export async function saveEdited<T>(save: () => Promise<T>): Promise<T> {
 }
 
 const questionAbout = (error: unknown) => ({
-  title: 'The edited picture is not saved yet',
+  title: 'The edited picture has not been saved yet',
   message: reasonOf(error),
   confirmLabel: 'Try again',
   cancelLabel: 'Discard',

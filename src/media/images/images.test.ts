@@ -86,7 +86,7 @@ test('files that are too large or broken are left out and named, and a second tr
   expect([[...leftOut], sent]).toEqual([
     [
       ['Too large (max 50MB)', ['huge.png']],
-      ['Not readable as a picture', ['broken.png']],
+      ['Not a readable picture', ['broken.png']],
     ],
     ['a.png', 'b.png'],
   ])

@@ -39,7 +39,7 @@ export async function uploadImages(files: File[], target: Target, sent: (file: F
 
 async function refusalOf(file: File) {
   if (file.size > MAX_BYTES) return 'Too large (max 50MB)'
-  return (await unreadable(file)) ? 'Not readable as a picture' : null
+  return (await unreadable(file)) ? 'Not a readable picture' : null
 }
 
 async function prepared(file: File, square: boolean): Promise<File> {

@@ -49,7 +49,7 @@ export function useAccount() {
 
 async function readProfile(): Promise<Profile> {
   const account = await apiJson<AccountRecord>('/users/me')
-  if (!isRecord(account) || !account.id) throw new Error('The hub knows nothing of this user')
+  if (!isRecord(account) || !account.id) throw new Error("The hub doesn't know this user")
   if (account.preferences !== undefined) return profileOf(account)
   try {
     const { preferences } = await apiJson<AccountRecord>(apiPath`/users/${account.id}`)

@@ -23,7 +23,7 @@ const defaults: AgentConfig = {
 /** The assistant's settings as the hub has them. */
 export async function readHubConfig(): Promise<AgentConfig> {
   const answer = await apiJson('/agent/config')
-  if (!isRecord(answer)) throw new Error('The hub did not answer with its settings')
+  if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
   // Its other fields, such as an id, must not come back with the settings.
   const known = Object.keys(defaults).map((name) => [name, answer[name]])
   const record = withDefaults<AgentConfig>(Object.fromEntries(known), defaults)

@@ -96,7 +96,7 @@ export const useMapStore = defineStore('map', () => {
 
   async function sendZone(method: 'POST' | 'PUT', path: string, zone: object) {
     const answer = await apiSend<PresenceZone>(method, path, zone)
-    if (!isRecord(answer)) throw new Error('The hub did not answer with a zone')
+    if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
     return withDefaults(answer, zoneDefaults)
   }
 

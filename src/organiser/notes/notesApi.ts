@@ -13,7 +13,7 @@ export async function readNotes(search = ''): Promise<Note[]> {
 
 export async function createNote(form: NoteForm): Promise<Note> {
   const answer = await apiSend<Note>('POST', '/notes', form)
-  if (!answer?.id) throw new TypeError('The hub did not answer with the note')
+  if (!answer?.id) throw new TypeError('Unexpected response from the hub')
   return withDefaults(answer, defaults)
 }
 

@@ -179,7 +179,7 @@ test('what the device can not keep is told, and is lost with a word', async () =
   await useNoteDrafts().save(small)
   await vi.waitFor(() => expect([draft.isKept, small.isKept]).toEqual([false, true]))
   useAuthStore().logout('auth.sessionExpired')
-  expect(useToastStore().toasts.at(-1)?.message).toMatch('this device can’t keep it')
+  expect(useToastStore().toasts.at(-1)?.message).toMatch("this device couldn't store it")
 })
 
 test('what a device could not keep while it was typed is not unsaved once it is sent', async () => {

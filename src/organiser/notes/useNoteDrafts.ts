@@ -184,10 +184,11 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     if (draft.id || draft.unanswered) {
       const notes = await readNotes()
       // Nobody else saves it, and no other hub.
-      if (!isSame()) throw new Error('Its author has left')
+      if (!isSame()) throw new Error('Its author has signed out')
       draft.id ??= ownLike(notes, draft.unanswered!)
       compare(draft, notes)
-      if (draft.newer) throw new Error('It has changed on the hub meanwhile. Open it to choose.')
+      if (draft.newer)
+        throw new Error('It was changed elsewhere in the meantime. Open it to choose a version.')
     }
     const { id } = draft
     const sent = formOf(draft.form)

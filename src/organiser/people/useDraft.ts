@@ -10,7 +10,7 @@ import { usePeopleStore } from './usePeopleStore'
 const unanswered = () =>
   isCloudMode()
     ? ONLY_AT_HOME
-    : 'Not sent. Your message is still here: try again once you are connected.'
+    : 'Not sent. Your message is still here. Try again when you are connected.'
 
 /**
  * What is being written to somebody, the same in the drawer and on the page. It stays in its field

@@ -82,6 +82,6 @@ test('during a talk another caller is turned away, and nothing rings', async () 
 
 test('without the hub nobody is called, and people are told', async () => {
   const calls = usePanelCallStore()
-  await expect(calls.callPanel(hall)).rejects.toThrow('The hub can’t be reached')
+  await expect(calls.callPanel(hall)).rejects.toThrow("The hub can't be reached")
   expect(calls.callState).toBe('idle')
 })

@@ -8,7 +8,7 @@ import { startRingTone } from '@/media/audio/callTones'
 import { onPanelCommand, type IncomingPanelCall } from '../commands'
 import type { TouchPanel } from '../types'
 
-const OFFLINE = 'The hub can’t be reached just now'
+const OFFLINE = "The hub can't be reached right now"
 const ENDED_MS = 2000
 /** What never led to a connection ends by itself: its end may have been told while nobody heard. */
 const CONNECT_WITHIN_MS = 120_000

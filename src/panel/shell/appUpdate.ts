@@ -13,10 +13,10 @@ async function packageAddress(): Promise<string> {
     .catch(() => null)
   const named = (answer as { url?: unknown } | null)?.url || publicServices.panelApp
   const address = hubAddress(named)
-  if (!address) throw new Error('No place for updates is known')
+  if (!address) throw new Error('No address for updates is set')
   // What is installed must come from the home itself or over a road that nobody can meddle with.
   if (address.protocol !== 'https:' && address.origin !== hub.origin) {
-    throw new Error('The update comes from an unsafe place')
+    throw new Error("The address for updates isn't secure")
   }
   return address.href
 }

@@ -38,7 +38,7 @@ export function useAnnouncements() {
     silence()
     enqueueAudio(audioUrl, priority, level).catch(() => {
       // Of a recording alone nobody would know.
-      if (!text) useToast().warning('There was an announcement that could not be played')
+      if (!text) useToast().warning('An announcement could not be played')
     })
   })
 

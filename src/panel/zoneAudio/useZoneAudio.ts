@@ -34,7 +34,7 @@ export function useZoneAudio() {
       isLocallyPlaying = true
     } catch (error) {
       console.error('[useZoneAudio] WebRTC connect failed:', error)
-      toast.error('This device can’t play the zone’s sound')
+      toast.error("This device can't play the zone's sound")
     }
   }
 

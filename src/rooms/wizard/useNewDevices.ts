@@ -23,8 +23,8 @@ export function useNewDevices(integrationId: string, roomId?: string) {
         !before.has(device.id) &&
         (names.length === 0 || names.includes(device.deviceName)),
     )
-    if (found.length === 0) throw new Error('The hub does not show it yet')
-    if (found.length > Math.max(names.length, 1)) throw new Error('It is one of several new ones')
+    if (found.length === 0) throw new Error("The hub doesn't list it yet")
+    if (found.length > Math.max(names.length, 1)) throw new Error('There are several new devices')
     return found.map(({ id }) => id)
   }
 

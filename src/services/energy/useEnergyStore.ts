@@ -113,7 +113,7 @@ export const useEnergyStore = defineStore('energy', () => {
 /** The hub has none yet, or it is a record: anything else mustn't pass for an empty one. */
 function recordOrNull<T extends object>(answer: unknown): T | null {
   if (answer === null || isRecord(answer)) return answer as T | null
-  throw new TypeError('The hub did not answer with a record')
+  throw new TypeError('Unexpected response from the hub')
 }
 
 function readFlow(answer: unknown): PowerFlow | null {

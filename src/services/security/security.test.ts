@@ -122,7 +122,7 @@ describe('a panic alarm', () => {
     await vi.advanceTimersByTimeAsync(4900)
     expect(question.value).toBeUndefined()
     await vi.advanceTimersByTimeAsync(200)
-    expect(question.value?.message).toContain('did not answer')
+    expect(question.value?.message).toContain("didn't respond")
     question.value!.answer(true)
     await raising
     expect(send).toHaveBeenCalledTimes(3)

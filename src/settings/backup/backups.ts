@@ -40,7 +40,7 @@ export async function readBackup(filename: string): Promise<Blob> {
   const content = await response.blob()
   const announced = Number(response.headers.get('Content-Length'))
   if (announced && !response.headers.get('Content-Encoding') && content.size !== announced) {
-    throw new Error('The file did not arrive as a whole')
+    throw new Error('The file arrived incomplete')
   }
   return content
 }

@@ -24,7 +24,7 @@ import {
 } from './backups'
 import { restoreNotes } from './restoreQuestion'
 
-const HOME_ONLY = 'Backup files can only be sent and fetched while you are at home'
+const HOME_ONLY = 'Backup files can only be uploaded and downloaded while you are at home'
 
 /** Saving the home into files, and bringing it back from one. */
 export function useBackups() {

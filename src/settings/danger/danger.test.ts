@@ -54,7 +54,7 @@ it('resets nothing when a phone that was put away meanwhile is opened the next m
   vi.setSystemTime(Date.now() + 9 * 3600_000)
   vi.advanceTimersByTime(1000)
   expect(reset).toEqual({ countdown: 0, resetting: false })
-  await answer('Nothing was deleted')
+  await answer('Nothing has been deleted')
   vi.advanceTimersByTime(60_000)
   expect(reset).toEqual({ countdown: 0, resetting: false })
   expect(hub.journal.of('POST /system/reset/factory')).toEqual([])

@@ -78,7 +78,7 @@ export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refu
   const records = await listRecords(kind)
   const reasons = new Map<AnyRecord, string>()
   await eachLimited(records, AT_ONCE, async (record) => {
-    if (!isSame()) throw new Error('You have signed out meanwhile')
+    if (!isSame()) throw new Error('You have signed out in the meantime')
     try {
       await apiDelete(apiPath`/${kind}/${record.id}`, { slow: true })
     } catch (error) {

@@ -50,7 +50,8 @@ async function begin(typed: string) {
     const isLate = hasSlept(begun)
     if (--reset.countdown > 0 && !isLate) return
     stop()
-    if (isLate) void noticeDialog('Nothing was deleted', 'This device was asleep meanwhile.')
+    if (isLate)
+      void noticeDialog('Nothing has been deleted', 'This device went to sleep in the meantime.')
     else void send()
   }, 1000)
 }

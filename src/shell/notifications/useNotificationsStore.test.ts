@@ -143,7 +143,7 @@ test('what was there before is not told, nor taken for the list', async () => {
 
 test.each([
   ['a refusal', 500, { error: 'Out of order' }, 'Out of order', 1],
-  ['something else than a list', 200, { oops: true }, 'The hub did not answer with a list', 1],
+  ['something else than a list', 200, { oops: true }, 'Unexpected response from the hub', 1],
   ['an empty answer', 200, '', null, 0],
 ])('%s to a load leaves a list that can be read', async (_, status, body, error, length) => {
   push({ title: 'Here already' })

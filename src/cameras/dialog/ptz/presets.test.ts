@@ -30,7 +30,7 @@ test('who cannot save a position learns why', async () => {
   hub.faults.fail(save, 500, { error: 'Failure', details: '' })
   expect(await whyNot('Bench')).toBe('Failure')
   hub.faults.fail(save, 200, {})
-  expect(await whyNot('Bench')).toBe('The camera did not keep this position')
+  expect(await whyNot('Bench')).toBe("The camera didn't save this position")
   expect(hub.journal.of(`POST /cameras/${CAMERA}/ptz/presets`)).toHaveLength(0)
 })
 

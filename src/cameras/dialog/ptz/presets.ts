@@ -37,7 +37,7 @@ export function presetAddition(cameraId: CameraId) {
     }
     const answer = unwrapped(await apiSend('POST', `${path}/save`, { presetName }))
     const presetToken = isRecord(answer) ? answer.presetToken : undefined
-    if (!presetToken) throw new Error('The camera did not keep this position')
+    if (!presetToken) throw new Error("The camera didn't save this position")
     left = String(presetToken)
     await apiSend('POST', path, { presetToken, presetName, isHome: false })
     left = ''

@@ -254,5 +254,5 @@ test('only a camera that does not follow is told, and once, however often it was
   const error = 'The camera cannot be reached'
   send.mockImplementation(async () => Response.json({ error }, { status: 502 }))
   await drag(1000)
-  expect(complaints()).toEqual([`The camera does not follow: ${error}`])
+  expect(complaints()).toEqual([`The camera isn't responding: ${error}`])
 })

@@ -24,7 +24,7 @@ export function usePtz(cameraId: string | number) {
 
   /** One gesture sends many moves: that none of them arrives is said once. */
   const tell = useThrottleFn(
-    (error: unknown) => useToast().error(`The camera does not follow: ${reasonOf(error)}`),
+    (error: unknown) => useToast().error(`The camera isn't responding: ${reasonOf(error)}`),
     TOLD_MS,
   )
 

@@ -126,9 +126,9 @@ export type NumberName = keyof typeof numbers
 
 /** What speaks against a number; empty when nothing does. */
 export function refusalOf({ min, max, step = 1 }: StreamingNumber, value: number | null): string {
-  if (value === null) return 'A number is needed'
-  if (value < min || value > max) return `This must be from ${min} to ${max}`
-  return (value - min) % step === 0 ? '' : `This goes in steps of ${step} from ${min}`
+  if (value === null) return 'Enter a number'
+  if (value < min || value > max) return `Enter a number from ${min} to ${max}`
+  return (value - min) % step === 0 ? '' : `Use steps of ${step}, starting from ${min}`
 }
 
 /** Where something speaks against the settings, and what. */

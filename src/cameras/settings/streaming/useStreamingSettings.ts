@@ -23,7 +23,7 @@ export function useStreamingSettings() {
   form.submit = async () => {
     isChecked.value = true
     if (Object.keys(refusals.value).length === 0) return submit()
-    form.status.show('Some of the numbers above cannot be saved', 'bad', Infinity)
+    form.status.show('Please correct the numbers marked above', 'bad', Infinity)
     return false
   }
 

@@ -9,7 +9,7 @@ import { dropBimSceneState, getBimSceneState } from './sceneState'
 import { useModelFile } from './useModelFile'
 import { createWorld, type World } from './world'
 
-const NO_GRAPHICS = 'This device shows no 3D graphics'
+const NO_GRAPHICS = "This device can't display 3D graphics"
 
 export type BimScene = ReturnType<typeof useBimScene>
 

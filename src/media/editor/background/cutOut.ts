@@ -19,11 +19,13 @@ export async function cutOut(picture: Bitmap): Promise<{ bitmap: Bitmap } | { re
   const people = await findPeople(look)
   if (shareOf(people) >= LEAST_SHARE) return { bitmap: masked(picture, people) }
   if (!model) {
-    return { refusal: 'Nobody was found. Only people can be freed from their background here.' }
+    return {
+      refusal: 'No people were found. The background can only be removed around people here.',
+    }
   }
   const subject = await (await import('./subject')).findSubject(look, model)
   if (shareOf(subject) >= LEAST_SHARE) return { bitmap: masked(picture, subject) }
-  return { refusal: 'Nothing was found that stands out from its background.' }
+  return { refusal: 'Nothing in this picture stands out from the background.' }
 }
 
 const masked = (picture: Bitmap, mask: HTMLCanvasElement) => {

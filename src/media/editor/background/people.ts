@@ -32,7 +32,7 @@ export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvas
   })
   finder.reset()
   await finder.send({ image: picture })
-  if (!mask) throw new Error('The people in the picture could not be told from the rest')
+  if (!mask) throw new Error('The people in the picture could not be recognized')
   return mask
 }
 

@@ -17,7 +17,7 @@ const prepare = singleFlight(async (address: string) => {
   env.wasm.proxy = true
   env.wasm.numThreads = 1
   const answer = await fetch(address)
-  if (!answer.ok) throw new Error(`The model could not be fetched: ${answer.status}`)
+  if (!answer.ok) throw new Error(`The model could not be downloaded: ${answer.status}`)
   return (session = await InferenceSession.create(new Uint8Array(await answer.arrayBuffer())))
 })
 

@@ -20,7 +20,7 @@ export function useSpotifyLink(integrationId: string, linked: () => void, refuse
     try {
       if (!popup) throw new Error('The browser blocked the window. Allow it, and try again.')
       const address = await useMediaPlayersStore().getSpotifyAuthUrl(integrationId)
-      if (!/^https?:\/\//i.test(address)) throw new Error('The hub did not name a web page')
+      if (!/^https?:\/\//i.test(address)) throw new Error('The hub sent no valid web address')
       popup.location.href = address
     } catch (error) {
       popup?.close()

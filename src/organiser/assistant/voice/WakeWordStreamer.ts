@@ -33,7 +33,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
   /** Unplugged, or taken by another program: nobody is to believe that the home still listens. */
   private async lose() {
     await this.stop()
-    this.emit('error', 'The microphone was lost')
+    this.emit('error', 'The microphone was disconnected')
   }
 
   /** Connections come and go while the microphone stays open. */

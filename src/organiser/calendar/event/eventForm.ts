@@ -107,7 +107,7 @@ export function bodyOfForm(form: EventForm, recurrence: string | undefined): Eve
   const { title, calendarId, allDay, location, description, color } = form
   const { start, end } = spanOf(form)
   if (Number.isNaN(+start)) throw new Error('Please enter when the event starts.')
-  if (end && end < start) throw new Error('The event would end before it starts.')
+  if (end && end < start) throw new Error("The event can't end before it starts.")
   return {
     title: title.trim(),
     calendarId,

@@ -72,7 +72,7 @@ async function failureOf(call: Promise<void>): Promise<Error | undefined> {
       ANSWER_MS,
       call.then(() => true),
     )
-    return isAnswered ? undefined : new Error('The hub did not answer')
+    return isAnswered ? undefined : new Error("The hub didn't respond")
   } catch (error) {
     return error as Error
   }

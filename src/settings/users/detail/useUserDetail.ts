@@ -45,7 +45,7 @@ export function useUserDetail(id: string) {
     async load() {
       if (!id) throw new Error('Invalid user ID')
       const answer = await apiJson<HubUser>(path)
-      if (!isRecord(answer)) throw new Error('The hub knows nothing of this user')
+      if (!isRecord(answer)) throw new Error("The hub doesn't know this user")
       const user = withDefaults(answer as HubUser, userDefaults)
       const preferences = { ...preferenceDefaults, ...user.preferences }
       const auth = useAuthStore()
