@@ -39,7 +39,7 @@ test('only this computer reaches the home, and only its own pages read the answe
   expect(allowed).toEqual([...readers.slice(0, 2), null])
 })
 
-/** A live connection that writes down what it hears. */
+/** Opens a Socket.IO connection and returns a list that collects the events it receives. */
 async function listen(token: string, deviceId?: string) {
   const socket = io(hub.url, { auth: { token }, transports: ['websocket'] })
   sockets.push(socket)
