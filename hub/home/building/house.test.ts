@@ -4,7 +4,7 @@ import { IfcAPI } from 'web-ifc'
 import { LAWN } from './furniture'
 import { houseModel } from './house'
 
-test('the house is a sound model: every record reads, and every element has a body', async () => {
+test('the building model can be read without errors, and each element has a shape', async () => {
   const reader = new IfcAPI()
   await reader.Init()
   const model = reader.OpenModel(new TextEncoder().encode(houseModel()), {
