@@ -71,7 +71,8 @@ export default ts.config(
     files: ['src/core/**/*.{ts,vue}'],
     ignores: ['src/**/*.test.ts'],
     rules: {
-      // Under its other name, so that the rule about screens holds here, too.
+      // This rule does the same as `no-restricted-imports`. That one is already set for screens,
+      // and setting it again would replace its patterns.
       '@typescript-eslint/no-restricted-imports': ['error', { patterns: [fromCore] }],
     },
   },

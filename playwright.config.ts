@@ -6,7 +6,8 @@ export default defineConfig({
   testIgnore: 'engines/**',
   globalSetup: './tests/built.ts',
   fullyParallel: true,
-  // A test keeps about two thirds of a core busy: the rest of its time it waits.
+  // Runs as many tests at once as there are cores. Each needs only two thirds of a core, because it
+  // waits the rest of its time.
   workers: '100%',
   forbidOnly: Boolean(process.env.CI),
   timeout: 240_000,

@@ -10,7 +10,7 @@ import { programIcons } from './scripts/programIcons.ts'
 
 const hub = `http://localhost:${process.env.HUB_PORT ?? 16161}`
 
-/** Finds people in a picture, for the image editor. */
+/** The files of the model that finds people in a picture, for the image editor. */
 const peopleModel = [
   'selfie_segmentation.js',
   'selfie_segmentation.binarypb',
@@ -33,7 +33,8 @@ export default defineConfig({
   build: {
     target: ['chrome111', 'safari16.4'],
     chunkSizeWarningLimit: 3700,
-    // What every page needs comes in a few files: a slow tablet pays for each request.
+    // Puts the code that every page needs into a few files, because each request costs a slow
+    // tablet time.
     rolldownOptions: {
       output: {
         codeSplitting: {
@@ -88,8 +89,9 @@ function isPage(request: { headers: { accept?: string } }) {
 }
 
 /**
- * The page runs the client's own scripts, and nothing that a hub's text or a library smuggles in: both
- * sign-ins lie in its storage. Pictures, frames, streams and hubs may be anywhere.
+ * Adds a Content Security Policy: the page may only run the client's own scripts. A script from a
+ * hub's text or from a library could otherwise read the tokens of both sign-ins in the browser's
+ * storage. Pictures, frames, streams and hubs may be at any address.
  */
 function ownScriptsAlone(): Plugin {
   return {
@@ -110,8 +112,9 @@ function ownScriptsAlone(): Plugin {
 }
 
 /**
- * Has Chromium compile what every start runs beside the main thread, rather than function by function
- * on it. Other browsers read a comment.
+ * Makes Chromium compile the files that every start needs at once and in the background. Otherwise
+ * it compiles each function on the main thread when it is first called. For other browsers this is
+ * an ordinary comment.
  */
 function compiledAhead(): Plugin {
   return {
@@ -130,8 +133,8 @@ function compiledAhead(): Plugin {
 }
 
 /**
- * Files of packages that look for each other, or are looked for, by their names: they are laid beside
- * the client as they are, and only who needs them fetches them.
+ * Copies files of packages next to the client without changing them. They load each other by name,
+ * or are loaded by name, so they can't be bundled. They are loaded only when they are needed.
  */
 function filesAsTheyAre(files: ReadonlyMap<string, string>): Plugin {
   const read = (file: string) => readFileSync(new URL(`node_modules/${file}`, import.meta.url))
@@ -155,7 +158,10 @@ function filesAsTheyAre(files: ReadonlyMap<string, string>): Plugin {
   }
 }
 
-/** The service worker keeps the client's own files, and nothing that a hub answers. */
+/**
+ * Makes the client installable. Its service worker caches the client's own files, but no responses
+ * of a hub.
+ */
 function installable() {
   return VitePWA({
     injectRegister: null,
@@ -173,7 +179,8 @@ function installable() {
     includeManifestIcons: false,
     workbox: {
       globPatterns: ['*.{html,json,ico}', 'Images/**', 'assets/**/*.{js,css}'],
-      // Too large to fetch for people who may never open a building model.
+      // This file is large, and many users never open a building model, so it isn't cached in
+      // advance.
       globIgnores: ['assets/web-ifc*'],
       navigateFallback: '/index.html',
       navigateFallbackDenylist: [/^\/api\//],

@@ -6,7 +6,10 @@ import { allow, bodyOf, HubError } from './http'
 import { loudness, murmur, toWav } from './media/sound'
 
 const THINK_MS = 900
-/** Speech that is louder than this, for so many frames in a row, passes for the wake word. */
+/**
+ * There is no speech recognition: this many frames in a row that are louder than `LOUD` count as
+ * the wake word.
+ */
 const LOUD = 0.05
 const WAKE_FRAMES = 3
 const LISTEN_MS = 2500
@@ -20,7 +23,10 @@ interface Conversation {
   messages: AgentMessage[]
 }
 
-/** It hears that somebody speaks, but not what: then it takes one of these for it. */
+/**
+ * There is no speech recognition: whatever the user says, the hub continues as if it had been the
+ * next of these sentences.
+ */
 const heard = [
   'Turn on the living room lights',
   'What’s the temperature in the bedroom?',
@@ -37,7 +43,7 @@ const firstConfig: AgentConfig = {
   confirmActions: true,
 }
 
-/** The household's assistant. */
+/** The assistant that users write or speak to in the client. */
 export function agent(hub: Hub) {
   const { api, files, home } = hub
   const conversations: Conversation[] = []
@@ -60,7 +66,10 @@ export function agent(hub: Hub) {
     return message
   }
 
-  /** Its address is all that it takes to hear it, so nobody can guess one. */
+  /**
+   * Sends the client the address of a spoken reply. Audio players can't send a sign-in token, so
+   * the random id in the address is its only protection.
+   */
   function speak(socket: HubSocket, text: string) {
     const id = randomUUID()
     spoken.set(id, toWav(murmur(text)))
@@ -78,7 +87,7 @@ export function agent(hub: Hub) {
     })
   }
 
-  /** What was said shows in the chat like something typed. */
+  /** Shows what the user said as a message in the chat, and replies to it. */
   function answerSpeech(socket: HubSocket, done?: () => void) {
     const content = heard[heardSoFar++ % heard.length]!
     socket.emit('agent:response', { message: note(socket, 'user', { content }) })

@@ -14,7 +14,7 @@ export function auth({ api, open, home }: Hub) {
     }),
   )
 
-  /** People are known by their user name and by their e-mail address alike. */
+  /** Finds an account by its user name or e-mail address. */
   const accountOf = (name: string) =>
     home.users.find(({ email, username }) =>
       [email, username].some((own) => own.toLowerCase() === name.trim().toLowerCase()),

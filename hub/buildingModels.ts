@@ -16,7 +16,7 @@ interface Model {
 
 type Own = Viewpoint & { dashboardId: string }
 
-/** Building models of dashboards, and the views that people saved of them. */
+/** The 3D building models of dashboards, and the viewpoints that users saved in them. */
 export function buildingModels({ api, files, home }: Hub) {
   /** Newest first. */
   const models: Model[] = [

@@ -36,7 +36,10 @@ const widgetFields = {
   rowSpan: isNumber,
 }
 
-/** The fields of a body that may be changed, or 400 for one that holds something else. */
+/**
+ * Returns those fields of a request that may be changed, or refuses it with 400 if one of them has
+ * an invalid value.
+ */
 function changesOf(body: Record<string, unknown>, fields: Record<string, Check>) {
   const changes = Object.entries(body).filter(([name]) => Object.hasOwn(fields, name))
   const wrong = changes.find(([name, value]) => !fields[name]!(value))
@@ -44,7 +47,10 @@ function changesOf(body: Record<string, unknown>, fields: Record<string, Check>)
   return Object.fromEntries(changes)
 }
 
-/** Dashboards and their widgets; whoever has one open hears what the others do on it. */
+/**
+ * Dashboards and their widgets. Edits are passed on to other users who have the same dashboard
+ * open.
+ */
 export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   const list = home.dashboards
   const boardOf = (id: string) => find(list, id, 'Dashboard')
@@ -151,7 +157,10 @@ export function dashboards({ api, home, onSocket, onConnect }: Hub) {
   }
   const openRooms = (socket: HubSocket) =>
     [...socket.rooms].filter((room) => room.startsWith('dashboard:'))
-  /** Who it was says the hub, not the sender. */
+  /**
+   * Adds the signed-in user to an event. The client's own claim isn't used, so that it can't
+   * pretend to be another user.
+   */
   const signed = (payload: object, { data: { user } }: HubSocket) => ({
     ...payload,
     id: user?.id,

@@ -8,7 +8,7 @@ import { device as deviceWith } from './home/make'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
 
-/** The kinds of device, and the devices that are made from them. */
+/** The device classes, and the creation of devices from them. */
 export function deviceClasses({ api, home, emit }: Hub) {
   function planOf(classId: string): ClassPlan {
     const plan = home.deviceClasses.find(({ about }) => about.classId === classId)
@@ -85,7 +85,7 @@ interface Datapoint {
   config: { role: string; groupAddress?: string; dpt?: number } & Record<string, unknown>
 }
 
-/** What a new device is linked to: a group address, or a property of a Matter node. */
+/** Links a value of a new device to a KNX group address or to a property of a Matter node. */
 function link(device: SentDevice, { property_key, propertyId, config }: Datapoint) {
   const value = device.values.find(({ valueKey }) => valueKey === property_key)
   if (!value) throw new HubError(400, `There is no value "${property_key}"`)
@@ -101,7 +101,7 @@ function settingsIn(text: string | undefined): Settings {
     const settings: unknown = JSON.parse(text ?? '{}')
     if (isRecord(settings)) return settings
   } catch {
-    // Answered below.
+    // The error below covers this case as well.
   }
   throw new HubError(400, 'settings must be a JSON object')
 }

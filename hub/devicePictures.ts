@@ -2,7 +2,9 @@ import type { SentDevice } from './home/home'
 import type { Hub } from './hub'
 import { allow, find, HubError, sentPicture, type Call } from './http'
 
-/** The pictures that people give their devices: one of the device, and some of its states. */
+/**
+ * The pictures that users upload for a device: one of the device itself, and some for its states.
+ */
 export function devicePictures({ api, files, home, emit }: Hub) {
   const sent = new Map<string, File>()
   let count = 0
@@ -33,7 +35,7 @@ export function devicePictures({ api, files, home, emit }: Hub) {
     call.json(change(configured(call), { thumbnailUrl: null })),
   )
 
-  // A picture that is taken away leaves its place free for the next one.
+  // A deleted picture leaves an empty entry in the list, and the next upload takes its place.
   api.post('/devices/:id/status-thumbnail', async (call) => {
     const device = configured(call)
     const url = await keep(call)

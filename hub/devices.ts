@@ -102,7 +102,7 @@ export function devices({ api, home, emit, onSocket }: Hub) {
   })
 }
 
-/** The devices of one integration, with where they are and how they are reached. */
+/** Returns the devices of one integration, each with its room and whether it can be reached. */
 export function devicesOf({ devices, rooms, integrations, buses }: Home, integrationId: string) {
   const integration = integrations.find(({ id }) => id === integrationId)
   const endpoints = buses.datapoints.get(integrationId)?.zwave?.endpoints ?? []
@@ -119,7 +119,10 @@ export function devicesOf({ devices, rooms, integrations, buses }: Home, integra
     }))
 }
 
-/** The value as the device takes it, or a refusal that says what is wrong. */
+/**
+ * Returns the value in the type that the device expects, or refuses it with an error that names the
+ * problem.
+ */
 export function accepted(value: SentValue, wish: unknown): unknown {
   const {
     name,

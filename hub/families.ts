@@ -56,8 +56,9 @@ import { water } from './water/water'
 import { weather } from './weather'
 
 /**
- * Every family of calls that the hub answers; each later one is a file and a line here. The first
- * that knows a path answers: fixed ones below `/devices` stand before `devices`.
+ * All features of the hub. A new one needs a file of its own and an entry here. If two of them have
+ * a route for the same path, the first one handles the request. So those with fixed paths below
+ * `/devices` must come before `devices`.
  */
 export const families: Family[] = [
   auth,

@@ -1,4 +1,4 @@
-/* What tests ask of the hub: what it was told, and how it is to misbehave next. */
+/* Tools for tests: the requests that the hub has received, and ways to make the next ones fail. */
 
 export interface JournalEntry {
   method: string
@@ -29,7 +29,10 @@ export class Journal {
     if (this.entries.length > JOURNAL_LIMIT) this.entries.shift()
   }
 
-  /** The calls to `METHOD /path` so far; the path is without `/api` and matches from its start. */
+  /**
+   * Returns the requests to `METHOD /path` so far. The path is written without `/api`, and its
+   * query can be left out.
+   */
   of(call: string): JournalEntry[] {
     return this.entries.filter((entry) => matches(call, entry.method, entry.path))
   }
@@ -43,12 +46,15 @@ export class Faults {
   private list: Fault[] = []
   private heldEchoes: (() => void)[] | null = null
   refuseSockets = false
-  /** Cameras send no new pictures, though the lines to their viewers stand. */
+  /** Cameras send no new frames, although their viewers stay connected. */
   freezeCameras = false
-  /** Pages of panels and their widgets get new ids whenever they are stored, as some hubs do it. */
+  /**
+   * Pages of wall panels and their widgets get new ids each time they are saved, which some real
+   * hubs do.
+   */
   renewIds = false
 
-  /** The next `times` calls to `METHOD /path` fail. A text body is sent as HTML. */
+  /** Lets the next `times` requests to `METHOD /path` fail. A text as `body` is sent as HTML. */
   fail(call: string, status: number, body: object | string = { error: 'Failure' }, times = 1) {
     const text = typeof body === 'string' ? body : JSON.stringify(body)
     const type = typeof body === 'string' ? 'text/html' : 'application/json'
@@ -56,17 +62,17 @@ export class Faults {
     this.list.push({ call, times, answer })
   }
 
-  /** The next `times` calls to `METHOD /path` are carried out, but their answers get lost. */
+  /** Carries out the next `times` requests to `METHOD /path`, but loses their responses. */
   lose(call: string, times = 1) {
     this.list.push({ call, times, isLost: true })
   }
 
-  /** The next `times` calls to `METHOD /path` are answered `ms` late. */
+  /** Delays the next `times` requests to `METHOD /path` by `ms`. */
   delay(call: string, ms: number, times = 1) {
     this.list.push({ call, times, delay: ms })
   }
 
-  /** Calls to `METHOD /path` aren't answered until the returned function runs. */
+  /** Holds back requests to `METHOD /path` until the returned function runs. */
   hold(call: string): () => void {
     let release = () => {}
     const held = new Promise<void>((resolve) => (release = resolve))
@@ -78,7 +84,7 @@ export class Faults {
     }
   }
 
-  /** Keeps back what the hub would report of changed values, until the returned function runs. */
+  /** Holds back the events of changed values until the returned function runs. */
   holdEchoes(): () => void {
     this.heldEchoes ??= []
     return () => {

@@ -11,7 +11,7 @@ import { pictureSize } from './pictureSize'
 const UPLOAD_BYTES = 200 * 1024 ** 2
 const FILES_A_REQUEST = 5
 
-/** The household's photos and films. Each belongs to one person, who shares it or doesn't. */
+/** Photos, videos and albums. Other users see only what the owner shares. */
 export function gallery({ api, files, home }: Hub) {
   const { photos } = home
   const albums = albumsOfHome(photos)
@@ -63,7 +63,7 @@ export function gallery({ api, files, home }: Hub) {
     if (album && !visible(call, album)) throw new HubError(403, 'This album is not shared')
     const found = (album ? album.itemIds.map(photoOf) : photos)
       .filter(({ item }) => album || visible(call, item))
-      // Wall panels say "image" where people's screens say "photo".
+      // Wall panels request the media type `image` where other clients request `photo`.
       .filter(({ item }) => !mediaType || item.mediaType === mediaType.replace('image', 'photo'))
     const [size, at] = [Math.max(1, Number(limit) || 100), Math.max(1, Number(page) || 1)]
     return call.json({
@@ -164,7 +164,8 @@ export function gallery({ api, files, home }: Hub) {
     const isSmall = call.req.param('size') === 'thumbnail'
     if (photo === film && !isSmall) return sendPart(call, filmFile(), 'video/webm')
     const [body, type] = await pictureOf(photo, isSmall)
-    // A picture that was edited keeps its address: whoever has it asks whether it is still the same.
+    // An edited picture keeps its address, so browsers must check each time whether their copy is
+    // still valid.
     const tag = `"${createHash('sha1').update(body).digest('base64url')}"`
     const headers = { 'Cache-Control': 'no-cache', ETag: tag }
     if (call.req.header('If-None-Match') === tag) return call.body(null, 304, headers)

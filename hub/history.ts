@@ -3,7 +3,10 @@ import { HubError } from './http'
 import { historyOf } from './home/past'
 
 const DAY = 24 * 3_600_000
-/** A window that ends about now ends with the value as it stands, whatever the client's clock says. */
+/**
+ * The client's clock can be slightly wrong. So a time range that ends less than a minute ago is
+ * treated as ending now, with the current value.
+ */
 const ABOUT_NOW = 60_000
 
 export function history({ api, home }: Hub) {

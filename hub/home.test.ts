@@ -29,7 +29,7 @@ async function signIn(email: string, at = hub) {
   }
 }
 
-test('only this computer reaches the home, and only its own pages read the answers', async () => {
+test('only this computer can connect, and only pages of this computer can read responses', async () => {
   expect(hub.hub.io.httpServer.address()).toMatchObject({ address: '127.0.0.1' })
   const readers = ['http://localhost:5173', 'capacitor://localhost', 'https://localhost.example']
   const answers = readers.map((Origin) => fetch(`${hub.url}/api/info`, { headers: { Origin } }))
@@ -39,7 +39,7 @@ test('only this computer reaches the home, and only its own pages read the answe
   expect(allowed).toEqual([...readers.slice(0, 2), null])
 })
 
-/** A live connection that writes down what it hears. */
+/** Opens a Socket.IO connection and returns a list that collects the events it receives. */
 async function listen(token: string, deviceId?: string) {
   const socket = io(hub.url, { auth: { token }, transports: ['websocket'] })
   sockets.push(socket)
@@ -54,7 +54,7 @@ async function listen(token: string, deviceId?: string) {
 
 const control = (deviceId: string, key: string) => `/devices/${deviceId}/values/${key}/control`
 
-test('a command is echoed to everyone, and to the room of its device once more', async () => {
+test('a changed value is sent to all clients, and once more to those who subscribed to the device', async () => {
   const call = await signIn('jonas')
   const { accessToken } = await call('GET', '/users/me')
   const everyone = await listen(accessToken)
@@ -73,7 +73,7 @@ test('a command is echoed to everyone, and to the room of its device once more',
   })
 })
 
-test('a device takes only what fits its value', async () => {
+test('a command with a value that the device does not support is refused', async () => {
   const call = await signIn('anna')
   const cases: [string, string, unknown, number, string?][] = [
     ['living-ceiling', 'brightness', 40, 200],
@@ -95,7 +95,7 @@ test('a device takes only what fits its value', async () => {
   expect(hood?.values[0]?.currentValue).toBe(2)
 })
 
-test('a cover takes its time and stops when told to', async () => {
+test('a cover moves slowly and stays where it is after a stop command', async () => {
   const call = await signIn('anna')
   const position = () =>
     hub.home.devices.find(({ id }) => id === 'roof-window')!.values[0]!.currentValue as number
@@ -108,7 +108,7 @@ test('a cover takes its time and stops when told to', async () => {
   expect(position()).toBe(stopped)
 })
 
-test('guests control the home but do not change it', async () => {
+test('guests cannot change rooms, devices, scenes and alarms, but administrators can', async () => {
   const guest = await signIn('jonas')
   const admin = await signIn('anna')
   for (const [method, path] of [
@@ -131,7 +131,7 @@ test('guests control the home but do not change it', async () => {
   expect((await admin('GET', `/rooms/${room.id}`)).status).toBe(404)
 })
 
-test('keys and passwords of an integration reach only those who look after the home', async () => {
+test('only installers and administrators get the keys and passwords of an integration', async () => {
   const configs = new Map<string, unknown[]>()
   for (const name of ['anna', 'tomaz', 'ana-maria', 'jonas', 'milena']) {
     const call = await signIn(name)
@@ -156,7 +156,7 @@ test('keys and passwords of an integration reach only those who look after the h
   })
 })
 
-test('a history of any length is in order and ends with the value as it stands', async () => {
+test('a history of any length is sorted by time and ends with the current value', async () => {
   const call = await signIn('anna')
   const now = Date.now()
   await call('POST', control('worktop', 'on_off'), { value: false })
@@ -182,7 +182,7 @@ test('a history of any length is in order and ends with the value as it stands',
   expect((await call('GET', '/values/nothing/history')).status).toBe(404)
 })
 
-test('two hubs side by side keep their homes apart', async () => {
+test('two hubs in one process do not share their homes', async () => {
   const other = await startHub({ drift: false, extraDevices: 5000 })
   try {
     const call = await signIn('anna')
@@ -197,7 +197,7 @@ test('two hubs side by side keep their homes apart', async () => {
   }
 })
 
-test('a value is linked only to what its integration reaches, and only by an installer', async () => {
+test('a value can only be linked to datapoints of its integration, and residents cannot do this', async () => {
   const resident = await signIn('ana-maria')
   const installer = await signIn('tomaz')
   const values = '/devices/hall-light/values'
@@ -234,14 +234,14 @@ test('a value is linked only to what its integration reaches, and only by an ins
   expect(await stored()).toBeUndefined()
 })
 
-test('with an integration its devices go', async () => {
+test('deleting an integration also deletes its devices', async () => {
   const admin = await signIn('anna')
   expect((await admin('DELETE', '/integrations/zigbee')).status).toBe(200)
   const left = new Set(hub.home.devices.map(({ integrationId }) => integrationId))
   expect([left.has('zigbee'), left.has('knx')]).toEqual([false, true])
 })
 
-test('a template for rooms and devices shows both', async () => {
+test('each dashboard template shows rooms and devices', async () => {
   const { data } = await (await signIn('anna'))('GET', '/dashboards/templates')
   for (const { widgets } of data as { widgets: { widgetType: string }[] }[]) {
     const types = widgets.map(({ widgetType }) => widgetType)
@@ -249,7 +249,7 @@ test('a template for rooms and devices shows both', async () => {
   }
 })
 
-test('an emptied home goes on living', async () => {
+test('the simulation goes on without errors after a factory reset', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
   const living = await startHub({ drift: true })
   try {

@@ -11,12 +11,12 @@ export type Call = Context<HubEnv>
 export const interfaceFor = (forNetwork?: boolean) => (forNetwork ? undefined : '127.0.0.1')
 
 /**
- * The origins whose pages may read answers: clients served from another port of this computer, and the
- * phone's and desktop's shells.
+ * Origins whose pages may read responses (CORS): clients on another port of this computer, and the
+ * native phone and desktop apps.
  */
 export const ownOrigins = /^[\w-]+:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
 
-/** A refusal: answered as `{error}` with its status. */
+/** Refuses a request: the response has this status, and the message as `{error}`. */
 export class HubError extends Error {
   constructor(
     readonly status: number,
@@ -26,7 +26,7 @@ export class HubError extends Error {
   }
 }
 
-/** The JSON object that a request carries, or 400. */
+/** Returns the JSON object in a request, or refuses it with 400. */
 export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
   const body: unknown = await call.req.json().catch(() => null)
   if (typeof body !== 'object' || body === null || Array.isArray(body)) {
@@ -35,14 +35,14 @@ export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
   return body as Record<string, unknown>
 }
 
-/** A non-empty text field of a body, or 400. */
+/** Returns a text field that isn't empty, or refuses the request with 400. */
 export function textOf(body: Record<string, unknown>, name: string): string {
   const value = body[name]
   if (typeof value !== 'string' || !value.trim()) throw new HubError(400, `${name} is required`)
   return value
 }
 
-/** A number field of a body that lies within its limits, or 400. */
+/** Returns a number field that is within these limits, or refuses the request with 400. */
 export function numberIn(
   body: Record<string, unknown>,
   name: string,
@@ -58,7 +58,10 @@ export function numberIn(
 
 const PICTURE_BYTES = 5 * 1024 * 1024
 
-/** The picture that a form carries as `image`, or a refusal. */
+/**
+ * Returns the picture that a form contains as `image`. Other types of files and large pictures are
+ * refused.
+ */
 export async function sentPicture(call: Call): Promise<File> {
   const { image } = await call.req.parseBody()
   if (!(image instanceof File)) throw new HubError(400, 'image is required')
@@ -69,21 +72,24 @@ export async function sentPicture(call: Call): Promise<File> {
   return image
 }
 
-/** A field of a body that is on or off, or 400. */
+/** Returns a field that is true or false, or refuses the request with 400. */
 export function flagOf(body: Record<string, unknown>, name: string): boolean {
   const value = body[name]
   if (typeof value !== 'boolean') throw new HubError(400, `${name} must be true or false`)
   return value
 }
 
-/** The record with this id, or 404. */
+/** Returns the record with this id, or refuses the request with 404. */
 export function find<T extends { id: string }>(list: T[], id: string, kind: string): T {
   const record = list.find((item) => item.id === id)
   if (!record) throw new HubError(404, `${kind} not found`)
   return record
 }
 
-/** The signed-in person, or 403 when the role isn't among those named. Admins may always. */
+/**
+ * Returns the signed-in user, or refuses the request with 403 if their role isn't one of these.
+ * Administrators are always allowed.
+ */
 export function allow(call: Call, ...roles: UserRole[]): User {
   const user = call.get('user')
   if (!user || (user.role !== 'admin' && !roles.includes(user.role))) {

@@ -11,62 +11,86 @@ export interface HubSocket extends Socket {
   data: { user: User | null; panelId: string | null; deviceId: string }
 }
 
-/** `answer` reaches the sender, when it waits for one. */
+/**
+ * `answer` acknowledges the event to the client. It does nothing if the client didn't ask for an
+ * acknowledgement.
+ */
 export type SocketHandler<P = never> = (
   payload: P,
   socket: HubSocket,
   answer: (reply: unknown) => void,
 ) => void
 
-/** What families tell each other, without knowing who listens. */
+/** Events between the features of the hub. Clients never get them. */
 export interface Inside {
-  /** A value of a device has been set; it was `before`. */
+  /** A value of a device was set. `before` is what it was until then. */
   value: [value: SentValue, before: unknown]
-  /** Something is asked of a device. */
+  /** A device was given a command. `wish` is the requested value. */
   command: [deviceId: string, valueKey: string, wish: unknown]
-  /** One person is to be told something, or everybody. */
+  /** A notification is to be sent, to everybody if `userId` is undefined. */
   tell: [userId: string | undefined, title: string, message: string]
-  /** Somebody rings at the door with this camera. */
+  /** Somebody rings the doorbell at this camera. */
   doorbell: [cameraId: string]
-  /** A scene is to be run. */
+  /** A routine wants to run a scene. */
   scene: [sceneId: string]
-  /** An audio zone plays something else, or otherwise. */
+  /** The playback of an audio zone has changed. */
   zone: [state: AudioZoneState]
 }
 
-/** What every family of calls is given. */
+/** What each feature of the hub is given. */
 export interface Hub {
-  /** Under `/api`, signed in. Fixed paths are declared before `{id}` paths. */
+  /**
+   * Routes below `/api` that need a sign-in. Declare fixed paths before those with an `:id`,
+   * because the first match handles the request.
+   */
   api: Hono<HubEnv>
-  /** Under `/api` without a credential: sign-in, pairing, the hub's own description. */
+  /**
+   * Routes below `/api` that need no sign-in, such as the sign-in itself, pairing, and information
+   * about the hub.
+   */
   open: Hono<HubEnv>
-  /** Pictures and other files, without a credential, under both `/…` and `/api/…`. */
+  /**
+   * Routes for pictures and other files, which need no sign-in. They work with and without the
+   * prefix `/api`.
+   */
   files: Hono<HubEnv>
   home: Home
   io: Server
   port: () => number
   journal: Journal
   faults: Faults
-  /** Things happen by themselves, as in a real home. False in tests that watch the wire. */
+  /**
+   * Lets things happen by themselves, as in a real home. Tests turn this off, so that only their
+   * own requests cause events.
+   */
   drift: boolean
-  /** Telegrams a second on the KNX wiring, beside what the home itself has to say. */
+  /** Additional KNX telegrams per second, for performance measurements. */
   busLoad: number
-  /** Reports to everyone who is connected. */
+  /** Sends an event to all connected clients. */
   emit: (event: string, payload: unknown) => void
-  /** The same where not everyone may know all of it. A wall panel has no user. */
+  /**
+   * Sends an event to all clients, if not all users may see the same content. `user` is null for
+   * wall panels.
+   */
   emitEach: (event: string, payloadFor: (user: User | null) => unknown) => void
-  /** Reports to a room: `device:{id}`, `user:{id}`, `panel:{id}` or one that a family made. */
+  /**
+   * Sends an event to a Socket.IO room: `device:{id}`, `user:{id}`, `panel:{id}`, or one that a
+   * feature has created.
+   */
   emitTo: (room: string, event: string, payload: unknown) => void
   inside: EventEmitter<Inside>
-  /** Hears an event that a client sends. */
+  /** Listens for an event that clients send. */
   onSocket: <P>(event: string, handler: SocketHandler<P>) => void
   onConnect: (handler: (socket: HubSocket) => void) => void
-  /** A timer that ends with the hub. */
+  /** Like `setInterval` and `setTimeout`, but these timers end when the hub stops. */
   every: (ms: number, run: () => void) => void
   after: (ms: number, run: () => void) => void
-  /** Cuts everybody off and is away for a moment, once the call that led to it has been answered. */
+  /**
+   * Simulates a restart: shortly after the current request, the hub closes all connections and is
+   * unavailable for a moment.
+   */
   restart: () => void
-  /** For what else has to end with the hub. */
+  /** Calls `run` when the hub stops, to close whatever is still open. */
   onStop: (run: () => void) => void
 }
 

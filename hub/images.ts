@@ -16,21 +16,24 @@ type Picture = string | File
 
 interface Own {
   id: string
-  /** What people called it. */
+  /** The name that a user gave to the picture. */
   name?: string
   subject: Subject
   picture: Picture
 }
 
 interface Listed extends Omit<Own, 'id'> {
-  /** Where it is shown from. */
+  /** The path from which clients load the picture. */
   filePath: string
   remove: () => void
 }
 
-/** The pictures that the hub keeps for its records, whoever sent them. */
+/** All pictures that the hub stores for rooms, devices, scenes, users and dashboards. */
 export function images({ api, files, home, emit }: Hub) {
-  /** What stands only here, newest first. */
+  /**
+   * Pictures that are stored only here, newest first. All others belong to the record that they
+   * show.
+   */
   const own = picturesOfHome(home)
 
   function everything(): Map<string, Listed> {

@@ -15,7 +15,7 @@ interface Picture {
   content: File | string
 }
 
-/** What people write down, for themselves or for everybody at home. */
+/** Notes that belong to one user, or that are shared with everybody at home. */
 export function notes({ api, files, home }: Hub) {
   const list = notesOfHome.map(({ id, by, hoursAgo, title, content, shared }): Note => {
     const updatedAt = new Date(Date.now() - hoursAgo * HOUR).toISOString()
@@ -105,7 +105,10 @@ export function notes({ api, files, home }: Hub) {
     pictures.splice(pictures.indexOf(find(own, call.req.param('imageId'), 'Picture')), 1)
     return call.json({ success: true })
   })
-  /** Its address is all that it takes to see a picture, so nobody can guess one. */
+  /**
+   * Images in a page can't send a sign-in token, so the random id in the address is their only
+   * protection.
+   */
   files.get('/pictures/notes/:id', async (call) => {
     const { content } = find(pictures, call.req.param('id'), 'Picture')
     const isDrawn = typeof content === 'string'
@@ -130,7 +133,7 @@ function formOf(body: Record<string, unknown>): NoteForm {
   return { title: textOf(body, 'title'), content, shared: flagOf(body, 'shared') }
 }
 
-/** Panels have no notes of their own. */
+/** Returns the id of the signed-in user. Wall panels are refused, since they have no notes. */
 function me(call: Call): string {
   const user = call.get('user')
   if (!user) throw new HubError(403, 'Only people write notes')

@@ -16,7 +16,7 @@ const flags = {
   emailEnabled: 'email_enabled',
 } as const
 
-/** What the hub has to tell each person. */
+/** Notifications for each user, and which types of them the user wants. */
 export function notifications({ api, home, emitTo, inside, every, after, drift }: Hub) {
   const all = home.users.flatMap(({ id }) => pastNews(id))
   const preferences = new Map(home.users.map(({ id }) => [id, kinds.map(preferenceFor)]))
@@ -49,7 +49,7 @@ export function notifications({ api, home, emitTo, inside, every, after, drift }
     emitTo(`user:${userId}`, 'notification', notification)
   }
 
-  /** The panels on the walls hear it, too; they keep none. */
+  /** Sends a notification to all users and wall panels. For panels it isn't stored. */
   function tellAll(news: News) {
     home.users.forEach(({ id }) => tell(id, news))
     const heard = written('', news, new Date())
@@ -142,7 +142,7 @@ function written(userId: string, text: News, at: Date, isRead = false): Notifica
   }
 }
 
-/** The last two weeks; the newest four have not been read. */
+/** Sample notifications of the last two weeks. The newest four are unread. */
 const pastNews = (userId: string): Notification[] =>
   Array.from({ length: 18 }, (_, index) => {
     const minutes = 7 + index * 43 + index ** 3 * 4

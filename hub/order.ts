@@ -1,7 +1,7 @@
 import type { Hub } from './hub'
 import { allow, bodyOf, find, numberIn } from './http'
 
-/** The order in which people put devices, rooms and areas. */
+/** Stores the order in which users arrange devices, rooms and areas. */
 export function order({ api, home, emit }: Hub) {
   const lists = { devices: home.devices, rooms: home.rooms, areas: home.areas }
   const kinds = { devices: 'device', rooms: 'room', areas: 'area' }

@@ -17,11 +17,11 @@ interface Chat {
   name?: string
   members: string[]
   messages: ChatMessage[]
-  /** By member: when they last looked. */
+  /** When each member last read the chat, by user id. */
   read: Map<string, string>
 }
 
-/** People who write to each other. Whoever isn't there in person answers all the same. */
+/** Chats between users. The hub replies for users who aren't connected. */
 export function people(hub: Hub) {
   const { api, files, home, emitTo } = hub
   const describe = (userId: string) => describePerson(home, userId)
@@ -81,7 +81,10 @@ export function people(hub: Hub) {
     updatedAt: chat.messages.at(-1)?.createdAt ?? new Date(0).toISOString(),
   })
 
-  /** A chat of this person's; of all others nobody learns that they exist. */
+  /**
+   * Returns a chat that this user takes part in. Any other chat is reported as not found, so that
+   * they don't learn that it exists.
+   */
   function chatFor(userId: string, id: unknown): Chat {
     const chat = chats.find((item) => item.id === id && item.members.includes(userId))
     if (!chat) throw new HubError(404, 'Conversation not found')
@@ -206,7 +209,10 @@ export function people(hub: Hub) {
     if (!metadata?.storageKey) throw new HubError(404, 'Attachment not found')
     return call.json({ url: `/api/people/files/${metadata.storageKey}` })
   })
-  /** Its address is all that it takes to see a file, so nobody can guess one. */
+  /**
+   * Images and downloads can't send a sign-in token, so the random key in the address is their only
+   * protection.
+   */
   files.get('/people/files/:key', async (call) => {
     const file = attachments.get(call.req.param('key'))
     if (!file) throw new HubError(404, 'File not found')
@@ -216,7 +222,7 @@ export function people(hub: Hub) {
     })
   })
 
-  /** Hears an event about a chat, from those who take part in it. */
+  /** Listens for an event about a chat, and ignores users who don't take part in it. */
   function hear<P extends { conversationId: string }>(
     event: string,
     act: (chat: Chat, userId: string, payload: P) => void,
@@ -255,7 +261,7 @@ export function people(hub: Hub) {
   })
 }
 
-/** What others are told of a person. */
+/** Returns what other users may see of a user. */
 export function describePerson(home: Home, userId: string) {
   const account = home.users.find(({ id }) => id === userId)
   return {
@@ -266,7 +272,7 @@ export function describePerson(home: Home, userId: string) {
   }
 }
 
-/** Panels have no chats of their own. */
+/** Returns the id of the signed-in user. Wall panels are refused, since they have no chats. */
 function me(call: Call): string {
   const user = call.get('user')
   if (!user) throw new HubError(403, 'Only people write to each other')

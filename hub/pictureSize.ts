@@ -1,4 +1,4 @@
-/** How large a PNG, JPEG, WebP or drawing is; nothing for other files. */
+/** Returns the size of a PNG, JPEG, WebP or SVG drawing, or null for other files. */
 export function pictureSize(file: Buffer): { width: number; height: number } | null {
   const drawing = /^<svg[^>]* width="(\d+)" height="(\d+)"/.exec(file.toString('latin1', 0, 300))
   if (drawing) return { width: Number(drawing[1]), height: Number(drawing[2]) }
@@ -8,7 +8,8 @@ export function pictureSize(file: Buffer): { width: number; height: number } | n
   }
   if (file.toString('latin1', 8, 15) === 'WEBPVP8') return webpSize(file)
   if (file.readUInt16BE(0) !== 0xffd8) return null
-  // Segments follow each other, each with its length, until the one that describes the frame.
+  // A JPEG is a sequence of segments, each with its length. The size is in the one that describes
+  // the frame.
   for (let at = 2; at + 9 < file.length; at += 2 + file.readUInt16BE(at + 2)) {
     const kind = file[at + 1]!
     const isFrame = kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)
@@ -17,7 +18,7 @@ export function pictureSize(file: Buffer): { width: number; height: number } | n
   return null
 }
 
-/** The three ways in which a WebP begins: lossy, lossless, and with a heading of its own. */
+/** There are three kinds of WebP, each with its own header: extended, lossless and lossy. */
 function webpSize(file: Buffer) {
   if (file.length < 30) return null
   const kind = file.toString('latin1', 12, 16)

@@ -18,7 +18,7 @@ interface Phone {
   place?: Pick<LocationUpdate, 'latitude' | 'longitude' | 'accuracy'>
 }
 
-/** A zone that isn't for everybody is its maker's. */
+/** A zone that isn't global belongs to the user who created it. */
 type OwnZone = PresenceZone & { ownerId?: string }
 type OwnEvent = PresenceEvent & { userId: string }
 
@@ -27,7 +27,7 @@ const STEP_MS = 2000
 const STEPS_BETWEEN_SPOTS = 12
 const EVENTS_KEPT = 500
 
-/** People's phones, where they are, and the zones that people enter and leave. */
+/** Users' phones and locations, and when they enter and leave the zones on the map. */
 export function presence({ api, home, emit, every, drift }: Hub) {
   const phones = firstPhones()
   const zones: OwnZone[] = zonesOfHome()
@@ -179,7 +179,7 @@ export function presence({ api, home, emit, every, drift }: Hub) {
     )
   }
 
-  /** A week of mornings and afternoons. */
+  /** Sample events of the last days: each user arrives and leaves by turns. */
   function pastEvents(): OwnEvent[] {
     return Object.entries(places).flatMap(([userId, names]) =>
       Array.from({ length: 14 }, (_, index) => ({
@@ -205,7 +205,7 @@ export function presence({ api, home, emit, every, drift }: Hub) {
 
 const placeAt = ([latitude, longitude]: Spot) => ({ latitude, longitude, accuracy: 12 })
 
-/** Where somebody is after so many steps, who turns round at either end. */
+/** Returns the position after this many steps on a route, which is walked back and forth. */
 function spotOn(way: Spot[], step: number): Spot {
   const length = way.length - 1
   const walked = (step / STEPS_BETWEEN_SPOTS) % (2 * length)
@@ -227,7 +227,7 @@ function isWithin(zone: PresenceZone, place: { latitude: number; longitude: numb
 
 const withoutPlace = ({ place: _, userId: __, ...phone }: Phone) => phone
 
-/** The id in the path: one's own, or anybody's for an administrator. */
+/** Returns the user id in the path. Other users' ids are for administrators only. */
 function ownId(call: Call): string {
   const id = call.req.param('id') ?? ''
   if (call.get('user')?.id !== id) allow(call)

@@ -10,7 +10,10 @@ interface HomeRecord {
   updatedAt: string
 }
 
-/** Rooms, areas, scenes and integrations: lists, single records and the basic writes. */
+/**
+ * Rooms, areas, scenes and integrations: lists, single records, and how to create, change and
+ * delete them.
+ */
 export function records({ api, home, emit, emitEach }: Hub) {
   serve('room', 'rooms', 'roomName', (room) => ({
     ...room,

@@ -1,11 +1,14 @@
 import type { RoutineCondition, RoutineTrigger } from '@/automation/routines/types'
 import { sunHours } from './home/curves'
 
-/* When a routine starts, and whether it may. */
+/* Checks the triggers and conditions of routines. */
 
 const DAY_MINUTES = 24 * 60
 
-/** Of minute, hour, day of the month, month and weekday; 0 and 7 are both Sunday. */
+/**
+ * Lowest and highest number in the five fields of a cron expression: minute, hour, day of the
+ * month, month and weekday. Both 0 and 7 are Sunday.
+ */
 const limits = [
   [0, 59],
   [0, 23],
@@ -16,7 +19,10 @@ const limits = [
 type Numbers = Set<number>
 type FiveSets = [Numbers, Numbers, Numbers, Numbers, Numbers]
 
-/** Whether a schedule of five fields names this minute; null when it can't be read. */
+/**
+ * Returns a function that is true for the minutes of a cron expression, or null if the expression
+ * is invalid.
+ */
 export function scheduleOf(expression: string): ((now: Date) => boolean) | null {
   const fields = expression.trim().split(/\s+/)
   const sets = fields.map((field, index) => numbersOf(field, limits[index] ?? [0, -1]))
@@ -26,7 +32,7 @@ export function scheduleOf(expression: string): ((now: Date) => boolean) | null 
   return (now) => {
     const byDay = days.has(now.getDate())
     const byWeekday = weekdays.has(now.getDay())
-    // With both given, either is enough.
+    // As in cron: if both a day of the month and a weekday are given, one match is enough.
     const isDay = fields[2] !== '*' && fields[4] !== '*' ? byDay || byWeekday : byDay && byWeekday
     return (
       isDay &&
@@ -37,7 +43,8 @@ export function scheduleOf(expression: string): ((now: Date) => boolean) | null 
   }
 }
 
-// `*`, `5`, `1-5`, `*/15`, `8-18/2` and lists of them.
+// Returns the numbers that a field stands for: `*`, `5`, `1-5`, `*/15`, `8-18/2`, or a list of
+// these.
 function numbersOf(field: string, [min = 0, max = 0]: number[]): Numbers | null {
   const numbers = new Set<number>()
   for (const part of field.split(',')) {
@@ -54,7 +61,7 @@ function numbersOf(field: string, [min = 0, max = 0]: number[]): Numbers | null 
 
 const minuteOfDay = (now: Date) => now.getHours() * 60 + now.getMinutes()
 
-/** Whether the clock or the sun starts it in this minute. */
+/** True if a trigger by time, sunrise or sunset is due in this minute. */
 export function isDue({ triggerType, config }: RoutineTrigger, now: Date): boolean {
   if (triggerType === 'time') return scheduleOf(config.cronExpression ?? '')?.(now) ?? false
   if (triggerType !== 'sunrise' && triggerType !== 'sunset') return false
@@ -78,7 +85,7 @@ export function holds(
       return hours! * 60 + minutes!
     }) as [number, number]
     const minute = minuteOfDay(now)
-    // One that begins in the evening ends in the morning.
+    // A period that ends before it begins spans midnight.
     return from <= to ? minute >= from && minute < to : minute >= from || minute < to
   }
   const [sunrise, sunset] = sunHours(now.getTime())
@@ -88,7 +95,10 @@ export function holds(
     : minuteOfDay(now) >= event * 60
 }
 
-/** Options of an enumeration are kept as text, whatever their values are. */
+/**
+ * Compares a value with the one in a routine. Routines store the options of an enumeration as text,
+ * so equality is checked between texts.
+ */
 export function compares(value: unknown, operator: string | undefined, wanted: unknown): boolean {
   switch (operator) {
     case '==':

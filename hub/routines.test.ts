@@ -18,16 +18,16 @@ it.each([
   ['*/15 8-18/2 * 12 *', '2026-12-20T10:45', true],
   ['*/15 8-18/2 * 12 *', '2026-12-20T11:45', false],
   ['0 0 1 * 7', '2026-12-20T00:00', true],
-])('%s at %s: %s', (expression, time, isDue) =>
+])('the schedule “%s” is due at %s: %s', (expression, time, isDue) =>
   expect(scheduleOf(expression)?.(new Date(time))).toBe(isDue),
 )
 
-test('a schedule that can’t be read is none', () => {
+test('an invalid schedule is refused', () => {
   for (const text of ['0 8 * *', '60 * * * *', '0 8 * * mon', '5-1 * * * *', '*/0 * * * *', ''])
     expect(scheduleOf(text)).toBeNull()
 })
 
-test('a time that begins in the evening ends in the morning', () => {
+test('a time condition from evening to morning holds during the night', () => {
   const night = {
     conditionType: 'time_of_day',
     config: { startTime: '22:00', endTime: '06:00' },
@@ -36,7 +36,7 @@ test('a time that begins in the evening ends in the morning', () => {
   expect(['21:59', '22:00', '05:59', '06:00'].map(at)).toEqual([false, true, true, false])
 })
 
-test('a routine starts by a value and by its webhook, if its conditions hold', async () => {
+test('a routine is started by a changed value, and by its webhook if the conditions hold', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   hub.home.setValue('washing-machine', 'on_off', true)
   hub.home.setValue('utility-leak', 'state', true)

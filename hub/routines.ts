@@ -44,10 +44,13 @@ const types = {
   ],
 }
 
-/** Rules that the home follows. Their webhooks are secrets: guests see none of them. */
+/**
+ * Routines with their triggers, conditions and actions. Guests can't read them, because the
+ * addresses of webhooks are secret.
+ */
 export function routines({ api, files, home, inside, after, every, drift }: Hub) {
   const list = routinesOfHome(home.devices)
-  /** How often a schedule has matched, by trigger. */
+  /** How often a trigger has been due, by trigger id. `everyNth` needs it. */
   const matches = new Map<string | undefined, number>()
 
   const values = () => home.devices.flatMap((device) => device.values)
@@ -85,7 +88,7 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
     }
   }
 
-  /** The triggers that count, each with its routine. */
+  /** Returns all enabled triggers, each with its routine. */
   const watched = () =>
     list.flatMap((routine) =>
       routine.triggers.filter(({ enabled }) => enabled).map((trigger) => ({ routine, trigger })),

@@ -4,7 +4,7 @@ import type { SentScene } from './home/home'
 import type { Hub } from './hub'
 import { allow, find, HubError, sentPicture, type Call } from './http'
 
-/** What a scene sets, its runs and its picture. The scenes themselves are among the records. */
+/** The actions, runs and pictures of scenes. The scenes themselves are served by `records.ts`. */
 export function scenes({ api, files, home, emit, inside }: Hub) {
   const pictures = new Map<string, File>()
   const sceneOf = (call: Call) => find(home.scenes, call.req.param('id') ?? '', 'Scene')
@@ -32,7 +32,10 @@ export function scenes({ api, files, home, emit, inside }: Hub) {
     return call.json({ success: true })
   })
 
-  /** Kept as the device takes it: a choice that came as text is a number again. */
+  /**
+   * Returns an action whose target value has the type that the device expects. For example, an
+   * option that was sent as text becomes a number again.
+   */
   function checked(action: SceneAction | null, sortOrder: number): SceneAction {
     if (action?.actionType !== 'set_device_value') throw new HubError(400, 'Unknown action')
     const { valueId = '', targetValue } = action.config ?? {}

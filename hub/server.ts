@@ -17,13 +17,13 @@ import type { Hub, HubSocket, SocketHandler } from './hub'
 import { credentialOf } from './sessions'
 
 export interface HubOptions extends HomeOptions {
-  /** 0 takes a free one. */
+  /** 0 chooses a free port. */
   port?: number
-  /** Other devices can reach it, too. */
+  /** Lets other devices in the network connect as well. */
   forNetwork?: boolean
-  /** A loud KNX bus, for measuring: so many telegrams a second. */
+  /** Additional KNX telegrams per second, for performance measurements. */
   busLoad?: number
-  /** What `/config.json` says; the hub puts in its own port. */
+  /** Returns the content of `/config.json` for the port of this hub. */
   config?: (port: number) => object
 }
 
@@ -34,7 +34,7 @@ export interface RunningHub {
   hub: Hub
   journal: Journal
   faults: Faults
-  /** Cuts every live connection; clients may come back unless `faults.refuseSockets` is set. */
+  /** Closes all live connections. Clients reconnect, unless `faults.refuseSockets` is set. */
   dropSockets: () => void
   stop: () => Promise<void>
 }
@@ -98,7 +98,8 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     onStop: (run) => stopHandlers.push(run),
   }
   let isAway = false
-  // Closed below the protocol, as a broken line would: clients told to go wouldn't come back.
+  // Closes the transport below Socket.IO, as a broken network does. After a regular disconnect by
+  // the server, clients wouldn't reconnect.
   const dropSockets = () => io.sockets.sockets.forEach((socket) => socket.conn.close())
 
   io.use((socket, next) => {
@@ -154,7 +155,8 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
   app.get('/config.json', (call) => call.json((options.config ?? localConfig)(port())))
-  // The configuration differs from run to run: a browser that kept it would look for the last one.
+  // The configuration can differ at each start of the hub. The service worker must not cache it,
+  // because the client would then look for the hub at its old address.
   app.get('/sw.js', (call) => {
     const worker = readFileSync(join(dist, 'sw.js'), 'utf8')
     const body = worker.replace(/\{url:"config\.json"[^}]*\},?/, '')
@@ -201,7 +203,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
       timers.forEach((timer) => clearInterval(timer))
       stopHandlers.forEach((run) => run())
       const closed = io.close()
-      // It waits for all that browsers still hold open, such as a camera's picture.
+      // `io.close()` waits for all open requests, such as the stream of a camera.
       server.closeAllConnections()
       await closed
     },
@@ -225,7 +227,10 @@ async function journalBody(call: Call): Promise<unknown> {
   }
 }
 
-/** Phone and desktop shells, and clients of another hub, are served from elsewhere. */
+/**
+ * Lets clients from another origin read responses: the native phone and desktop apps, and clients
+ * that another hub serves.
+ */
 async function corsForOtherOrigins(call: Call, next: () => Promise<void>) {
   const origin = call.req.header('Origin')
   if (!origin || !ownOrigins.test(origin)) return next()

@@ -2,7 +2,10 @@ import { createHmac, randomBytes } from 'node:crypto'
 import type { User } from '@/core/user'
 import type { Home } from './home/home'
 
-/* Tokens carry who they are for and a signature; nothing has to be remembered but who was sent away. */
+/*
+ * A token contains the id of its user or panel, and a signature. So the hub needn't store tokens,
+ * and a deleted user or panel is signed out at once.
+ */
 
 const secret = randomBytes(32)
 

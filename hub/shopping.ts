@@ -15,7 +15,9 @@ import { allow, bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } fr
 
 const MAX_COUNT = 999
 
-/** Shopping lists: everyone has his own and those that others share. The retailer is played here. */
+/**
+ * Shopping lists. Users see their own and those that others share. The online shop is simulated.
+ */
 export function shopping({ api, files }: Hub) {
   let lists = listsOfHome()
   const stores = storesOfHome()
@@ -24,7 +26,7 @@ export function shopping({ api, files }: Hub) {
     lists.filter(({ shared, ownerId }) => shared || ownerId === askerOf(call))
   const listOf = (call: Call, id: unknown) => find(open(call), String(id), 'List')
 
-  /** With its list, which alone can lose it. */
+  /** Returns the item in the path, and the list from which it can be deleted. */
   function itemOf(call: Call): { list: KeptList; item: ShoppingItem } {
     const id = call.req.param('id') ?? ''
     const list = open(call).find(({ items }) => items.some((item) => item.id === id))
@@ -156,5 +158,5 @@ export function shopping({ api, files }: Hub) {
   })
 }
 
-/** A panel on the wall shops like a person of its own. */
+/** Returns the id of the user or wall panel. Panels can have lists of their own. */
 const askerOf = (call: Call) => call.get('user')?.id ?? call.get('panelId') ?? ''

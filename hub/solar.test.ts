@@ -5,7 +5,7 @@ import { skyAt } from './solar'
 const apart = (told: string | null | undefined, time: string) =>
   Math.abs(Date.parse(`2024-06-21${told?.slice(10)}`) - Date.parse(`2024-06-21T${time}Z`)) / 60_000
 
-test('the sun over Ljubljana keeps to the almanac', () => {
+test('sunrise, noon and sunset in Ljubljana are right to three minutes', () => {
   const { times, position } = skyAt(Date.parse('2024-06-21T11:00Z')).sun
   expect(apart(times.sunrise, '03:11')).toBeLessThan(3)
   expect(apart(times.solarNoon, '11:04')).toBeLessThan(3)
@@ -14,7 +14,7 @@ test('the sun over Ljubljana keeps to the almanac', () => {
   expect(position.altitude).toBeCloseTo(67.4, 0)
 })
 
-test('the moon hides the sun in an eclipse, and is full half a month later', () => {
+test('the moon is new during a solar eclipse, and full half a month later', () => {
   const dark = skyAt(Date.parse('2024-04-08T18:20Z')).moon.illumination
   expect(dark.phaseName).toBe('New Moon')
   expect(dark.fraction).toBeLessThan(0.001)

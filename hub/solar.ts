@@ -5,7 +5,7 @@ import type { Hub } from './hub'
 
 const MINUTE = 60_000
 
-/** Sun and moon over the house. */
+/** Positions, rise and set times of the sun and the moon at the house. */
 export function solar({ api, drift, emit, every }: Hub) {
   api.get('/solar/current', (call) => call.json(skyAt(Date.now())))
   if (drift) every(MINUTE, () => emit('solar:update', skyAt(Date.now())))

@@ -10,7 +10,7 @@ const MINUTE = 60_000
 const LOOK_EVERY = 2000
 const EVENTS_KEPT = 500
 
-/** What needs attention in the house, and the log of events. */
+/** The list of devices that need attention, and the log of events. */
 export function system({ api, home, emit, onSocket, every, after, drift }: Hub) {
   const events = pastEvents()
   let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
@@ -66,7 +66,7 @@ export function system({ api, home, emit, onSocket, every, after, drift }: Hub) 
     })
   }
 
-  /** Things that are noticed and, after a while, are in order again. */
+  /** Simulates warnings that disappear after some minutes. */
   function letThingsHappen() {
     const notice = (id: string, ms: number) => {
       home.setValue(id, 'state', true)
@@ -93,7 +93,7 @@ const pastMessages: [severity: string, message: string, deviceId?: string][] = [
   ['warning', 'Wind of 52 km/h: the awning was drawn in', 'awning'],
 ]
 
-/** What of a device asks for attention at this moment. */
+/** Returns a warning if this value of the device needs attention. */
 function statusOf(device: SentDevice, value: SentValue): StatusItem[] {
   const status = noticed(device, value)
   if (!status) return []

@@ -10,8 +10,8 @@ const MINUTE = 60_000
 const LONGEST_TIMER = 7 * 24 * 3600
 
 /**
- * The household's clock: alarms that ring, timers that run, reminders that fall due. A guest may
- * snooze an alarm and use a timer that is there.
+ * Alarms, timers and reminders of the household. Guests may only snooze an alarm, and start or stop
+ * an existing timer.
  */
 export function timekeeping(hub: Hub) {
   alarms(hub)
@@ -93,7 +93,10 @@ function alarmFields(body: Body): Omit<Alarm, 'id' | 'enabled'> {
 
 function timers({ api, emit, after }: Hub) {
   const list: Timer[] = []
-  /** By timer: the run that counts; a pause or a new start ends the one before. */
+  /**
+   * The current run of each timer, by timer id. When an earlier run of a paused or restarted timer
+   * ends, it is ignored.
+   */
   const runs = new Map<string, object>()
 
   const remaining = ({ duration, startedAt }: Timer) =>
@@ -190,7 +193,7 @@ function reminders({ api, emit, every }: Hub) {
       if (at <= since || at > now) continue
       const { id, title, description, sound, recurrence, completed } = reminder
       if (!completed) emit('reminder:due', { reminderId: id, title, description, sound })
-      // Of what repeats, only this one time was done.
+      // A repeating reminder isn't completed, but set to its next date.
       reminder.completed = !recurrence
       if (recurrence) reminder.remindAt = next(new Date(at), recurrence).toISOString()
     }
@@ -215,7 +218,7 @@ function reminders({ api, emit, every }: Hub) {
   api.put('/reminders/:id', async (call) => {
     allow(call, 'resident')
     const reminder = find(list, call.req.param('id'), 'Reminder')
-    // What a change leaves out is gone.
+    // Optional fields that the request leaves out are cleared.
     const cleared = { description: undefined, recurrence: undefined }
     return call.json(Object.assign(reminder, cleared, reminderFields(await bodyOf(call))))
   })
@@ -249,7 +252,9 @@ function reminderFields(body: Body): Omit<Reminder, 'id' | 'completed'> {
   }
 }
 
-/** When a rule as the client makes them calls again. */
+/**
+ * Returns the next date of a recurrence rule. It only supports the rules that the client creates.
+ */
 function next(from: Date, rule: string): Date {
   const at = new Date(from)
   if (rule.includes('BYDAY=MO,TU,WE,TH,FR')) {

@@ -11,7 +11,10 @@ import { allow, bodyOf, find, HubError, textOf } from './http'
 
 const valueTypes = ['number', 'boolean', 'string', 'enum']
 
-/** What integrations reach, the links of values to it, and the values that people add for more. */
+/**
+ * The datapoints of integrations, the links of device values to them, and values that users add to
+ * a device.
+ */
 export function valueLinks({ api, home, emit }: Hub) {
   api.get('/integrations/:id/datapoints', (call) => {
     allow(call, 'installer')
@@ -67,7 +70,9 @@ export function valueLinks({ api, home, emit }: Hub) {
     return call.json({ success: true })
   })
 
-  /** A link that is left out stays; null takes it away. */
+  /**
+   * Changes the links of a value. A link that the request leaves out stays, and null removes it.
+   */
   api.patch('/devices/:id/values/:valueId/references', async (call) => {
     allow(call, 'installer')
     const device = find(home.devices, call.req.param('id'), 'Device')

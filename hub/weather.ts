@@ -7,7 +7,7 @@ import type { Hub } from './hub'
 
 const HOUR = 3_600_000
 
-/** The weather over the house: the same curves that its own sensors follow. */
+/** The simulated weather. It follows the same curves as the sensors of the home. */
 export function weather({ api }: Hub) {
   let settings: WeatherSettings = {
     city: 'Ljubljana',
@@ -88,7 +88,7 @@ function dayAt(now: number, day: number): DayEntry {
   }
 }
 
-/** A warning for the first of the next days that asks for one. */
+/** Returns a warning if one of the next three days is very cold or hot. */
 function alertsFor(days: DayEntry[]): WeatherAlert[] {
   const warn = (dt: number, event: string, hours: [number, number], description: string) => [
     { event, start: dt + hours[0] * 3600, end: dt + hours[1] * 3600, description },

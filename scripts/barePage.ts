@@ -8,8 +8,9 @@ interface Message {
 }
 
 /**
- * A page that nobody watches. A test's page has each request and each message of its socket recorded,
- * on the very thread whose work is to be measured: in a busy home that is a third of what it does.
+ * Opens a page that Playwright doesn't observe, for measurements. In a page of Playwright's own,
+ * each request and each socket message is recorded on the main thread. In a busy home that would be
+ * a third of the measured work.
  */
 export async function openBarePage(browser: Browser, width: number, height: number) {
   const tool = await browser.newBrowserCDPSession()
@@ -49,12 +50,12 @@ export async function openBarePage(browser: Browser, width: number, height: numb
       const { result } = await send<{ result: { value: T } }>('Runtime.evaluate', options)
       return result.value
     },
-    /** Runs before a page's own scripts. */
+    /** Runs `script` before the page's own scripts. */
     addInitScript: ((script: (given: unknown) => void, given: unknown) =>
       send('Page.addScriptToEvaluateOnNewDocument', {
         source: `if (location.protocol !== 'about:') (${script})(${JSON.stringify(given)})`,
       })) as unknown as Page['addInitScript'],
-    /** Hears when the page calls the function of this name. */
+    /** Runs `call` whenever the page calls the global function `name`. */
     async exposeFunction(name: string, call: () => void) {
       calls.set(name, call)
       await send('Runtime.addBinding', { name })

@@ -4,8 +4,8 @@ import { launchBrowser, pairPanel, signIn } from './browser'
 import { ensureBuilt } from './prepare.mjs'
 
 /*
- * What the client costs a slow wall tablet, in numbers to compare between two versions. It judges
- * nothing and never fails.
+ * Measures how much work the client is for a slow wall tablet, to compare two versions with each
+ * other. There are no limits, so it never fails.
  *   npm run bench                       the devices page
  *   npm run bench -- /dashboard --seconds 600
  *   npm run bench -- /panel             a wall panel with forty tiles
@@ -14,10 +14,13 @@ import { ensureBuilt } from './prepare.mjs'
 const SLOWER = 6
 const CHANGES_A_SECOND = 500
 const HOMES = [500, 5000]
-/** A tile or the heading of a group: the home is there to be seen. Some pages have neither. */
+/**
+ * The first screen is there when it shows a tile or the heading of a group. Some pages have
+ * neither.
+ */
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
 const CAMERA = 'Front Door Camera'
-/** What a first screen lets wait has come by then. */
+/** After this time, the client has also loaded what it postpones until after the first screen. */
 const FOLLOWS_MS = 8_000
 const TILES = 40
 const COLUMNS = 8
@@ -44,7 +47,8 @@ async function measure(hub: RunningHub) {
   const page = await openBarePage(browser, 1280, 800)
   if (path.startsWith('/panel')) await hangPanel(page, hub)
   else await signIn(page, hub)
-  // Processor time: what else this machine does at the moment doesn't count.
+  // Measures processor time rather than elapsed time, so that other programs on this machine don't
+  // change the result.
   await page.send('Performance.enable', { timeDomain: 'threadTicks' })
   await page.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
 
@@ -64,7 +68,8 @@ async function measure(hub: RunningHub) {
   const busy = ((await metrics(page)).TaskDuration! - busyBefore) / ((Date.now() - began) / 1000)
   const longest = await page.evaluate<number>('window.longestTask ?? 0')
 
-  // Collecting the garbage throws compiled code away, too: afterwards the page is busier for a while.
+  // Garbage collection also discards compiled code, which makes the page busier for a while. So the
+  // heap is measured only after everything else.
   const before = await metrics(page, true)
   await stream(hub)
   const after = await metrics(page, true)
@@ -84,7 +89,7 @@ async function measure(hub: RunningHub) {
   }
 }
 
-/** One page, full of tiles. */
+/** Pairs the page as a wall panel, and fills the panel's only page with tiles. */
 async function hangPanel(page: BarePage, { home }: RunningHub) {
   const panel = home.panels[0]!
   const [first] = panel.pages!
@@ -103,7 +108,10 @@ async function hangPanel(page: BarePage, { home }: RunningHub) {
   await pairPanel(page, panel.id)
 }
 
-/** `shown` resolves with the first screen. The page looks out for it: to be asked would cost it time. */
+/**
+ * Returns the promise `shown`, which resolves when the first screen is there. The page itself
+ * watches for it, because asking it repeatedly would add to the measured work.
+ */
 async function firstScreen(page: BarePage) {
   let tell = () => {}
   const shown = new Promise<void>((resolve) => (tell = resolve))
@@ -120,7 +128,10 @@ async function firstScreen(page: BarePage) {
   return { shown }
 }
 
-/** From a tap on a camera's tile, at this machine's full speed. */
+/**
+ * Returns the time from a tap on a camera's tile until its picture moves. The page isn't slowed
+ * down for this.
+ */
 async function pictureAfter(hub: RunningHub) {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   await signIn(page, hub)
@@ -136,7 +147,10 @@ async function pictureAfter(hub: RunningHub) {
   return `${(took / 1000).toFixed(1)} s`
 }
 
-/** Bytes of the program's files so far. The languages, a file of their own, count apart. */
+/**
+ * Returns how many bytes of the program have been loaded so far. The texts of all languages are in
+ * a file of their own and counted separately.
+ */
 async function loadedFiles(page: BarePage) {
   const files = await page.evaluate<[string, number][]>(
     "performance.getEntriesByType('resource').map((file) => [file.name, file.encodedBodySize])",
@@ -147,7 +161,7 @@ async function loadedFiles(page: BarePage) {
   return { script: sum(/\.js$/) - texts, texts, style: sum(/\.css$/) }
 }
 
-/** Until the main thread has had hardly anything to do for half a second. */
+/** Waits until the main thread has been almost idle for half a second. */
 async function settled(page: BarePage) {
   for (let quiet = 0, last = 0; quiet < 2;) {
     const { TaskDuration = 0 } = await metrics(page)
@@ -173,7 +187,10 @@ function watchTasks(page: BarePage) {
   }).observe({ type: 'longtask' })`)
 }
 
-/** Numbers change as in a home full of chatty sensors: the same ones, however large the home. */
+/**
+ * Changes numbers as in a home full of sensors. These are always values of the first 500 devices,
+ * so that homes of different sizes can be compared.
+ */
 async function stream(hub: RunningHub) {
   const values = hub.home.devices
     .slice(0, HOMES[0])
@@ -184,7 +201,7 @@ async function stream(hub: RunningHub) {
   let sent = 0
   while (Date.now() < end) {
     for (let i = 0; i < CHANGES_A_SECOND / 50; i++) {
-      // A step that shares no factor with the home's size reaches each of them in turn.
+      // Steps of 7 reach every value, unless the number of values is a multiple of 7.
       const value = values[(sent++ * 7) % values.length]!
       hub.home.setValue(value.deviceId, value.valueKey, Number(value.currentValue) + 1)
     }

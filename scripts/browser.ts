@@ -5,10 +5,13 @@ import { launchOptions } from './chromium.mjs'
 
 export const launchBrowser = (...args: string[]) => chromium.launch(launchOptions(...args))
 
-/** A page, or what can run a script before one. */
+/** A page, or anything else that can run a script before a page's own ones. */
 type Prepared = Pick<Page, 'addInitScript'>
 
-/** Signs a page in without its form: for pictures and measurements that begin behind it. */
+/**
+ * Signs a page in without using the sign-in form, for tests, pictures and measurements that start
+ * after it.
+ */
 export async function signIn(page: Prepared, hub: RunningHub, email = adminOf(hub).email) {
   const account = hub.home.users.find((user) => user.email === email) ?? adminOf(hub)
   const response = await fetch(`${hub.url}/api/auth/login`, {
@@ -28,7 +31,7 @@ export async function signIn(page: Prepared, hub: RunningHub, email = adminOf(hu
   )
 }
 
-/** What pairing leaves in the browser of a wall panel. */
+/** Stores in the browser what the pairing of a wall panel would store there. */
 export const pairPanel = (page: Prepared, panelId = 'hall-panel') =>
   page.addInitScript(
     ([token, id]) => {

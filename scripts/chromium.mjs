@@ -1,6 +1,9 @@
 import { findOnPath, installPackages } from './programs.mjs'
 
-/** The one made for this work comes first: it does without a window's own machinery. */
+/**
+ * The headless shell comes first, because it is made for this purpose and starts without the parts
+ * for windows.
+ */
 const names = [
   'chromium-headless-shell',
   'chromium',
@@ -9,12 +12,16 @@ const names = [
   'google-chrome-stable',
 ]
 
-/** The browser that tests, pictures and measurements use: `CHROMIUM_PATH`, or one on the PATH. */
+/**
+ * Returns the path of the browser for tests, pictures and measurements: `CHROMIUM_PATH`, or the
+ * first that is on the PATH.
+ */
 export const findChromium = () => process.env.CHROMIUM_PATH ?? findOnPath(names)
 
 /**
- * How tests, pictures and measurements start it. It reaches this machine only: a phone's shell would
- * search the whole network for hubs. The names with hyphens are what it calls itself in a call.
+ * How tests, pictures and measurements start the browser. It can only reach this machine, because
+ * the phone app would otherwise search the whole network for hubs. The `.local` names with hyphens
+ * are those behind which Chromium hides its own address in calls.
  */
 export const launchOptions = (...args) => ({
   executablePath: findChromium(),

@@ -2,10 +2,13 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { findOnPath, installPackages } from './programs.mjs'
 
-/** `FIREFOX_PATH`, or one on the PATH. */
+/** Returns the path of Firefox: `FIREFOX_PATH`, or the first that is on the PATH. */
 export const findFirefox = () => process.env.FIREFOX_PATH ?? findOnPath(['firefox-esr', 'firefox'])
 
-/** WebKit's own small browser. It comes with the library, not on the PATH. `WEBKIT_PATH` names another one. */
+/**
+ * Returns the path of `MiniBrowser`, the small browser that comes with WebKitGTK. It is in the
+ * folder of the library, not on the PATH. `WEBKIT_PATH` names another one.
+ */
 export function findWebKit() {
   if (process.env.WEBKIT_PATH) return process.env.WEBKIT_PATH
   const folders = ['/usr/lib', '/usr/libexec', `/usr/lib/${debianArchitecture()}`]

@@ -7,13 +7,13 @@ import { launchBrowser, signIn } from './browser'
 import { ensureBuilt, root } from './prepare.mjs'
 
 /*
- * Pictures of pages in light and dark at phone, tablet and desk width:
+ * Takes pictures of pages in light and dark, in the sizes of a phone, a tablet and a desktop:
  *   npm run look -- /devices /dashboard --theme pink
- * A page that starts with "out:" is taken signed out. Under each picture stands what keeps people
- * from reading or using it: the rule, how often it is broken, and where first.
+ * Put "out:" before a path to see the page signed out. The output names each picture, and below it
+ * the page's accessibility problems: the rule, how often it is broken, and where first.
  */
 
-/** The tablet is the one on most walls; the menu stands open beside its page. */
+/** `tablet` is the size of most wall panels. The menu is open beside the page there. */
 const sizes = {
   phone: { width: 390, height: 844 },
   tablet: { width: 1024, height: 768 },

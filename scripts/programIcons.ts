@@ -10,9 +10,9 @@ const moduleId = 'virtual:program-icons'
 const letters = 'abcdefghijklmnopqrstuvwxyz0123456789_'
 
 /**
- * The address of a font with the icons that these folders name, the program's own and those of a
- * usual home: a slow tablet takes long to read all four thousand. While developing, and without any
- * folders, it is the whole font.
+ * Provides the icon font as a module. A build reduces it to the icons whose names occur in
+ * `folders`, because a slow tablet takes long to read all four thousand. `hub` is one of the
+ * folders for the icons of a usual home. In development it is the whole font.
  */
 export function programIcons(...folders: string[]): Plugin {
   let builds = false
@@ -41,7 +41,10 @@ function wordsIn(folder: string) {
   )
 }
 
-/** An icon's name is drawn as one glyph, which has a character of its own, too. */
+/**
+ * The font draws the name of an icon as a single glyph (a ligature). Each of these glyphs also has
+ * a character of its own, by which the font can be reduced.
+ */
 async function fontOf(words: Set<string>) {
   const file = readFileSync(createRequire(import.meta.url).resolve(wholeFont))
   const font = create(file) as Font

@@ -17,7 +17,7 @@ if (process.argv.includes('--cloud')) {
   cloud = await startCloud(hub, 0, undefined, forNetwork)
 }
 const [panelPin] = hub.home.panelPins.keys()
-// Panels hang in the home itself: they don't go through the cloud.
+// Wall panels connect to the hub directly, so there are none with --cloud.
 const panels = cloud
   ? ''
   : `
@@ -25,7 +25,8 @@ const panels = cloud
   A television is  ${hub.url}/play-pair, with the same one
 `
 
-// A visitor, once whoever came in first has had the time to look around.
+// A visitor rings a minute after the first client has connected, so that the user has time to look
+// around first.
 let isExpected = false
 hub.hub.onConnect(() => {
   if (isExpected) return

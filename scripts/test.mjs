@@ -25,8 +25,8 @@ const [built] = await Promise.all([
     unitResult,
   ),
 ])
-// They have the machine to themselves: pages and hubs wait for each other.
-// A machine that stalls is no fault of the client: a second attempt counts, and is told of.
+// The browser tests run alone, because pages and hubs wait for each other. If a slow machine makes
+// a test fail, the second attempt counts, and the output names the test.
 if (built)
   await step(
     'browser tests',
@@ -56,7 +56,7 @@ async function step(name, command, count, onLine) {
     child.on('exit', resolve)
   })
   const result = count(code)
-  // A runner that broke down without naming a failed test has failed all the same.
+  // A test runner that crashes without a failed test also counts as a failure.
   if (code !== 0 && result.failed === 0) result.failed = 1
   total.passed += result.passed
   total.failed += result.failed
@@ -75,7 +75,10 @@ function unitResult() {
   return { passed: report?.numPassedTests ?? 0, failed: report?.numFailedTests ?? 0 }
 }
 
-/** They take minutes: one line counts them. Where it can't be written anew, it comes now and then. */
+/**
+ * Returns a function that shows how many browser tests are done, because they take minutes. In a
+ * terminal it updates one line, elsewhere it prints a line every hundred tests.
+ */
 function browserProgress() {
   let all = 0
   let done = 0
@@ -98,7 +101,7 @@ function browserResult() {
   return { passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: stats?.unexpected ?? 0 }
 }
 
-/** Those that needed a second attempt. */
+/** Returns the tests that needed a second attempt. */
 function flakySpecs(suite) {
   const own = (suite?.specs ?? []).filter(({ tests }) =>
     tests.some((test) => test.status === 'flaky'),

@@ -11,7 +11,7 @@ interface Entry extends AuditLogEntry {
   userId?: string
 }
 
-/** Notes what a person has done; the hub keeps it for its administrators. */
+/** Adds an entry to the audit log, which administrators can read. */
 export function audit(home: Home, call: Call, action: string, description: string) {
   const user = call.get('user')
   home.auditLog.unshift({
@@ -45,7 +45,7 @@ export function logs({ api, home }: Hub) {
   })
 }
 
-/** What the household did before this hub was started. */
+/** Sample entries from the time before this hub was started. */
 export const pastActions = (): Entry[] =>
   (
     [

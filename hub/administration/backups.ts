@@ -5,7 +5,7 @@ import { allow, bodyOf, HubError, type Call } from '../http'
 import type { Hub } from '../hub'
 import { audit } from './audit'
 
-/** What of the home goes into a backup; all of them lists. */
+/** The lists of `home` that a backup contains. */
 const parts = [
   'users',
   'areas',
@@ -29,7 +29,7 @@ interface Backup {
 const SCHEMA = 4
 const schemaOf = (version: string) => Number(version.split('.')[0])
 
-/** The home as a file, the way back from one, and the way to the very beginning. */
+/** Creates, checks and restores backups, and resets the home to factory settings. */
 export function backups({ api, home, restart }: Hub) {
   const files = new Map<string, { created: string; content: string }>()
 
@@ -75,7 +75,8 @@ export function backups({ api, home, restart }: Hub) {
     const passwords = new Map(home.users.map(({ id, password }) => [id, password]))
     home.name = name
     for (const part of parts) replace(home[part], saved[part])
-    // Whoever has none is given one by an administrator; until then nobody can guess it.
+    // Backups contain no passwords. A user who no longer exists here gets a random one, so that
+    // nobody can sign in until an administrator sets another.
     for (const user of home.users) user.password = passwords.get(user.id) ?? randomUUID()
     audit(home, call, 'backup_restored', 'Restored the home from a backup')
     restart()
@@ -115,7 +116,7 @@ const backupOf = (home: Home, timestamp: string): Backup => ({
   },
 })
 
-/** Others hold these lists: they are filled anew, not exchanged. */
+/** Replaces the entries but keeps the array itself, because other files hold references to it. */
 function replace(list: unknown[], next: unknown[]) {
   list.splice(0, list.length, ...next)
 }
@@ -133,7 +134,7 @@ async function sentBackup(call: Call): Promise<Backup> {
       return content
     }
   } catch {
-    // Told below.
+    // The error below covers this case as well.
   }
   throw new HubError(422, 'This is not a backup of a home')
 }

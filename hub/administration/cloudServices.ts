@@ -7,7 +7,10 @@ import type { Hub } from '../hub'
 const CONNECTS_AFTER = 1500
 const ROLES: ShareRole[] = ['viewer', 'editor', 'admin']
 
-/** The hub's registration with the cloud service, and who else may use it from afar. */
+/**
+ * The hub's registration with the cloud service, and the cloud accounts that the hub is shared
+ * with.
+ */
 export function cloudServices({ api, after, home }: Hub) {
   let cloud: Partial<CloudStatus> = { registered: false }
   let shares: CloudShare[] = []

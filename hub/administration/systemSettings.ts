@@ -10,7 +10,10 @@ const GB = 1024 ** 3
 const DAY = 24 * 3600
 const IMAGE_BYTES = 10 * 1024 ** 2
 
-/** The hub as a machine in a place: its name and picture, its disk, its clock, where it stands. */
+/**
+ * Settings of the hub itself, such as its name, picture, time zone and location, and information
+ * about the machine.
+ */
 export function systemSettings({ api, files, home }: Hub) {
   const started = Date.now()
   const settings = () => ({ name: home.name, imageUrl: home.picture?.url })

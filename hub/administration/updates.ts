@@ -7,7 +7,7 @@ const LATEST = '4.3.0'
 const PULL_MS = 900
 const DAY = 24 * 3600_000
 
-/** The hub's software, and that of the services beside it. */
+/** Updates of the hub's software, and of the Docker images that run beside it. */
 export function updates({ api, home, restart }: Hub) {
   let previous = '4.1.2'
   const images = [
@@ -17,7 +17,7 @@ export function updates({ api, home, restart }: Hub) {
     service('Streams', 'yavo/streams:1', 'yavo-streams', '88 MB', 31, 'stopped'),
     { ...service('Voice', 'yavo/voice:2', '', '', 0, 'missing'), pulled: false },
   ]
-  /** What is newest by now. */
+  /** Images that are already up to date. */
   const fresh = new Set(['postgres:16'])
 
   api.get('/system/updates/check', (call) => {

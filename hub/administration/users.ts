@@ -11,7 +11,7 @@ import { audit } from './audit'
 const ROLES: UserRole[] = ['admin', 'resident', 'guest', 'service', 'installer']
 const IMAGE_BYTES = 10 * 1024 ** 2
 
-/** The accounts of the household. People look after their own; administrators after all. */
+/** The user accounts. Users can change their own account, administrators can change all of them. */
 export function users({ api, files, home, after }: Hub) {
   const sent = home.userPictures
 
@@ -25,7 +25,7 @@ export function users({ api, files, home, after }: Hub) {
     preferences,
   })
   const accountOf = (call: Call) => find(home.users, call.req.param('id') ?? '', 'User')
-  /** One's own account, or anybody's for an administrator. */
+  /** Returns the account in the path. Other users' accounts are for administrators only. */
   function ownAccount(call: Call): Account {
     const account = accountOf(call)
     if (call.get('user')?.id !== account.id) allow(call)
@@ -50,7 +50,7 @@ export function users({ api, files, home, after }: Hub) {
       name: textOf(body, 'displayName').trim(),
       email,
       role: roleOf(body.role),
-      // Nobody signs in with an empty one.
+      // The sign-in refuses an empty password, so this account can't be used until it has one.
       password: body.password === undefined ? '' : passwordOf(body.password),
     }
     home.users.push(account)
@@ -58,7 +58,7 @@ export function users({ api, files, home, after }: Hub) {
     return call.json(told(account), 201)
   })
 
-  /** A panel is nobody. */
+  /** Returns null for wall panels, since they have no user account. */
   api.get('/users/me', (call) => {
     const account = home.users.find(({ id }) => id === call.get('user')?.id)
     if (!account) return call.json(null)

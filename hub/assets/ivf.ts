@@ -1,16 +1,19 @@
 import { readFileSync } from 'node:fs'
 
-/* How recordings lie in this folder: IVF, frame after frame, each with its length before it. */
+/*
+ * The recordings in this folder are IVF files: a header, then the frames, each with its length
+ * before it.
+ */
 
 const HEAD = 32
 const FRAME_HEAD = 12
 
 export interface Recording {
-  /** Of a film. */
+  /** Only films have a width and a height. */
   width?: number
   height?: number
   frameMs: number
-  /** The first one of a film stands by itself. */
+  /** The first frame of a film is a key frame: it can be decoded without any other. */
   frames: Buffer[]
 }
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { writeFileSync } from 'node:fs'
 
-/** Takes a photograph of a drawing, in the drawing's own size. */
+/** Saves an SVG drawing as a WebP picture of the same size. */
 export async function photograph(page: Page, drawing: string, file: URL) {
   const picture = await page.evaluate(encode, Buffer.from(drawing).toString('base64'))
   writeFileSync(file, Buffer.from(picture, 'base64'))

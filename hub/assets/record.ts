@@ -4,18 +4,21 @@ import { toIvf } from './ivf'
 import { drawView, ROUND_SECONDS, VIEW, viewNames } from '../home/drawings/cameras'
 
 /*
- * Films what the cameras see, for their live streams:
+ * Makes the films that the cameras show in their live streams and recordings:
  *   npx tsx hub/assets/record.ts
- * Needed again only when the drawings change. The files are plain VP8 in IVF.
+ * Run it again after the drawings have changed. The files contain VP8 in IVF.
  */
 
 const FRAMES_A_SECOND = 12
-/** The first frame is all that stands still: it gets its room, and the changes need little. */
+/**
+ * The first frame is a complete picture, so it gets a high bitrate. The later ones only hold what
+ * moves.
+ */
 const BITRATE = { start: 3_000_000, open: 38_000, private: 10_000 }
 
 const browser = await launchBrowser()
 const page = await browser.newPage()
-// Encoders are only there for pages from a safe place.
+// `VideoEncoder` only exists in a secure context, so the page needs an https address.
 await page.route('https://recorder.example/', (route) => route.fulfill({ body: '' }))
 await page.goto('https://recorder.example/')
 

@@ -3,10 +3,10 @@ import { writeFileSync } from 'node:fs'
 import { toIvf } from './ivf'
 
 /*
- * Lets somebody speak at the front door, for the talks through its doorphone:
+ * Makes the voice of the visitor at the front door, for calls with the doorphone:
  *   npx tsx hub/assets/recordVoice.ts
- * Needed again only when he is to say something else. It takes an `ffmpeg` that can speak, as
- * Debian's can. The file holds plain Opus, 60 ms a frame.
+ * Run it again after the words have changed. It needs an `ffmpeg` with the speech synthesis `flite`,
+ * such as Debian's. The file contains Opus, 60 ms a frame.
  */
 
 const WORDS = 'Hello? I have a parcel for you. Could you open the gate, please?'
@@ -27,7 +27,7 @@ const opus = [
 ]
 const ogg = execFileSync('ffmpeg', [...speech, ...pause, ...opus, '-f', 'ogg', 'pipe:1'])
 
-// The first two packets tell about the file.
+// The first two packets are headers, not sound.
 const file = new URL('front-door-voice.ivf', import.meta.url)
 const voice = toIvf('OPUS', { frameMs: FRAME_MS, frames: packetsOf(ogg).slice(2) })
 writeFileSync(file, voice)
@@ -42,7 +42,7 @@ function packetsOf(ogg: Buffer): Buffer[] {
     for (const length of lengths) {
       packet.push(ogg.subarray(at, at + length))
       at += length
-      // A full part is followed by another one of the same packet.
+      // A segment of 255 bytes means that the packet goes on in the next segment.
       if (length === 255) continue
       packets.push(Buffer.concat(packet))
       packet = []

@@ -17,7 +17,9 @@ import {
 
 type Body = Record<string, unknown>
 
-/** What a change leaves out is gone. */
+/**
+ * An update replaces the whole event, so optional fields that the request leaves out are cleared.
+ */
 const cleared = {
   location: undefined,
   description: undefined,
@@ -25,7 +27,7 @@ const cleared = {
   recurrence: undefined,
 }
 
-/** Everybody's calendars, and what stands in them. */
+/** The users' calendars and their events. */
 export function calendar({ api, home }: Hub) {
   const calendars = calendarsOfHome()
   const events: KeptEvent[] = appointmentsOfHome()
@@ -33,7 +35,10 @@ export function calendar({ api, home }: Hub) {
   const told = ({ shared: _, ...calendar }: KeptCalendar): UserCalendar => calendar
   const mayRead = ({ userId, shared }: KeptCalendar, id: string) => userId === id || id in shared
 
-  /** One that this person may write into; of others' own nobody learns that they exist. */
+  /**
+   * Returns a calendar that the user may write to. One that they may not even read is reported as
+   * not found, so that they don't learn that it exists.
+   */
   function writable(call: Call, id: string): KeptCalendar {
     const { id: userId } = me(call)
     const readable = calendars.filter((item) => mayRead(item, userId))
@@ -47,7 +52,10 @@ export function calendar({ api, home }: Hub) {
     if (calendar.userId !== me(call).id) throw new HubError(403, 'This is not your calendar')
     return calendar
   }
-  /** What an id names: an event, or one time that it comes again. */
+  /**
+   * Returns the event in the path. The id of a repeating event ends with `@` and the start of one
+   * of its occurrences, which is returned as `begin`.
+   */
   function eventOf(call: Call) {
     const [id = '', begin] = (call.req.param('id') ?? '').split('@')
     const event = find(events, id, 'Event')
@@ -120,7 +128,7 @@ export function calendar({ api, home }: Hub) {
             mayRead(find(calendars, calendarId, 'Calendar'), id) &&
             [title, location, description].some((part) => part?.toLowerCase().includes(text)),
         )
-        // Of what comes again, the next time.
+        // A repeating event is found once, with its next occurrence.
         .flatMap((event) =>
           event.recurrence ? occurrencesIn(event, now, inAYear).slice(0, 1) : [event],
         )
@@ -137,7 +145,8 @@ export function calendar({ api, home }: Hub) {
     const { event, begin } = eventOf(call)
     const fields = eventFields(call, await bodyOf(call))
     const start = timeOf(fields.startAt)
-    // One time was opened, all are changed: the first of them moves by as much.
+    // The user opened one occurrence, but the change applies to all of them. So the first one moves
+    // by the same time as the one that was opened.
     const shift = between(begin, start)
     const first = fields.recurrence ? timeOf(event.startAt).add(shift) : start
     event.moved = event.moved?.map((time) => sent(timeOf(time).add(shift)))
@@ -148,10 +157,10 @@ export function calendar({ api, home }: Hub) {
   api.patch('/calendar/:id/move', async (call) => {
     const { event, begin } = eventOf(call)
     const span = spanOf(await bodyOf(call))
-    // A day without a time was dropped among the whole days.
+    // A start without a time means that the event was dragged to the row of all-day events.
     const changes = { ...span, allDay: isDay(span.startAt) }
     if (!event.recurrence) return call.json(Object.assign(event, changes))
-    // Of what comes again, only this one time moves.
+    // Only this occurrence moves: it is left out of the series and becomes an event of its own.
     event.moved = [...(event.moved ?? []), sent(begin)]
     const alone = {
       ...event,
@@ -231,7 +240,7 @@ function instantOf(text: string): number {
   }
 }
 
-/** Panels have no calendar of their own. */
+/** Returns the signed-in user. Wall panels are refused, since they have no calendars. */
 function me(call: Call): User {
   const user = call.get('user')
   if (!user) throw new HubError(403, 'Only people have calendars')

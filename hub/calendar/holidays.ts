@@ -1,6 +1,9 @@
 import type { Holiday } from '@/organiser/calendar/types'
 
-/** A day of each year, a number of days after Easter, or `[month, weekday, which]`; -1 is the last. */
+/**
+ * A date such as `12-25`, a number of days after Easter, or `[month, weekday, which]`, where -1 is
+ * the last such weekday of the month.
+ */
 type When = string | number | [month: number, weekday: number, which: number]
 
 const countries: Record<string, { name: string; days: [title: string, when: When][] }> = {
@@ -88,7 +91,7 @@ export const holidayCountries = Object.entries(countries).map(([countryCode, { n
   name,
 }))
 
-/** Null for a country that isn't known. */
+/** Returns null for a country that isn't in the list. */
 export function holidaysOf(countryCode: string, year: number): Holiday[] | null {
   const days = countries[countryCode]?.days.map(([title, when]) => {
     const startAt = dayOf(when, year)
@@ -110,7 +113,7 @@ function dayOf(when: When, year: number): string {
   return date.toISOString().slice(0, 10)
 }
 
-/** By the Gregorian computus. */
+/** Returns the date of Easter Sunday, by the Gregorian computus. */
 function easter(year: number): Date {
   const golden = year % 19
   const century = Math.floor(year / 100)

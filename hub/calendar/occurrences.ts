@@ -3,7 +3,7 @@ import { Temporal } from 'temporal-polyfill'
 import type { CalendarEvent } from '@/organiser/calendar/types'
 
 export interface KeptEvent extends CalendarEvent {
-  /** When it would have come again, had nobody moved it away. */
+  /** The original starts of occurrences that were moved. The series leaves them out. */
   moved?: string[]
 }
 
@@ -11,7 +11,7 @@ type Time = Temporal.ZonedDateTime
 
 export const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text)
 
-/** A day begins where the hub stands. */
+/** Parses a time. A date without a time means midnight in the hub's time zone. */
 export function timeOf(text: string): Time {
   const zone = Temporal.Now.timeZoneId()
   return isDay(text)
@@ -20,12 +20,15 @@ export function timeOf(text: string): Time {
 }
 
 export const textOf = (time: Time) => time.toInstant().toString()
-/** In days and hours, so that a lesson at four stays at four when the clocks change. */
+/**
+ * Returns the difference in days and hours. With hours alone, a lesson at four would move when the
+ * clocks change.
+ */
 export const between = (one: Time, other: Time) => one.until(other, { largestUnit: 'days' })
 
 export function ruleOf({ startAt, recurrence, moved = [] }: KeptEvent) {
   return new RRuleTemporal({
-    // The last day counts as a whole, whatever the hour.
+    // The client sends the last day as midnight. The series includes the whole of that day.
     rruleString: (recurrence ?? '').replace(
       /UNTIL=(\d{4})(\d\d)(\d\d)T000000Z/,
       (_, year, month, day) => {
@@ -38,7 +41,7 @@ export function ruleOf({ startAt, recurrence, moved = [] }: KeptEvent) {
   })
 }
 
-/** An event as it stands in a range: once, not at all, or each time that it comes again. */
+/** Returns the occurrences of an event in this range: none, one, or several if it repeats. */
 export function occurrencesIn(event: KeptEvent, from: Date, to: Date): CalendarEvent[] {
   const { moved: _, ...told } = event
   const start = timeOf(event.startAt)

@@ -5,11 +5,15 @@ import { withoutLocalNames } from '../sdp'
 
 const ECHO_MS = 800
 
-/** Takes a call for somebody who isn't there: callers hear themselves, a moment later. */
+/**
+ * Answers a call in place of a user or wall panel that isn't connected. The callers hear their own
+ * voice as an echo.
+ */
 export async function pickUp(hub: Hub, offer: Description, onLost: () => void) {
   const peer = new RTCPeerConnection({
     iceServers: [],
-    // The browser looks for the way by itself: it hides where it is to be found.
+    // With ICE-lite, the hub waits for the browser to connect. It can't connect by itself, because
+    // browsers hide their address behind a `.local` name.
     iceLite: true,
     codecs: { audio: [useOPUS()], video: [useVP8()] },
   })

@@ -7,14 +7,17 @@ import { allow, bodyOf, find, HubError, textOf } from '../http'
 const CLIPS_KEPT = 20
 const CLIP_BYTES = 10 * 1024 ** 2
 
-/** What somebody tells the whole household, in writing or by voice. */
+/** Announcements to everybody at home: a text, a recording, or live speech. */
 export function announcements(hub: Hub) {
   const { api, files, home, io } = hub
   const clips: { id: string; file: File }[] = []
-  /** By connection: whom its microphone is for just now. */
+  /** Who hears a live announcement, by the socket id of the speaker. */
   const speaking = new Map<string, AnnounceTargets>()
 
-  /** Apps hear events, panels commands. Whoever speaks doesn't hear it. */
+  /**
+   * Sends an announcement to apps as an event and to wall panels as a command, but not back to the
+   * speaker.
+   */
   function tell(targets: AnnounceTargets, what: string, payload: object, speaker: string[] = []) {
     const people = home.users.map(({ id }) => `user:${id}`)
     const panels = home.panels.map(({ id }) => `panel:${id}`)
@@ -43,7 +46,10 @@ export function announcements(hub: Hub) {
     announce(targetsOf(targets), { audioUrl: `/api/announcements/${id}` })
     return call.json({ success: true })
   })
-  /** Players bring no credential: its address, which nobody can guess, is all that it takes. */
+  /**
+   * Audio players can't send a sign-in token, so the random id in the address is its only
+   * protection.
+   */
   files.get('/announcements/:id', async (call) => {
     const { file } = find(clips, call.req.param('id'), 'Recording')
     return call.body(await file.arrayBuffer(), 200, {

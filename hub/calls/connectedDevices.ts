@@ -4,7 +4,7 @@ import { allow, bodyOf, find, HubError, textOf } from '../http'
 
 const NAME_LENGTH = 80
 
-/** The apps that people have open, and those that they had. */
+/** The devices on which users have opened the app, whether they are online or not. */
 export function connectedDevices(hub: Hub) {
   const { api, home, emit } = hub
   const ownedBy = (userId: string) => ({

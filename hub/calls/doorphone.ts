@@ -7,10 +7,10 @@ import { allow, find, HubError, type Call } from '../http'
 import type { Hub } from '../hub'
 
 const RINGS_MS = 60_000
-/** Whoever closes the app amid a talk doesn't hang up. */
+/** Calls end after this time, because closing the app during a call doesn't hang up. */
 const TALKS_MS = 180_000
 const ANSWERS_AFTER_MS = 2000
-/** One hears it ring before the hub answers by itself. */
+/** Delays the automatic answer, so that the doorphone can be heard ringing first. */
 const AUTO_ANSWERS_AFTER_MS = 1500
 const BELL_MS = 2000
 const OPENER = 'garden-gate'
@@ -26,8 +26,8 @@ const isDoorphone = (camera: ListedCamera) => camera.sip_enabled === true
 const answersItself = (camera: ListedCamera) => camera.sip_auto_answer === true
 
 /**
- * Who rings at the door, and the talks with them. Everybody is told of a call; one of them can take
- * it.
+ * Calls between the doorphone and the household. All clients are notified of a call, and one of
+ * them can answer it.
  */
 export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   const { api, home, emit } = hub
@@ -43,7 +43,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     return camera
   }
 
-  /** Whoever lives or stays here, and the panels on the walls. */
+  /** Allows residents, guests and wall panels. */
   const mayTalk = (request: Call) => {
     if (!request.get('panelId')) allow(request, 'resident', 'guest')
   }
@@ -65,7 +65,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
 
   const isOpen = ({ status }: IntercomCall) => status === 'ringing' || status === 'active'
 
-  /** What keeps a doorphone from a call, if anything. */
+  /** Returns the reason why this doorphone can't start a call now, or undefined. */
   function hindrance({ cameraId, connected }: Camera): HubError | undefined {
     if (!connected) return new HubError(503, 'The doorphone cannot be reached')
     if (calls.some((call) => call.cameraId === cameraId && isOpen(call))) {
@@ -103,7 +103,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     streams.visited.delete(call.cameraId)
   }
 
-  /** The call that is asked for, as long as it is in this state. */
+  /** Returns the call in the path, or refuses the request if the call is in another state. */
   function callIn(status: IntercomCall['status'], request: Call): IntercomCall {
     mayTalk(request)
     const call = find(calls, request.req.param('id') ?? '', 'Call')
@@ -160,7 +160,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     const refusal = hindrance(camera)
     if (refusal) throw refusal
     const call = begin(camera, 'outbound')
-    // Somebody happens to stand there.
+    // Simulates that somebody stands at the door and answers.
     hub.after(ANSWERS_AFTER_MS, () => call.status === 'ringing' && talk(call))
     const { id, sipCallId, status } = call
     return request.json({ callId: id, sipCallId, status })

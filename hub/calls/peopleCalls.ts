@@ -8,12 +8,17 @@ import { appRoom } from './rooms'
 
 const PICKS_UP_AFTER_MS = 2500
 const RINGS_FOR_MS = 45_000
-/** How long a lost connection may stay away before its calls are over. */
+/** A client that doesn't reconnect within this time loses its calls. */
 const BACK_WITHIN_MS = 15_000
-/** Who doesn't want to be disturbed, and isn't there to say so. */
+/**
+ * Users whose status is "do not disturb". If they aren't connected, the hub rejects calls for them.
+ */
 const declining = ['milena']
 
-/** What the caller's side has to say to whoever is called. */
+/**
+ * Passes the caller's signals on to the called side: a user's apps, a wall panel, or the hub in
+ * place of somebody who isn't connected.
+ */
 interface Callee {
   signal: (signal: CallSignal) => void
   end: () => void
@@ -21,9 +26,9 @@ interface Callee {
 
 interface Call {
   record: PeopleCall
-  /** The room of the calling app. */
+  /** Socket.IO room of the calling app. */
   caller: string
-  /** The room of the app that answered. */
+  /** Socket.IO room of the app that answered. */
   answeredIn?: string
   isAnswered: boolean
   callee: Callee
@@ -33,7 +38,7 @@ const nobody: Callee = { signal() {}, end() {} }
 
 type Ending = 'ended' | 'rejected' | 'missed'
 
-/** Brings people together who call each other, or a wall panel. */
+/** Audio and video calls from one user to another, or to a wall panel. */
 export function peopleCalls(hub: Hub) {
   const { home, io, emitTo } = hub
   const calls = new Map<string, Call>()
@@ -64,14 +69,14 @@ export function peopleCalls(hub: Hub) {
     if (answer) toCaller(call, { type: 'answer', data: answer })
   }
 
-  /** Both sides hear of it: whoever hung up takes no notice. */
+  /** Ends a call and notifies both sides. The side that hung up ignores the event. */
   function end(call: Call, ending: Ending = 'ended', callee = call.callee) {
     if (!calls.delete(call.record.id)) return
     emitTo(call.caller, `people:call:${ending}`, { callId: call.record.id })
     callee.end()
   }
 
-  /** Every app of the called person rings, until one of them answers. */
+  /** Rings in all apps of the called user, until one of them answers. */
   function ringPerson(call: Call, offer: Description): Callee {
     const { id: callId, calleeId } = call.record
     const apps = () =>
@@ -151,7 +156,7 @@ export function peopleCalls(hub: Hub) {
     },
   )
 
-  /** Hears an app that takes part in a call, and from which side. */
+  /** Listens for an event of a call, and ignores apps that don't take part in it. */
   function hear<P extends { callId?: string }>(
     event: string,
     act: (call: Call, side: 'caller' | 'callee', payload: P, socket: HubSocket) => void,
@@ -185,7 +190,10 @@ export function peopleCalls(hub: Hub) {
     else toCaller(call, signal)
   })
 
-  /** Calls between two panels have no `bridgeCallId`: they are none of these. */
+  /**
+   * Listens for an event of a wall panel that a user is calling. Calls between two panels have no
+   * `bridgeCallId`, and `panels/calls.ts` handles them.
+   */
   function hearPanel<P>(event: string, act: (call: Call, payload: P) => void) {
     hub.onSocket<(P & { bridgeCallId?: string }) | null>(
       `touch:call:${event}`,
@@ -199,7 +207,7 @@ export function peopleCalls(hub: Hub) {
   hearPanel<{ candidate: RTCIceCandidateInit }>('ice', (call, { candidate }) =>
     toCaller(call, { type: 'ice-candidate', data: candidate }),
   )
-  // It shows its own end by itself.
+  // The panel already shows that the call has ended, so it needs no event.
   hearPanel('end', (call) => end(call, call.isAnswered ? 'ended' : 'rejected', nobody))
 
   hub.onConnect((socket) => {

@@ -1,5 +1,8 @@
 import type { HubSocket } from '../hub'
 
-/** The room of one person's app on one device, whichever connection it has just then. */
+/**
+ * Returns the Socket.IO room of a user's app on one device. It stays the same when the app
+ * reconnects.
+ */
 export const appRoom = ({ id, data: { user, deviceId } }: HubSocket) =>
   `app:${user?.id}:${deviceId || id}`

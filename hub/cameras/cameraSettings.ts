@@ -25,7 +25,7 @@ const profiles: StreamProfile[] = [
   { token: 'still', videoEncoding: 'JPEG', resolution: { width: 1280, height: 720 } },
 ]
 
-/** What the hub tells again of a doorphone's settings: all but the password. */
+/** The settings of a doorphone that are stored and sent to clients: all except the password. */
 const doorphoneFields = [
   'sip_enabled',
   'sip_username',
@@ -34,7 +34,10 @@ const doorphoneFields = [
   'sip_auto_answer',
 ]
 
-/** How cameras stream, record and call: each by itself, and what holds for all. */
+/**
+ * How cameras stream, record and make calls. Some settings belong to one camera, others apply to
+ * all.
+ */
 export function cameraSettings(hub: Hub) {
   const { api, home } = hub
 
@@ -100,7 +103,7 @@ export function cameraSettings(hub: Hub) {
     numberIn(settings, 'max_storage_gb', 0, 100_000)
     numberIn(settings, 'recording_retention_days', 1, 3650)
     common.set(integration.id, settings as unknown as CameraIntegrationSettings)
-    // New cameras begin with what the integration itself says.
+    // The form for a new camera takes its defaults from the integration's configuration.
     integration.config = { ...integration.config, ...settings }
     return call.json({})
   })

@@ -5,7 +5,7 @@ import { camera as cameraDevice } from '../home/classes'
 import type { Hub } from '../hub'
 import { allow, bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from '../http'
 
-/** What answers on the home's network, beside the cameras that the hub has. */
+/** Cameras that a search of the network finds, besides those that are already set up. */
 const others: DiscoveredCamera[] = [
   {
     name: 'Terrace',
@@ -23,12 +23,13 @@ const others: DiscoveredCamera[] = [
     serialNumber: 'OB2-11402',
   },
 ]
-/** This one was never given a password but the one on its label. */
+/** This camera still has its factory password, which is its serial number. */
 const labelled = others[1]!
 
 /**
- * Cameras that people add and change. The hub reaches those at a private address that ask for a
- * password; of a camera that it has, it knows the password.
+ * Adds, tests, changes and deletes cameras. There is a simulated camera at every private address,
+ * which accepts any password. For a camera that is already set up, the request may leave out the
+ * password.
  */
 export function newCameras({ api, home, emit }: Hub) {
   async function reached(call: Call, known?: ListedCamera) {
@@ -52,7 +53,7 @@ export function newCameras({ api, home, emit }: Hub) {
   const integrationOf = (call: Call) =>
     find(home.integrations, call.req.param('id')!, 'Integration').id
 
-  /** As the hub tells it: without the password. */
+  /** Returns the fields of the form as clients get them, which is without the password. */
   const described = (form: CameraForm): Partial<ListedCamera> => ({
     cameraName: textOf({ ...form }, 'name'),
     hostname: form.hostname,

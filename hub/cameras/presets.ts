@@ -4,7 +4,9 @@ import type { Camera } from '@/cameras/types'
 import type { Hub } from '../hub'
 import { allow, bodyOf, HubError, numberIn, textOf, type Call } from '../http'
 
-/** Where a camera can be told to look: at a point of its picture, and where it has looked before. */
+/**
+ * The saved positions of a movable camera, and the command to centre it on a point of its picture.
+ */
 export function presets({ api }: Hub, reachedCamera: (call: Call) => Camera) {
   const kept = new Map<string, PtzPreset[]>()
 
@@ -47,7 +49,8 @@ export function presets({ api }: Hub, reachedCamera: (call: Call) => Camera) {
     return call.json({})
   })
 
-  // The camera keeps its position first; it has a name for people once it was told.
+  // A new preset takes two requests: this one stores the position, the next one gives it a name.
+  // Until then the preset isn't listed.
   api.post('/cameras/:id/ptz/presets/save', async (call) => {
     allow(call, 'resident')
     const presetName = textOf(await bodyOf(call), 'presetName')

@@ -9,19 +9,28 @@ import { sendPart } from '../media/sendPart'
 
 const DAYS = 8
 const HOUR_MS = 3600_000
-/** Something happens every two hours, on all cameras at about the same time; the last was just now. */
+/**
+ * Each camera has recorded an event every two hours, all cameras at about the same time. The last
+ * one was an hour ago.
+ */
 const EVERY_MS = 2 * HOUR_MS
 const LAST_MS = HOUR_MS + 2 * 60_000
-/** Rounds of the film in each part of an event. */
+/**
+ * How often each part of an event repeats the camera's short film. Events take these three patterns
+ * in turn.
+ */
 const PARTS = [[20, 20], [30], [15, 20, 10]]
 
-/** A part of a recording; its file can be seen by whoever was told the address. */
+/**
+ * One part of a recorded event. `key` is its random file name, which is all that a client needs to
+ * read the file.
+ */
 interface Recorded extends RecordingSegment {
   key: string
   rounds: number
 }
 
-/** What the cameras have seen in the last days. */
+/** The cameras' recordings of the last days. */
 export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
   const { api, files, home } = hub
   const shelf = new Map(home.cameras.map((camera, at) => [camera.cameraId, record(camera, at)]))
@@ -127,7 +136,8 @@ export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
     return call.json({})
   })
 
-  // Players bring no credential, and ask for the part of a file that they show.
+  // Video players can't send a sign-in token, so the random file name is the only protection. They
+  // request the file in ranges.
   files.get('/recordings/:file', (call) => {
     const key = call.req.param('file').replace(/\.webm$/, '')
     const part = [...shelf.values()].flat().find((item) => item.key === key)
@@ -135,7 +145,10 @@ export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
     return sendPart(call, filmOf(part.cameraId, part.rounds), 'video/webm')
   })
 
-  /** What was recorded is evidence: guests and panels can't take it away. */
+  /**
+   * Returns the camera if the user may delete its recordings. They can be evidence, so guests and
+   * wall panels may not.
+   */
   function keeperOf(call: Call): Camera {
     if (!['admin', 'resident'].includes(call.get('user')?.role ?? '')) {
       throw new HubError(403, 'You are not allowed to do this')

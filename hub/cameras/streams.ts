@@ -16,13 +16,18 @@ import type { Hub } from '../hub'
 import { HubError, type Call } from '../http'
 import { withoutLocalNames } from '../sdp'
 
-/* The hub's stream server: it answers WHEP offers and plays each viewer a film of its own. */
+/*
+ * The stream server. Clients connect to it by WebRTC (WHEP), and each viewer gets its own playback
+ * of the camera's film.
+ */
 
 const FRAMES_A_SECOND = 12
 const CLOCK = 90_000
 const PACKET_BYTES = 1100
 const VOICE_CLOCK = 48_000
-/** How long an address that was given out can be used: a talk may have to be connected anew. */
+/**
+ * How long the address of a stream can be used. Clients also need it to reconnect during a call.
+ */
 const ADDRESS_MS = 10 * 60_000
 const SILENCE_MS = 10_000
 
@@ -36,17 +41,18 @@ interface Viewer {
 export function cameraStreams(hub: Hub) {
   const addresses = new Map<string, Camera>()
   const viewers = new Map<RTCPeerConnection, Viewer>()
-  /** The cameras before which somebody stands and talks. */
+  /** Ids of the cameras that show a visitor at the moment. The visitor also speaks. */
   const visited = new Set<string>()
 
-  // Players bring no credential: whoever was told the address may watch.
+  // Players can't send a sign-in token, so the random `src` in the address is its only protection.
   hub.open.post('/webrtc', async (call) => {
     const camera = addresses.get(call.req.query('src') ?? '')
     if (!camera) throw new HubError(404, 'There is no such stream')
     if (!camera.connected) throw new HubError(503, 'The camera sends nothing')
     const peer = new RTCPeerConnection({
       iceServers: [],
-      // The browser looks for the way by itself: it hides where it is to be found.
+      // With ICE-lite, the hub waits for the browser to connect. It can't connect by itself,
+      // because browsers hide their address behind a `.local` name.
       iceLite: true,
       codecs: { video: [useVP8()], audio: [useOPUS()] },
     })
@@ -54,7 +60,7 @@ export function cameraStreams(hub: Hub) {
     const audio = new MediaStreamTrack({ kind: 'audio' })
     const stream = new MediaStream([video])
     const sender = peer.addTrack(video, stream)
-    // What a doorphone's caller says back arrives by the same line, and nobody is there to hear it.
+    // The audio track works in both directions. What a user says to the visitor is ignored.
     if (camera.hasAudio) peer.addTrack(audio, stream)
     const isVisited = () => visited.has(camera.cameraId)
     const film = () =>
@@ -81,7 +87,8 @@ export function cameraStreams(hub: Hub) {
 
   hub.every(1000 / FRAMES_A_SECOND, () => {
     for (const [peer, { camera, lastHeard, showNextFrame, sendVoice }] of viewers) {
-      // Players leave without a word.
+      // Players don't say when they leave, so a viewer that has been silent for some time is
+      // removed.
       if (!camera.connected || Date.now() - lastHeard > SILENCE_MS) part(peer)
       else if (peer.connectionState === 'connected' && !hub.faults.freezeCameras) {
         showNextFrame()
@@ -93,7 +100,7 @@ export function cameraStreams(hub: Hub) {
 
   return {
     visited,
-    /** Where a camera's stream is to be had for a while, for whoever asked for it. */
+    /** Returns an address at which the camera's stream can be opened for `ADDRESS_MS`. */
     addressFor(call: Call, camera: Camera): string {
       const key = randomUUID()
       addresses.set(key, camera)
@@ -103,14 +110,15 @@ export function cameraStreams(hub: Hub) {
   }
 }
 
-/** Answers what sends the next frame. */
+/** Returns a function that sends the next frame of the film. */
 function playTo(sender: RTCRtpSender, track: MediaStreamTrack, film: () => string): () => void {
   const start = Date.now()
   let frames: Buffer[] = []
   let shown = ''
   let next = 0
   let sequenceNumber = 0
-  // A viewer who missed the beginning can't make anything of the rest.
+  // A viewer that has lost a frame needs a key frame to continue, and only the first one is a key
+  // frame.
   sender.onPictureLossIndication.subscribe(() => (next = 0))
 
   return () => {
@@ -122,7 +130,7 @@ function playTo(sender: RTCRtpSender, track: MediaStreamTrack, film: () => strin
     const frame = frames[next++]!
     const timestamp = Math.round(((Date.now() - start) / 1000) * CLOCK)
     for (let at = 0; at < frame.length; at += PACKET_BYTES) {
-      // The first byte tells where a frame begins.
+      // The first byte is the VP8 payload descriptor. 0x10 marks the start of a frame.
       const payload = Buffer.concat([
         Buffer.from([at === 0 ? 0x10 : 0]),
         frame.subarray(at, at + PACKET_BYTES),
@@ -134,7 +142,10 @@ function playTo(sender: RTCRtpSender, track: MediaStreamTrack, film: () => strin
   }
 }
 
-/** Answers what sends the words that are due; each visitor begins with the first one. */
+/**
+ * Returns a function that sends the part of the visitor's speech that is due. Each visit starts
+ * with the first word.
+ */
 function speakTo(track: MediaStreamTrack, isVisited: () => boolean): () => void {
   const start = Date.now()
   const { frames: words, frameMs } = readRecording('front-door-voice')

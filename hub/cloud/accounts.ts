@@ -1,14 +1,17 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import type { Home } from '../home/home'
 
-/* The people of the cloud service, their tokens, and which hubs are theirs. */
+/* The accounts of the cloud service, their tokens, and the hubs that they may use. */
 
 export interface CloudAccount {
   id: string
   email: string
   name: string
   password: string
-  /** Their account at the hub that runs beside this service. */
+  /**
+   * Id of the same person's account at the demonstration hub. Newly registered cloud accounts have
+   * none.
+   */
   hubUserId?: string
 }
 
@@ -32,7 +35,10 @@ export const accountsOf = (home: Home): CloudAccount[] =>
     hubUserId: id,
   }))
 
-/** The running home, and some that can't be reached just now. */
+/**
+ * Returns the hubs that the cloud service knows: the running one and two others. The cabin is
+ * online only if a second hub runs for it.
+ */
 export function hubsOf(home: Home, accounts: CloudAccount[], cabinRuns = false): CloudHub[] {
   const residents = accounts.filter(({ hubUserId }) => hubUserId)
   const [owner, ...others] = residents as [CloudAccount, ...CloudAccount[]]
@@ -81,7 +87,7 @@ export const mayUse = (hub: CloudHub, userId: string) =>
 
 const secret = randomBytes(32)
 
-/** Web tokens in the usual three parts: clients read from them whose they are. */
+/** Issues a JWT. Clients read from its payload which user it belongs to. */
 export function issueCloudToken({ id, name, email }: CloudAccount, lifeSeconds = 24 * 3600) {
   const exp = Math.floor(Date.now() / 1000) + lifeSeconds
   const signed = [

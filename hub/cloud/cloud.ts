@@ -35,17 +35,23 @@ interface CloudConfig {
 
 export interface RunningCloud {
   url: string
-  /** What `/config.json` has to say for a client to work through this service. */
+  /** Returns the `/config.json` with which a client connects through this service. */
   config: () => CloudConfig
   journal: Journal
-  /** Closes every open relay, as a hub does that restarts. */
+  /** Closes all open relays, as a hub does when it restarts. */
   dropRelays: () => Promise<void>
-  /** Cuts the lines over which relays are arranged, as a new network does; the relays themselves stand. */
+  /**
+   * Closes the signalling sockets, as a change of network does. Relays that are already open stay
+   * connected.
+   */
   dropSignalling: () => void
   stop: () => Promise<void>
 }
 
-/** Starts a stand-in for the cloud service, through which a running hub can be reached, or two. */
+/**
+ * Starts a simulated cloud service, through which clients can reach one running hub, or two with
+ * `cabin`.
+ */
 export async function startCloud(
   hub: RunningHub,
   port = 0,
@@ -57,7 +63,7 @@ export async function startCloud(
     hubsOf(hub.home, accounts, Boolean(cabin)).filter((item) => mayUse(item, id))
   const sessions = new Map<string, RelaySession>()
   const journal = new Journal()
-  // Some callers know this service with its prefix, some without.
+  // Clients request some paths with the prefix `/api` and others without it.
   const app = new Hono<HubEnv>({
     getPath: ({ url }) => new URL(url).pathname.replace(/^(\/api)+\//, '/'),
   })
@@ -101,7 +107,7 @@ export async function startCloud(
     return call.json({ user: publicAccount(account) }, 201)
   })
 
-  // A sign-in by way of another service: its page, and the way back to the client.
+  // Simulates the sign-in with another provider: its page, and the redirect back to the client.
   app.get('/auth/:provider', (call) => call.html(providerPage))
   app.post('/auth/:provider', async (call) => {
     const { email, password } = (await call.req.parseBody()) as Record<string, string>

@@ -5,7 +5,10 @@ import { isLocalName, withoutLocalNames } from '../sdp'
 import type { RunningHub } from '../server'
 import { issueToken } from '../sessions'
 
-/* The hub's end of a relay: it answers a client's frames with what the hub itself would say. */
+/*
+ * The hub's end of a relay. It passes the client's requests on to the hub, and the hub's responses
+ * and events to the client.
+ */
 
 export interface Description {
   type: 'offer' | 'answer'
@@ -25,12 +28,12 @@ export interface RelayEnd {
 }
 
 /**
- * The longest answer. Browsers promise to take 256 KB and take several megabytes, which the devices
- * of a large home need.
+ * The longest message. Browsers guarantee only 256 KB but accept several megabytes, which the
+ * device list of a large home needs.
  */
 export const MESSAGE_LIMIT = 4 * 1024 * 1024
 
-/** Opens the hub's end for one of its people. */
+/** Opens the hub's end of a relay for one user. */
 export async function openRelayEnd(
   hub: RunningHub,
   userId: string,
@@ -40,7 +43,7 @@ export async function openRelayEnd(
   const token = issueToken('access', userId)
   const peer = new RTCPeerConnection({ iceServers: [], maxMessageSize: MESSAGE_LIMIT })
   const events = io(hub.url, { auth: { token }, transports: ['websocket'], forceNew: true })
-  // A relay that opened before this would lose what changes first.
+  // Wait until the hub's events arrive. Otherwise the client would miss the first changes.
   await new Promise<void>((resolve) => {
     events.once('connect', resolve)
     events.once('connect_error', () => resolve())
@@ -77,7 +80,8 @@ export async function openRelayEnd(
     },
     async close() {
       channels.forEach((channel) => channel.close())
-      // The other end hears of it only while the connection stands.
+      // The client learns that the channels are closed only while the connection is still open, so
+      // keep it open for a moment.
       await new Promise((resolve) => setTimeout(resolve, 50))
       await peer.close()
     },

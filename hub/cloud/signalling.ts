@@ -3,7 +3,7 @@ import type { RunningHub } from '../server'
 import { readCloudToken } from './accounts'
 import { openRelayEnd, type Candidate, type Description, type RelayEnd } from './relay'
 
-/** What a client was allowed to open: one hub, as one of its people. */
+/** What a client may open with its session token: a relay to one hub, as one of its users. */
 export interface RelaySession {
   hubId: string
   accountId: string

@@ -9,7 +9,7 @@ import { patterns, type Pattern } from './types'
 
 type Body = Record<string, unknown>
 
-/** Patterns that the hub runs for single devices. */
+/** Automations of single devices, such as a light that follows a motion sensor. */
 export function deviceAutomations(hub: Hub) {
   const { api, home, emit } = hub
   const { begin } = runAutomations(hub)
@@ -94,7 +94,7 @@ export function deviceAutomations(hub: Hub) {
     return call.json({ success: true })
   })
 
-  /** The device tells the state of the automations that it has now. */
+  /** Updates the device's values that hold the state of its automations. */
   function refresh(automation: SentAutomation) {
     const device = home.devices.find(({ id }) => id === automation.deviceId)
     if (!device) return

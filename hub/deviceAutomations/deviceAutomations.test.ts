@@ -33,7 +33,7 @@ const emptyRoom = {
   ],
 }
 
-test('an automation is taken only if it can work', async () => {
+test('the hub refuses an automation that has wrong bindings or settings, or that does not fit the device', async () => {
   const installer = await signIn('anna')
   const guest = await signIn('jonas')
   const [output, trigger] = emptyRoom.bindings
@@ -55,7 +55,7 @@ test('an automation is taken only if it can work', async () => {
   }
 })
 
-test('a light goes on with movement and off when nobody is there, and its device tells so', async () => {
+test('a light with a motion automation goes on and off, and its device has the state of the timer', async () => {
   const call = await signIn('anna')
   const stateOf = (key: string) =>
     hub.home.devices

@@ -2,7 +2,10 @@ import type { SentAutomation } from '../home/automations'
 import type { SentValue } from '../home/home'
 import type { Hub } from '../hub'
 
-/* What automations do when a value changes that they are bound to, and as time goes by. */
+/*
+ * Runs the automations of devices: whenever a value changes that they are bound to, and once a
+ * second.
+ */
 
 interface Change {
   role: string
@@ -10,14 +13,14 @@ interface Change {
   before: unknown
 }
 
-/** One automation at work. */
+/** An automation together with functions that read and set the values it is bound to. */
 interface Job {
   name: string
   config: Record<string, unknown>
-  /** What is bound to a role. */
+  /** Returns the current values that are bound to this role. */
   read: (role: string) => unknown[]
   command: (role: string, wish: unknown) => void
-  /** Its state, as it was last told through the values of its device. */
+  /** Returns a part of the automation's state, which is stored in the values of its device. */
   state: (key: string) => unknown
   tell: (state: Record<string, unknown>) => void
 }
@@ -56,7 +59,7 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
 
   const above = ({ config }: Job, value: unknown) => Number(value) > Number(config.above)
 
-  /** Brings a shade to its place while a measured value is too high. */
+  /** Moves a shade to its configured position when a measured value gets too high. */
   const shadeWhile =
     (state: string) =>
     (job: Job, { role, value, before }: Change) => {
@@ -148,7 +151,10 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
   every(1000, tick)
 
   return {
-    /** A new or changed automation takes note of what it switches. */
+    /**
+     * Starts a new or changed automation with the present state of its output, for example a timer
+     * for a light that is already on.
+     */
     begin(automation: SentAutomation) {
       const output = automation.bindings.find(({ bindingRole }) => bindingRole === 'output')
       const value = output && valueOf(output.valueId)
@@ -161,7 +167,7 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
 
 const isPast = (time: unknown) => Boolean(time) && Date.parse(String(time)) <= Date.now()
 
-/** The next moment at which the clock shows this time. */
+/** Returns when it will next be this time of the day, such as 07:00. */
 function nextTime(clock: unknown): string {
   const [hours = 0, minutes = 0] = String(clock).split(':').map(Number)
   const time = new Date()

@@ -1,12 +1,12 @@
 import type { AutomationTypeMeta, SettingField } from '@/devices/automations/deviceAutomations'
 
-/** A pattern, and the types of device that it is made for. */
+/** A type of automation. `fits` lists the device types that it is made for. */
 export interface Pattern extends AutomationTypeMeta {
   fits: string[]
 }
 
 type Details = Partial<Pick<AutomationTypeMeta, 'optionalBindings' | 'configSchema'>> & {
-  /** Roles for values of other devices too. */
+  /** Roles that can also be bound to values of other devices. */
   anywhere?: string[]
 }
 

@@ -3,8 +3,9 @@ import { curveOf } from '../home/curves'
 import type { Home } from '../home/home'
 
 /*
- * Where the home's power comes from and goes to at any moment of a year: the roof, the meters and
- * the battery follow the same curves as the devices, so that a day always adds up in the same way.
+ * Calculates where the home's power comes from and where it goes, for any time of the year. Solar
+ * power, meters and battery follow the same fixed curves as the devices, so the sums of a day are
+ * always the same.
  */
 
 const HOUR = 3_600_000
@@ -12,7 +13,10 @@ const STEP = HOUR / 2
 const BATTERY = { mostWatts: 3500, kwh: 10, leastKwh: 1, atMidnight: 2 }
 const SOLD_PRICE = 0.06
 
-/** What the home takes, beside what the rest of the house shows on its meter. */
+/**
+ * These add up to the home's consumption. The electricity meter doesn't count the heat pump and the
+ * car charger.
+ */
 const consumers = ['electricity-meter', 'heat-pump', 'car-charger']
 
 interface Balance {
@@ -30,7 +34,7 @@ interface Day {
   soldKwh: number
   dischargedKwh: number
   cost: number
-  /** What the battery holds. */
+  /** Energy that is stored in the battery. */
   storedKwh: number
 }
 
@@ -42,24 +46,24 @@ const dayAfter = (midnight: number, days: number) => {
   return date.getTime()
 }
 
-/** The midnights of this many days, of which this is the last. */
+/** Returns the midnights of `count` days, of which `last` is the last one. */
 export const daysUntil = (last: number, count: number) =>
   Array.from({ length: count }, (_, index) => dayAfter(last, index + 1 - count))
 
-/** The days of the month that lies so many months before this time. */
+/** Returns the midnights of all days of a month, which lies `back` months before `time`. */
 export function daysOfMonth(time: number, back: number): number[] {
   const date = new Date(time)
   const lastDay = new Date(date.getFullYear(), date.getMonth() - back + 1, 0)
   return daysUntil(lastDay.getTime(), lastDay.getDate())
 }
 
-/** By local time: 2026-01-31. */
+/** Returns the local date, such as 2026-01-31. */
 export const dateText = (time: number) => new Date(time).toLocaleDateString('sv-SE')
 
 export function createBalance(home: Home, priceAt: (time: number) => number) {
   const pastDays = new Map<number, Day>()
 
-  /** What a device draws or gives, as its meter would have told at that moment. */
+  /** Returns the power that a device used or produced at this time. */
   function powerOf(deviceId: string, time: number): number {
     const device = home.devices.find(({ id }) => id === deviceId)
     const value = device?.values.find(({ valueKey }) => valueKey === 'active_power')
@@ -105,7 +109,7 @@ export function createBalance(home: Home, priceAt: (time: number) => number) {
     return day
   }
 
-  /** What it takes now: nothing, if somebody has switched it off. */
+  /** Returns the power that a device uses now, which is 0 if it is switched off. */
   function loadOf(deviceId: string, now: number): number {
     const device = home.devices.find(({ id }) => id === deviceId)
     const isOff = device?.values.some(
@@ -119,7 +123,7 @@ export function createBalance(home: Home, priceAt: (time: number) => number) {
     today: (now: number) => dayUntil(midnightOf(now), now),
     now: (now: number) => at(now, dayUntil(midnightOf(now), now).storedKwh, loadOf),
 
-    /** What a device has taken since midnight. */
+    /** Returns the energy that a device has used since midnight. */
     kwhToday(deviceId: string, now: number): number {
       let kwh = 0
       for (let time = midnightOf(now); time < now; time += STEP) {
@@ -128,7 +132,7 @@ export function createBalance(home: Home, priceAt: (time: number) => number) {
       return kwh
     },
 
-    /** Some days, added up as far as they have come. */
+    /** Adds up several days. Today counts up to the present moment, and later days are left out. */
     summary(date: string, days: number[], currency: string): EnergySummary {
       const now = Date.now()
       const past = days

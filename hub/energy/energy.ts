@@ -11,7 +11,7 @@ import { suggestionsFor } from './suggestions'
 
 const REPORT_MS = 4000
 
-/** The roof, the battery, the car, and what electricity costs. */
+/** Power flow, energy summaries, prices, tariffs and schedules. */
 export function energy({ api, home, emit, every, drift }: Hub) {
   let config = configOfHome()
   const sources = sourcesOfHome()
@@ -28,7 +28,7 @@ export function energy({ api, home, emit, every, drift }: Hub) {
 
   api.get('/energy/config', (call) => {
     const { priceApiKey, ...rest } = config
-    // Only who may change the key has to see it.
+    // The API key is secret, so only users who may change it can see it.
     const mayChange = ['admin', 'installer'].includes(call.get('user')?.role ?? '')
     return call.json(mayChange ? config : rest)
   })
@@ -168,7 +168,7 @@ export function energy({ api, home, emit, every, drift }: Hub) {
   }
 }
 
-/** The midnight of the `date` that was asked for, or today's. */
+/** Returns the midnight of the requested `date`, or of today. */
 function dayAsked(call: Call): number {
   const date = call.req.query('date')
   if (!date) return midnightOf(Date.now())

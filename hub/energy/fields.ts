@@ -7,7 +7,7 @@ import type {
 import type { Home } from '../home/home'
 import { flagOf, HubError, numberIn, textOf } from '../http'
 
-/* What the energy calls accept. */
+/* Reads and checks the fields of energy requests. */
 
 type Body = Record<string, unknown>
 
@@ -111,6 +111,6 @@ function oneOf<T extends string>(body: Body, name: string, values: T[]): T {
 const optionalText = (body: Body, name: string) =>
   typeof body[name] === 'string' ? (body[name] as string) : ''
 
-/** An emptied field is sent as an empty text. */
+/** The client sends an empty string if the user has cleared the field. */
 const optionalNumber = (body: Body, name: string, min: number, max: number) =>
   (body[name] ?? '') === '' ? null : numberIn(body, name, min, max)

@@ -2,7 +2,10 @@ import type { EnergyPrice, TariffBracket } from '@/services/energy/types'
 import { chance, daylight } from '../home/curves'
 import { dateText } from './balance'
 
-/** What a kilowatt-hour costs on the market: dear when people cook, cheap while the sun shines. */
+/**
+ * Returns the market price of a kilowatt-hour. It is high in the morning and the evening, and low
+ * while the sun shines.
+ */
 export function marketPrice(time: number): number {
   const date = new Date(time)
   const hour = date.getHours()
@@ -13,7 +16,10 @@ export function marketPrice(time: number): number {
   return Number((price * mood + 0.006 * chance(`price/${dateText(time)}/${hour}`)).toFixed(4))
 }
 
-/** What the brackets of a tariff ask for at this time; one that ends before it begins spans midnight. */
+/**
+ * Returns the price of the bracket that covers this time. A bracket that ends before it begins
+ * spans midnight.
+ */
 export function tariffPrice(brackets: TariffBracket[], time: number): number {
   const clock = new Date(time).toTimeString().slice(0, 5)
   const bracket = brackets.find(({ startTime, endTime }) =>

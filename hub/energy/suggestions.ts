@@ -1,6 +1,6 @@
 import type { EnergyPrice, OptimizationSuggestion } from '@/services/energy/types'
 
-/** What the day's prices advise to the household. */
+/** Returns advice on how to save money with the prices of this day. */
 export function suggestionsFor(prices: EnergyPrice[]): OptimizationSuggestion[] {
   const cheapest = bestHour(prices, [8, 20])
   const night = bestHour(prices, [0, 6])

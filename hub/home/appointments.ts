@@ -1,10 +1,13 @@
 import { addDays, format } from 'date-fns'
 import type { CalendarEvent, UserCalendar } from '@/organiser/calendar/types'
 
-/* What the household has before it this month. Days are counted from today or from this Monday. */
+/*
+ * The household's calendars and this month's events. Days are counted from today or from this
+ * Monday.
+ */
 
 export interface KeptCalendar extends UserCalendar {
-  /** Whom it was shared with, beside its owner. */
+  /** Other users who may see or edit the calendar, by user id. */
   shared: Record<string, 'view' | 'edit'>
 }
 
@@ -77,7 +80,7 @@ export function appointmentsOfHome(): CalendarEvent[] {
     allDay: true,
     ...more,
   })
-  /** The last day on which something is still to happen. */
+  /** Ends a repeating event with this day. */
   const until = (day: number) => `UNTIL=${format(addDays(today, day), 'yyyyMMdd')}T000000Z`
   const weekly = (...codes: string[]) => `FREQ=WEEKLY;INTERVAL=1;BYDAY=${codes.join(',')}`
   const yearly = { recurrence: 'FREQ=YEARLY;INTERVAL=1' }

@@ -2,8 +2,10 @@ import type { AutomationChange } from '@/devices/automations/deviceAutomations'
 import type { SentDevice, SentValue } from './home'
 import { draft, flag, notice, withValues } from './make'
 
-/* Small automations that run on the hub. They tell their state through values of the device that
-   they serve, keyed `{type}__{state}`. */
+/*
+ * Automations of single devices. Each stores its state in values of its device, with keys of the
+ * form `{type}__{state}`.
+ */
 
 export interface SentAutomation extends AutomationChange {
   id: string
@@ -14,7 +16,7 @@ export interface SentAutomation extends AutomationChange {
 interface Plan {
   type: string
   name: string
-  /** Value ids by role; the first belongs to the device that carries the automation. */
+  /** Value ids by role. The first value belongs to the device that has the automation. */
   roles: Record<string, string>
   enabled?: boolean
   config?: Record<string, unknown>
@@ -144,7 +146,7 @@ const states: Record<string, () => Parameters<typeof withValues>[1]> = {
   irrigation_controller: () => [notice('running', 'Irrigation')],
 }
 
-/** The device with the values through which its present automations tell their state. */
+/** Returns the device with the values that hold the state of its automations. */
 export function withAutomations(device: SentDevice, all: SentAutomation[]): SentDevice {
   const types = new Set(
     all.filter(({ deviceId }) => deviceId === device.id).map((item) => item.automationType),
@@ -172,7 +174,10 @@ const category = (type: string) =>
         ? 'alarm'
         : 'timer'
 
-/** What binds automations to this device, as the hub tells it. */
+/**
+ * Returns the automations that are bound to values of this device, in the form in which clients get
+ * them.
+ */
 export const bindingsOf = (device: SentDevice, all: SentAutomation[]) =>
   all.flatMap((automation) =>
     automation.bindings.flatMap(({ bindingRole, valueId }) => {

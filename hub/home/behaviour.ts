@@ -2,19 +2,22 @@ import type { Hub } from '../hub'
 import { curveOf, rateOf, rounded } from './curves'
 import type { Home, SentDevice, SentValue, Source } from './home'
 
-/* What follows when something is asked of a device, and what goes on in a home by itself. */
+/* Simulates how devices react to commands, and which values change by themselves. */
 
 const GLIDE_MS = 400
-/** Per glide: a shade takes about twenty seconds for its way, a held dimmer eight. */
+/**
+ * Percent per `GLIDE_MS`. A shade takes about twenty seconds from open to closed, a dimmer eight
+ * seconds from dark to bright.
+ */
 const SHADE_STRIDE = 2
 const DIM_STRIDE = 5
 const STRIKE_OPEN_MS = 5000
 const EXIT_DELAY_MS = 10_000
 const MOTION_MS = 20_000
-/** Devices whose measured values are looked at again in a second. */
+/** How many devices get new measured values each second. */
 const DEVICES_A_SECOND = 3
 
-/** What follows a set temperature rather than a curve of its own. */
+/** These values follow the target temperature instead of a curve. */
 const heated = /^current_temperature$|_output$/
 
 interface Glide {
@@ -38,7 +41,10 @@ export function createBehaviour(home: Home) {
   let hub: Hub | undefined
   const gliding = new Map<string, Glide>()
 
-  /** By control kind and value key. Whatever isn't here is simply set. */
+  /**
+   * Effects of a command, by the device's `deviceControl` and the key of the value. Values without
+   * a rule are simply set.
+   */
   const rules: Record<string, (command: Command) => void> = {
     'light.brightness': ({ device, wish, set }) => {
       set('brightness', wish)
@@ -101,7 +107,7 @@ export function createBehaviour(home: Home) {
     const set = (valueKey: string, value: unknown) =>
       home.setValue(deviceId, valueKey, value, source)
     if (/^operation_mode_/.test(key)) {
-      // One preset at a time.
+      // Only one operation mode can be on at a time.
       for (const { valueKey, currentValue } of device.values) {
         if (/^operation_mode_/.test(valueKey) && valueKey !== key && currentValue)
           set(valueKey, false)
@@ -129,7 +135,7 @@ export function createBehaviour(home: Home) {
     }
   }
 
-  /** Whoever draws current tells how much as soon as it is switched. */
+  /** Updates the power that a device uses as soon as it is switched. */
   function react(device: SentDevice, { valueKey, currentValue: on }: SentValue) {
     if (valueKey !== 'on_off') return
     const meter = valueOf(device, 'energy')
@@ -140,7 +146,10 @@ export function createBehaviour(home: Home) {
     home.setValue(device.id, 'active_power', draw)
   }
 
-  /** The valve follows the target at once, the room follows slowly. */
+  /**
+   * Moves the room temperature towards its target by up to `warm` degrees, and adjusts the valve at
+   * once.
+   */
   function heat(device: SentDevice, warm = 0) {
     const target = Number(read(device, 'effective_target') ?? read(device, 'target_temperature'))
     const room = valueOf(device, 'current_temperature')

@@ -2,7 +2,10 @@ import type { ListedCamera } from '@/cameras/settings/types'
 
 const BLUR_MS = 15 * 60_000
 
-/** Front door and nursery send sound; the garage is out of reach until someone reconnects it. */
+/**
+ * The cameras at the front door and in the nursery send sound. The one in the garage is offline
+ * until a user reconnects it.
+ */
 export const cameras = (): ListedCamera[] =>
   [
     camera('front-door-camera', 'Front Door', {
@@ -22,7 +25,7 @@ export const cameras = (): ListedCamera[] =>
     camera('nursery-camera', 'Nursery', { secret: true, hasAudio: true }),
   ].map((item, index) => ({ ...item, displayOrder: index, hostname: `192.168.1.${71 + index}` }))
 
-/** Camera and device bear the same id. */
+/** A camera has the same id as its device. */
 const camera = (id: string, cameraName: string, about: Partial<ListedCamera>): ListedCamera => ({
   cameraId: id,
   cameraName,

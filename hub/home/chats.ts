@@ -1,10 +1,10 @@
-/* What the household has been writing about, and what people here tend to answer. */
+/* The household's chats, and the replies that the hub sends for users who aren't connected. */
 
 interface Written {
   members: string[]
   /** Only groups have one. */
   name?: string
-  /** How many of the last lines nobody has read yet. */
+  /** How many of the last messages are unread. */
   unread?: number
   lines: [sender: string, time: string, text: string][]
 }

@@ -1,6 +1,6 @@
 import { choice, device, draft, flag, level, notice, push, reading, text, type About } from './make'
 
-/* One builder a device class, with the values that a device of that class has. */
+/* Functions that create a device of each class, with the values of that class. */
 
 const WHOLE: [number, number, number] = [0, 100, 1]
 
@@ -23,7 +23,10 @@ export const light = (
     can.dims && draft('dim_step', 'Dimming', 'object', null),
   )
 
-/** Something that is switched; with a meter when it tells what it draws. */
+/**
+ * A socket or an appliance that can be switched. With `metered`, it also reports its power and
+ * energy.
+ */
 export const socket = (
   id: string,
   name: string,
@@ -76,7 +79,7 @@ export const thermostat = (id: string, name: string, target: number, about: Abou
     reading('valve_output', 'Valve', 0, '%'),
   )
 
-/** Noticed through `occupancy` by motion sensors, through `state` by all others. */
+/** A sensor that is on or off. Motion sensors report this as `occupancy`, all others as `state`. */
 export const detector = (id: string, name: string, icon: string | null = null, on = false) =>
   device(
     'binary_sensor',
@@ -130,7 +133,10 @@ export const speaker = (id: string, name: string, volume: number) =>
     text('title', 'Title', null, { modeSettable: false }),
   )
 
-/** A picture of the device, and this many that show it at rising levels. */
+/**
+ * Returns the addresses of a device's picture, and of `levels` more that show it at rising levels,
+ * such as a shutter that closes.
+ */
 export const pictured = (id: string, levels = 0) => ({
   thumbnailUrl: `/api/pictures/devices/${id}`,
   statusThumbnailUrls: levels
@@ -138,7 +144,7 @@ export const pictured = (id: string, levels = 0) => ({
     : null,
 })
 
-/** The tablet itself as a device: what it senses, and how it is doing. */
+/** A wall panel as a device: its sensors, its screen, and its battery and storage. */
 export const wallPanel = (id: string, name: string, about: About = {}) =>
   device(
     'touch_panel',

@@ -1,14 +1,14 @@
 import type { SentDevice, SentValue } from './home'
 
 /*
- * What a house measures at any moment of a year. The same moment always gives the same answer, so
- * that histories need no storage and continue where the live values stand.
+ * Simulated measurements for any moment of a year. The same moment always gives the same value, so
+ * histories needn't be stored, and they end where the live values begin.
  */
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-/** A number from 0 to 1 that belongs to this text. */
+/** Returns a pseudo-random number from 0 to 1. The same text always gives the same number. */
 export function chance(text: string): number {
   let hash = 2166136261
   for (let index = 0; index < text.length; index++) {
@@ -57,14 +57,17 @@ const between = (value: number, min: number, max: number) => Math.min(max, Math.
 
 export const clouds = (time: number) => between(0.5 + 0.7 * wander('clouds', time, 9), 0, 1)
 
-/** 1 while most of the household is up and about. */
+/** Returns how active the household is, from 0.1 at night to 1 in the morning and evening. */
 const bustle = (time: number) => {
   const hour = hourOf(time)
   if (hour < 6 || hour >= 23) return 0.1
   return hour < 9 || hour >= 17 ? 1 : 0.5
 }
 
-/** An appliance that runs now and then: how far its programme has got, or null. */
+/**
+ * Simulates an appliance that runs now and then. Returns the progress of its programme from 0 to 1,
+ * or null while it is off.
+ */
 function programme(seed: string, time: number, hours: number, often: number): number | null {
   const slot = Math.floor(time / (4 * HOUR))
   const hour = hourOf(slot * 4 * HOUR)
@@ -97,7 +100,7 @@ const household: Curve = (time, seed) =>
   washing(time, 'washing-machine') -
   220 * season(time)
 
-/** By value id, then by value key. */
+/** The curve of a single value by its id, or of all other values with the same key by that key. */
 const curves: Record<string, Curve> = {
   'weather-station.temperature': outdoors,
   'weather-station.humidity': (time) => 68 - 14 * daily(time, 15) + 14 * wander('damp', time, 20),
@@ -146,18 +149,18 @@ const curves: Record<string, Curve> = {
 }
 curves.current_temperature = curves.temperature!
 
-/** Kilowatt-hours, litres and the like an hour, for the counters that don't follow a power. */
+/** How much counters rise in an hour, for those that don't follow the power of a device. */
 const rates: Record<string, Curve> = {
   'water-meter.volume': (time) => 18 * bustle(time) * (1 + 0.8 * wander('taps', time, 1)),
 }
 
-/** The curve of a measured value, when it has one. */
+/** Returns the curve of a measured value, or undefined if it has none. */
 export function curveOf(value: SentValue): ((time: number) => number) | undefined {
   const curve = curves[value.id] ?? curves[value.valueKey]
   return curve && value.modeSettable === false ? (time) => curve(time, value.id) : undefined
 }
 
-/** How fast a counter rises, in its unit an hour. */
+/** Returns how much a counter rises in an hour. */
 export function rateOf(value: SentValue): (time: number) => number {
   const rate = rates[value.id]
   if (rate) return (time) => rate(time, value.id)
@@ -168,7 +171,7 @@ export function rateOf(value: SentValue): (time: number) => number {
 export const rounded = (number: number, { decimalPlaces }: SentValue) =>
   Number(number.toFixed(decimalPlaces ?? 0))
 
-/** Lets the measured values of a device begin where their curves stand. */
+/** Sets the measured values of a device to what their curves give for this time. */
 export function settle(device: SentDevice, now: number): SentDevice {
   for (const value of device.values) {
     value.lastUpdated = new Date(now).toISOString()

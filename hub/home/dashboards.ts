@@ -3,7 +3,7 @@ import { buildingBoard } from './building/board'
 import { planPins } from './floorPlan'
 import { dated } from './make'
 
-/** A record as it travels: dates as text. */
+/** A record as it is sent in JSON, with dates as text. */
 export type Sent<T> = {
   [K in keyof T as K extends 'createdAt' | 'updatedAt' | 'widgets' ? never : K]: T[K]
 } & { createdAt: string; updatedAt: string }
@@ -176,7 +176,10 @@ export const boards = (): Board[] =>
     ]),
   ].map((item, index) => ({ ...item, sortOrder: index + 1 }))
 
-/** What the app says of each is in it, and fills as a new home does. */
+/**
+ * The dashboard templates. Their widgets list whatever rooms, devices and scenes the home has, so
+ * they also suit a new home.
+ */
 export const templates = () => [
   board(
     'template-home',

@@ -9,8 +9,9 @@ import type { SentDevice, SentValue } from './home'
 import { withValues } from './make'
 
 /*
- * The kinds of device that the hub knows. What a class can hold follows from the devices of the
- * home: a value that all of them have always belongs to it, any other is a setting that can be on.
+ * The device classes of the hub. Their values are collected from the devices of the home. A value
+ * that all devices of a class have is always part of the class. Any other value is optional and has
+ * a setting that switches it on.
  */
 
 export interface ClassPlan {
@@ -18,7 +19,7 @@ export interface ClassPlan {
     Pick<FullDeviceClass, 'classId' | 'name' | 'category' | 'icon' | 'description'>
   > & { integrationTypes: string[] }
   values: SentValue[]
-  /** Setting keys by the value that they bring. */
+  /** The keys of the settings that switch optional values on, by value key. */
   optional: Map<string, string>
   settings: SettingDefinition[]
   defaults: Settings
@@ -159,7 +160,7 @@ export function classPlans(devices: SentDevice[]): ClassPlan[] {
   })
 }
 
-/** The settings that a device of the home would have been given. */
+/** Returns the settings that match the values of an existing device. */
 export const settingsOf = (
   { values }: SentDevice,
   { optional, defaults }: ClassPlan,
@@ -173,13 +174,15 @@ export const settingsOf = (
   ),
 })
 
-/** What a device with these settings has; a setting that isn't named is at its default. */
+/**
+ * Returns the values that a device with these settings has. Missing settings have their default.
+ */
 function valuesFor({ values, optional, defaults }: ClassPlan, settings: Settings) {
   const all = { ...defaults, ...settings }
   return values.filter(({ valueKey }) => all[optional.get(valueKey) ?? ''] !== false)
 }
 
-/** The values of a new device, or of one that begins anew. */
+/** Returns the values of a new or reset device, which are still empty and linked to nothing. */
 export const freshValues = (device: SentDevice, plan: ClassPlan): SentValue[] =>
   withValues(
     { ...device, values: [] },
@@ -191,7 +194,10 @@ export const freshValues = (device: SentDevice, plan: ClassPlan): SentValue[] =>
     })),
   ).values
 
-/** Other settings may bring values and take some away; the rest stays as it is. */
+/**
+ * Adds and removes the optional values of a device after its settings have changed. All other
+ * values stay as they are.
+ */
 export function fitValues(device: SentDevice, plan: ClassPlan, before: Settings) {
   const had = new Set(valuesFor(plan, before).map(({ valueKey }) => valueKey))
   const fresh = freshValues(device, plan)
@@ -236,7 +242,7 @@ const dptByUnit: Record<string, string> = {
 }
 const dptByType: Record<string, string> = { boolean: '1.001', enum: '20.102', string: '16.001' }
 
-/** Where Matter keeps what a value means. */
+/** The Matter cluster and attribute that hold a value, by value key. */
 export const matterPlaces: Record<string, [cluster: number, attribute: number]> = {
   on_off: [6, 0],
   brightness: [8, 0],
@@ -251,7 +257,10 @@ export const matterPlaces: Record<string, [cluster: number, attribute: number]> 
   occupancy: [1030, 0],
 }
 
-/** One address to set a value and one to read it; colours also tell what they can show. */
+/**
+ * Returns the links that a value needs: one to set it and one to read it. A colour temperature also
+ * has one for its range.
+ */
 export function mappingsOf({
   valueKey,
   valueType,

@@ -5,13 +5,13 @@ import { groundFloor } from './groundFloor'
 import type { SentDevice, SentRoom } from './home'
 import { upstairs } from './upstairs'
 
-/** What the hour makes of a home. */
+/** What the time of day means for the state of the devices. */
 export interface Moment {
   hour: number
   dark: boolean
-  /** Somebody is about; people here go to bed late. */
+  /** Somebody is awake. This household sleeps only from 2 to 6 o'clock. */
   up: boolean
-  /** Somebody is about and needs light. */
+  /** Somebody is awake and it is dark, so lights are on. */
   evening: boolean
 }
 
@@ -25,13 +25,16 @@ export function momentOf(now: Date): Moment {
   return { hour, dark, up, evening: dark && up }
 }
 
-/** Every device of the home, as it would stand at this moment; what it measures is of now. */
+/**
+ * Creates all devices of the home in the state that suits `moment`. Measured values are always
+ * those of the present time.
+ */
 export const createDevices = (moment: Moment): SentDevice[] =>
   [...groundFloor(moment), ...upstairs(moment), ...garden(moment)].map((device) =>
     settle(device, Date.now()),
   )
 
-/** Plain devices for measuring, spread over the rooms. */
+/** Creates additional simple devices in all rooms, for performance measurements. */
 export function createExtraDevices(count: number, rooms: SentRoom[]): SentDevice[] {
   const kinds = [
     (id: string, n: number) => light(id, `Lamp ${n}`, false, { brightness: 40 }),

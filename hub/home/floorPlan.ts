@@ -1,6 +1,9 @@
 import type { Draft } from './dashboards'
 
-/** Where its things stand on the plan of the ground floor, by the middle of their pins. */
+/**
+ * Positions of the devices on the plan of the ground floor, in pixels. Each is the centre of a
+ * device's pin.
+ */
 const places: Record<string, [x: number, y: number]> = {
   'garage-door': [500, 160],
   'garage-light': [350, 250],

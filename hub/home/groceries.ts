@@ -1,6 +1,6 @@
 import type { ShoppingItem, ShoppingList, ShoppingStore } from '@/organiser/shopping/types'
 
-/* What the household has to buy, and what the retailer sells. */
+/* The household's shopping lists, and the products of the simulated online shop. */
 
 export interface KeptList extends Omit<ShoppingList, 'store' | '_count'> {
   ownerId: string

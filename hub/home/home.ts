@@ -21,11 +21,11 @@ import { securityZones } from './security'
 
 export interface HomeOptions {
   /**
-   * Values wander by themselves, as in a real home. Off in tests: there every home begins as at noon,
-   * whatever the hour, and changes only when asked.
+   * Lets values change by themselves, as in a real home. Tests turn this off: their home always
+   * begins as at noon, and only requests change it.
    */
   drift?: boolean
-  /** Adds this many plain devices to the home, for measuring. */
+  /** Adds this many simple devices to the home, for performance measurements. */
   extraDevices?: number
   /** Gives the KNX wiring this many more group addresses. */
   extraAddresses?: number
@@ -43,7 +43,7 @@ export interface Account extends User {
   lastLogin?: string
 }
 
-/** A record as it travels: dates as text. */
+/** A record as it is sent in JSON, with dates as text. */
 type Sent<T> = { [K in keyof T]: NonNullable<T[K]> extends Date ? string : T[K] }
 
 export type SentValue = Sent<DeviceValue>
@@ -54,7 +54,7 @@ export type SentArea = Sent<Area>
 export type SentScene = Sent<Scene>
 export type SentIntegration = Sent<Integration>
 
-/** Who changed a value, as histories name it. */
+/** What caused a change of a value, as its history shows it. */
 export type Source = 'user' | 'automation' | 'scene' | 'api' | 'device'
 
 export interface Change {
@@ -67,12 +67,15 @@ export interface Change {
 export interface Home {
   name: string
   hubId: string
-  /** Of the hub's program. */
+  /** Version of the hub's software. */
   version: string
   users: Account[]
-  /** By person: a picture that was sent, or null for one that was taken away. */
+  /**
+   * Pictures that users have uploaded, by user id. Null means that the user has deleted the
+   * picture.
+   */
   userPictures: Map<string, File | null>
-  /** The home's own picture; without a file it is a drawing. */
+  /** The picture of the home. Without `file`, it is one of those that come with the hub. */
   picture: { url: string; file?: File } | null
   areas: SentArea[]
   rooms: SentRoom[]
@@ -80,9 +83,9 @@ export interface Home {
   deviceClasses: ClassPlan[]
   buses: Buses
   scenes: SentScene[]
-  /** What each scene sets, by its id. */
+  /** The actions of each scene, by scene id. */
   sceneActions: Map<string, SceneAction[]>
-  /** By scene, newest first. */
+  /** The past runs of each scene, by scene id, newest first. */
   sceneRuns: Map<string, SceneExecution[]>
   integrations: SentIntegration[]
   cameras: ListedCamera[]
@@ -92,18 +95,23 @@ export interface Home {
   panels: TouchPanel[]
   /** Returns the name of the zone that a person's phone is in. `presence.ts` sets it. */
   zoneOf: (userId: string) => string | undefined
-  /** By PIN: which panel it pairs, and until when. */
+  /** PINs that pair a tablet as a wall panel. */
   panelPins: Map<string, PanelPin>
   photos: Photo[]
-  /** What people did, newest first. */
+  /** What users did, newest first. */
   auditLog: ReturnType<typeof pastActions>
-  /** What happened to switched and set values since the hub started, by value id. */
+  /**
+   * Changes of switched and set values since the hub was started, by value id. Histories show them.
+   */
   changes: Map<string, Change[]>
   /** Changes a value and reports it to everyone, as a sensor or an appliance would. */
   setValue: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
-  /** Does what a person or a scene asks of a device; what follows from it is reported as it happens. */
+  /**
+   * Carries out a command of a user or scene. Its effects are reported as they happen, such as each
+   * step of a moving shutter.
+   */
   command: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
-  /** Runs a scene and reports it to everyone. Answers whether all of it could be done. */
+  /** Runs a scene and reports it to everyone. Returns false if one of its actions failed. */
   runScene: (scene: SentScene, triggerType?: string) => boolean
   start: (hub: Hub, drift: boolean) => void
 }
@@ -199,7 +207,10 @@ export function createHome({
   return home
 }
 
-/** Keeps what was switched and set; a value on its way counts as one change. */
+/**
+ * Stores a change for the history. All steps of a moving value, such as a closing shutter, count as
+ * one change.
+ */
 function remember(all: Home['changes'], value: SentValue, next: unknown, source: Source) {
   if (value.loggingType !== 'Digital' && value.loggingType !== 'Setpoint') return
   if (value.currentValue === next) return

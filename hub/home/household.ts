@@ -1,6 +1,6 @@
 import type { Alarm, Reminder } from '@/automation/timekeeping/types'
 
-/* What the household gets up for, and what it must not forget. */
+/* The household's alarms and reminders. */
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE

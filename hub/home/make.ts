@@ -1,7 +1,7 @@
 import type { EnumOption } from '@/devices/model/types'
 import type { SentDevice, SentValue } from './home'
 
-/* Short words for the records of the home, so that a device is a line or two. */
+/* Short functions for the records of the home, so that a device takes only a line or two. */
 
 const LONG_AGO = '2024-03-02T09:00:00.000Z'
 export const dated = { createdAt: LONG_AGO, updatedAt: LONG_AGO }
@@ -23,14 +23,14 @@ export const draft = (
   ...more,
 })
 
-/** Something that is on or off, logged as it is switched. */
+/** A value that can be switched on and off. */
 export const flag = (key: string, name: string, on: boolean, more?: More) =>
   draft(key, name, 'boolean', on, { loggingType: 'Setpoint', ...more })
 
-/** A push: it is set, and nothing remains of it. */
+/** A push button. Its presses aren't logged. */
 export const push = (key: string, name: string) => flag(key, name, false, { loggingType: 'None' })
 
-/** A number that people set. */
+/** A number that users can set. */
 export const level = (
   key: string,
   name: string,
@@ -67,7 +67,7 @@ export const reading = (
     ...more,
   })
 
-/** Something that the device notices. */
+/** An on/off value that the device reports, such as motion. */
 export const notice = (key: string, name: string, on = false, more?: More) =>
   draft(key, name, 'boolean', on, { modeSettable: false, loggingType: 'Digital', ...more })
 
@@ -91,7 +91,10 @@ export const text = (key: string, name: string, value: string | null, more?: Mor
 
 export type About = Partial<Omit<SentDevice, 'id' | 'values'>>
 
-/** A device of a class; `icon` and control kind follow the class unless they are given. */
+/**
+ * Creates a device. Its `deviceControl` is the same as `deviceType`, unless `about` contains
+ * another one.
+ */
 export function device(
   deviceType: string,
   id: string,
@@ -129,7 +132,7 @@ export function device(
   )
 }
 
-/** The device with these values after its own. */
+/** Returns the device with these values in addition to its own. */
 export const withValues = (owner: SentDevice, drafts: Draft[]): SentDevice => ({
   ...owner,
   values: [
@@ -145,7 +148,7 @@ export const withValues = (owner: SentDevice, drafts: Draft[]): SentDevice => ({
       source: 'device',
       lastUpdated: LONG_AGO,
       ...dated,
-      // What can be set leads to a datapoint of its integration.
+      // A value that can be set needs a reference to a datapoint of its integration.
       references:
         value.modeSettable === false ? [] : [{ propertyId: `${owner.id}/${value.valueKey}` }],
       ...value,

@@ -1,7 +1,10 @@
 import type { NoteForm } from '@/organiser/notes/types'
 import { box, CREAM, DARK, dot, fade, hills, LEAF, line, plant, shape, svg } from './drawings/brush'
 
-/* What the household has written down. One note was pasted from a mail that means no good. */
+/*
+ * The household's notes. One of them contains harmful HTML, as if it was copied from a spam mail,
+ * to show that the client removes it.
+ */
 
 interface Written extends NoteForm {
   id: string

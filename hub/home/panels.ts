@@ -3,7 +3,7 @@ import type { PanelPage, PanelWidget, TouchPanel } from '@/panel/types'
 import { rooms } from './places'
 import { dated } from './make'
 
-/* The tablets on the walls, and what somebody arranged for them. */
+/* The wall panels, and the pages that a user has arranged for them. */
 
 type Place = [col: number, row: number, colSpan?: number, rowSpan?: number]
 type Draft = [PanelWidget['widgetType'], Record<string, unknown>, Place]
@@ -77,19 +77,22 @@ const panel = (
 
 export interface PanelPin {
   panelId: string
-  /** Infinity: it can be used again and again. */
+  /** A timestamp. `Infinity` means that the PIN never expires and can be used repeatedly. */
   expiresAt: number
 }
 
 export const newPin = () => String(randomInt(100_000, 1_000_000))
 
-/** Whoever has just started the hub can hang up a panel at once. */
+/**
+ * Returns a PIN that pairs a wall panel right after the start of the hub, without any setup. `npm
+ * start` prints it.
+ */
 export const freePin = (): [string, PanelPin] => [
   newPin(),
   { panelId: 'terrace-panel', expiresAt: Infinity },
 ]
 
-/** What opens the hall panel's way out. */
+/** The PIN that a user needs to leave the panel mode of the hall panel. */
 const HALL_PIN = '1357'
 
 export const panels = (): TouchPanel[] => [

@@ -1,7 +1,10 @@
 import { chance, curveOf, rateOf, rounded, sunHours } from './curves'
 import type { Change, SentValue, Source } from './home'
 
-/* A year of history, made when somebody asks. The last point is always the value as it stands. */
+/*
+ * Calculates up to a year of a value's history when it is requested. The last point is always the
+ * current value.
+ */
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -52,7 +55,10 @@ export function historyOf(
   }
 }
 
-/** Interval ends, on the clock's own marks, and the end of the window itself. */
+/**
+ * Divides a time range into intervals that end at round times, such as full hours. Returns the ends
+ * of the intervals, and the end of the range.
+ */
 function marks(start: number, end: number): { step: number; times: number[] } {
   const step = STEPS.find((size) => (end - start) / size <= MOST_POINTS) ?? DAY
   const times: number[] = []
@@ -63,7 +69,8 @@ function marks(start: number, end: number): { step: number; times: number[] } {
 function averages(value: SentValue, start: number, end: number, now: number): Point[] {
   const live = Number(value.currentValue)
   const curve = curveOf(value) ?? (() => live)
-  // What the value has moved away from its curve since the hub started fades into the past.
+  // The current value may differ from its curve, because something has changed it since the hub was
+  // started. Further back in time this difference fades out, so that the history has no jump.
   const offset = live - curve(now)
   const at = (time: number) => curve(time) + offset * Math.exp((time - now) / HOUR)
   const { step, times } = marks(start, end)
@@ -110,7 +117,10 @@ function increases(value: SentValue, start: number, end: number, now: number): P
     .reverse()
 }
 
-/** Switched and set values: what the household does on an ordinary day, then what really happened. */
+/**
+ * The history of switched and set values. Before the first real change, it shows what the household
+ * does on an ordinary day.
+ */
 function steps(
   value: SentValue,
   changes: Change[],

@@ -8,15 +8,15 @@ import { drawPhoto, VIEWS } from './drawings/photos'
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
 const YEARS = 3 * 365 * DAY
-/** So many pictures come from one day. */
+/** How many photos were taken on each day. */
 const A_DAY = 7
 const SIZE = [1600, 1200] as const
 
 export interface Photo {
   item: Omit<GalleryItem, 'albumId' | 'url' | 'thumbnailUrl'>
-  /** What is on it, and which of the pictures of that this is. */
+  /** The motif, and which of its pictures this is. */
   drawing?: { motif: string; view: number }
-  /** What was sent, at first or in place of the drawing. */
+  /** The uploaded file. A drawn photo has one after a user has edited it. */
   file?: File
 }
 
@@ -26,7 +26,7 @@ export interface Album {
   name: string
   description: string
   shared: boolean
-  /** In the order in which they were put in. */
+  /** In the order in which they were added. */
   itemIds: string[]
 }
 
@@ -48,7 +48,7 @@ const captions: Record<string, string> = {
   snowman: 'Grandpa wants his hat back',
 }
 
-/** What there was to see on a day of the year; a day has two or three such things. */
+/** Returns the motif of one part of a day, which depends on the season. A day has three parts. */
 function motifOf(date: Date, day: number, part: number): string {
   if (date.getMonth() === 11 && date.getDate() > 15 && part === 1) return 'tree'
   if (part === 0 && chance(`${day} occasion`) < 0.12) return 'cake'
@@ -117,7 +117,7 @@ export function albumsOfHome(photos: Photo[]): Album[] {
   ]
 }
 
-/** A drawn photo as a file, whole or as a small square. */
+/** Returns the content and the type of a drawn photo, in full size or as a small square. */
 export function draw({ drawing, item }: Photo, isSmall: boolean): [Buffer, string] {
   const { motif, view } = drawing!
   if (isSmall) {

@@ -2,8 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import type { Home } from './home'
 
 /*
- * What people send a hub are photographs, so that is what it keeps of the demonstration home, too:
- * a browser has less work with them than with the drawings of which they are taken.
+ * The pictures of rooms, devices and users. They were drawn as SVG, but are stored as photos
+ * (WebP). A real hub also has photos, and browsers render them faster.
  */
 
 const folder = new URL('../assets/pictures/', import.meta.url)
@@ -13,14 +13,17 @@ const kept = new Map<string, File | null>(
     .map((name) => [name, null]),
 )
 
-/** Null for whatever has no picture. */
+/** These return null if there is no picture. */
 export const pictureOfRoom = (id: string) => picture(`room-${id}`)
 export const pictureOfPerson = (id: string) => picture(`person-${id}`)
-/** The level is a share of the whole, from 0 to 1. */
+/** `level` is from 0 to 1, for example how far a shutter is closed. */
 export const pictureOfDevice = (id: string, level = 0) =>
   picture(`device-${id}-${Math.round(level * 100)}`)
 
-/** What a person sent counts; null is a picture that was taken away. */
+/**
+ * Returns the picture that a user has uploaded, or the one that comes with the hub. Null if the
+ * user has deleted it.
+ */
 export const pictureOfAccount = ({ userPictures }: Home, id: string) =>
   userPictures.has(id) ? userPictures.get(id) : pictureOfPerson(id)
 

@@ -3,7 +3,7 @@ import type { Account, SentArea, SentIntegration, SentRoom, SentScene } from './
 import { dated } from './make'
 import { actionCountOf } from './scenes'
 
-/* Who lives here, and where things are. */
+/* The users, areas, rooms, scenes and integrations of the home. */
 
 const person = (id: string, name: string, role: Account['role']): Account => ({
   id,
@@ -109,7 +109,7 @@ export const scenes = (): SentScene[] => [
   scene('garden-party', 'Garden Party', 'terrace', 'celebration', 'Garden', null),
 ]
 
-/** Another one at each start: nothing is protected by what stands in a file. */
+/** Returns a new random secret at each start, so that the source code contains none. */
 const secret = () => randomBytes(16).toString('hex')
 
 const integration = (

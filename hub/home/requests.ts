@@ -1,6 +1,6 @@
 import type { Home, SentDevice } from './home'
 
-/* What the assistant understands: enough to talk about this home. */
+/* The requests that the assistant understands. It only looks for certain words. */
 
 export interface Understood {
   content: string

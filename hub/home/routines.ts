@@ -1,10 +1,10 @@
 import type { DeviceValueConfig, Routine } from '@/automation/routines/types'
 import type { SentDevice } from './home'
 
-/* What the home does by itself: rules of the kind that people write in their first week. */
+/* Sample routines, as users write them in their first week. */
 
 export function routinesOfHome(devices: SentDevice[]): Routine[] {
-  /** A value with the names that a client keeps beside it. */
+  /** Returns the configuration for a value, including the names that clients store with it. */
   function about(deviceId: string, valueKey: string, value: string | boolean): DeviceValueConfig {
     const device = devices.find(({ id }) => id === deviceId)!
     const { id, name, enum_options } = device.values.find((item) => item.valueKey === valueKey)!

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
 import type { Home, SentScene } from './home'
 
-/* What the scenes of this home set, by value id, and how they are run. */
+/* The values that each scene sets, by value id, and the function that runs a scene. */
 
 const lightsOff = (...ids: string[]) => Object.fromEntries(ids.map((id) => [`${id}.on_off`, false]))
 
@@ -68,7 +68,7 @@ const plans: Record<string, Record<string, unknown>> = {
     'night-light.brightness': 20,
     'nursery-heating.target_temperature': 19.5,
   },
-  // The fridge is out of use in winter, so that this one ends with an error.
+  // The summer fridge is disabled, so this scene ends with an error.
   'garden-party': {
     'terrace-lights.on_off': true,
     'terrace-lights.brightness': 80,
@@ -95,7 +95,7 @@ export const sceneActions = () =>
     ]),
   )
 
-/** Every scene was run on the last evenings, now and then by a routine. */
+/** Sample runs of each scene on the last days. A routine started one of the three. */
 export const sceneRuns = () =>
   new Map(
     Object.keys(plans).map((id, place) => [
@@ -110,7 +110,7 @@ export const sceneRuns = () =>
     ]),
   )
 
-/** Sets what the scene says. What can't be set doesn't keep the rest from it. */
+/** Carries out the actions of a scene. If one of them fails, the others still run. */
 export function perform(home: Home, { id }: SentScene, triggerType?: string): SceneExecution {
   const start = performance.now()
   const startedAt = new Date().toISOString()

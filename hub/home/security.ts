@@ -7,7 +7,7 @@ import type {
 } from '@/services/security/types'
 import type { SentDevice, SentRoom } from './home'
 
-/* What guards the house while nobody is there, or everybody sleeps. */
+/* The alarm zones of the home, the users' PINs, and the log of past alarms. */
 
 const HOUR = 3_600_000
 
@@ -16,14 +16,16 @@ export interface Pins {
   duress: string
 }
 
-/** By person. Whoever has none can't arm. */
+/** By user id. Users without a PIN can't arm or disarm. */
 export const pinsOfHome = (): Map<string, Pins> =>
   new Map([
     ['anna', { security: '246810', duress: '246811' }],
     ['ana-maria', { security: '190533', duress: '190534' }],
   ])
 
-/** A device as it is named beside a member of a zone. */
+/**
+ * Returns the name and the room of a device, for the lists of a zone's sensors, outputs and panels.
+ */
 export function describeMember(
   devices: SentDevice[],
   rooms: SentRoom[],
@@ -135,7 +137,7 @@ const contact = (
   enabled: true,
 })
 
-/** Two weeks of coming and going, newest first. */
+/** Sample log entries of the last two weeks, newest first. */
 export function pastAlarmLog(): SecurityLogEntry[] {
   const anna = { fullName: 'Anna Novak', username: 'anna' }
   const anaMaria = { fullName: 'Ana Maria Novak', username: 'ana-maria' }

@@ -1,11 +1,11 @@
 /*
- * Where sun and moon stand, to about a tenth of a degree and a minute: the first terms of their
- * orbits. Angles are degrees, moments are milliseconds.
+ * Calculates the positions of sun and moon, accurate to about a tenth of a degree and a minute,
+ * from the first terms of their orbits. Angles are in degrees, times in milliseconds.
  */
 
 const DAY = 86_400_000
 const J2000 = Date.UTC(2000, 0, 1, 12)
-/** How far the earth leans. */
+/** Tilt of the earth's axis. */
 const TILT = 23.4397
 
 const sin = (degrees: number) => Math.sin((degrees * Math.PI) / 180)
@@ -14,7 +14,10 @@ const degrees = (radians: number) => (radians * 180) / Math.PI
 const turn = (angle: number) => ((angle % 360) + 360) % 360
 
 type Place = readonly [latitude: number, longitude: number]
-/** A direction from the earth, measured along the way of the sun and away from it. */
+/**
+ * A direction in ecliptic coordinates: the longitude along the yearly path of the sun, and the
+ * latitude above it.
+ */
 type Direction = { longitude: number; latitude: number }
 export type Body = (time: number) => Direction
 
@@ -31,7 +34,10 @@ export const moon: Body = (time) => {
   return { longitude: turn(longitude), latitude: 5.128 * sin(93.272 + 13.22935 * days) }
 }
 
-/** How high a body stands, where, and how far it is past its highest point. */
+/**
+ * Returns the altitude and azimuth of a body, and its hour angle: how far it is past its highest
+ * point.
+ */
 export function positionOf(body: Body, time: number, [latitude, longitude]: Place) {
   const { longitude: along, latitude: away } = body(time)
   const declination = degrees(Math.asin(sin(away) * cos(TILT) + cos(away) * sin(TILT) * sin(along)))
@@ -55,14 +61,17 @@ export function positionOf(body: Body, time: number, [latitude, longitude]: Plac
   return { altitude, azimuth, hourAngle }
 }
 
-/** When a body's upper edge comes over the horizon: the air lifts it, and the moon is near. */
+/**
+ * The altitude of a body's centre when its upper edge is at the horizon. It isn't 0, because air
+ * refracts the light, because the sun and moon are discs, and because the moon is near.
+ */
 const HORIZON = new Map([
   [sun, -0.833],
   [moon, 0.125],
 ])
 const STEP = 10 * 60_000
 
-/** When a body rises and sets within a day that begins at `start`. */
+/** Returns when a body rises and sets on the day that begins at `start`. */
 export function passage(body: Body, start: number, place: Place) {
   const horizon = HORIZON.get(body)!
   const heightAt = (time: number) => positionOf(body, time, place).altitude - horizon
@@ -81,7 +90,7 @@ export function passage(body: Body, start: number, place: Place) {
   return { rise, set, alwaysUp: stays && startsUp, alwaysDown: stays && !startsUp }
 }
 
-/** When the sun stands highest, on the day around this noon of the clock. */
+/** Returns when the sun is at its highest point, on the day of this clock noon. */
 export const solarNoon = (noon: number, place: Place) =>
   noon - (positionOf(sun, noon, place).hourAngle / 360) * DAY
 

@@ -6,7 +6,7 @@ import type {
   ZoneLogEntry,
 } from '@/services/water/types'
 
-/* What is watered in the garden, and the pool. */
+/* The irrigation zones of the garden, and the zones of the pool. */
 
 const HOUR = 3_600_000
 
@@ -165,7 +165,7 @@ export const poolOfHome = (): PoolZone[] => [
   },
 ]
 
-/** What happened before the hub started, newest first. */
+/** Sample log entries from the time before the hub was started, newest first. */
 export const pastOfZone = (schedules: { scheduleName: string }[]): ZoneLogEntry[] =>
   schedules.slice(0, 1).flatMap(({ scheduleName }) =>
     [1, 2, 3].flatMap((days) => {

@@ -1,6 +1,6 @@
 import type { PresenceZone } from '@/organiser/map/types'
 
-/* The places of the household, and the ways between them. */
+/* The household's zones on the map, and the routes on which users move between them. */
 
 export type Spot = [latitude: number, longitude: number]
 
@@ -23,14 +23,17 @@ export const zonesOfHome = (): PresenceZone[] => [
   zone('office', 'Office', office, 250),
 ]
 
-/** By person: where they are, and where they were before. */
+/** The zone that each user is in, and the one before, by user id. */
 export const places: Record<string, [string, string]> = {
   anna: ['Home', 'Office'],
   'ana-maria': ['Office', 'Home'],
   jonas: ['School', 'Home'],
 }
 
-/** By person: where they go, there and back again. Whoever isn't named keeps it to themselves. */
+/**
+ * The route on which each user moves back and forth, by user id. Users without a route share no
+ * location.
+ */
 export const ways: Record<string, Spot[]> = {
   anna: [[46.0565, 14.5071]],
   'ana-maria': [office, [46.0612, 14.5139], [46.0598, 14.5081], home],

@@ -9,13 +9,13 @@ import { bodyOf, find, HubError, textOf, type Call } from '../http'
 import { integrationFor } from './integrationFor'
 import { addDevice } from './newDevices'
 
-/** How long it takes to ask for everything, and to fetch an image. */
+/** Simulated durations of a search for entities, and of the download of a Docker image. */
 const DISCOVERY_MS = 1200
 const PULL_MS = 3000
 
 const areaId = (name: string) => name.toLowerCase().replaceAll(/\W+/g, '_')
 
-/** The Home Assistant that an integration is connected to, and the container that could run one. */
+/** The Home Assistant server of an integration, and the Docker container that can run one. */
 export function homeAssistant(hub: Hub) {
   const { api, home, emitEach, after } = hub
   const container = { exists: true, running: false, status: 'Exited (0) 3 days ago' }
@@ -114,7 +114,7 @@ const isLinked = ({ values }: SentDevice, { id }: HaEntity) =>
     ({ statusReference }) => isRecord(statusReference) && statusReference.propertyId === id,
   )
 
-/** The device that an entity makes; nothing for what isn't one. */
+/** Returns the device for an entity, or undefined if the hub has no device class for it. */
 function deviceOf({ entityId, domain, friendlyName, state }: HaEntity): SentDevice | undefined {
   const id = `ha-${entityId.replaceAll(/\W+/g, '-')}`
   const name = friendlyName ?? entityId

@@ -1,6 +1,9 @@
 import type { User } from '@/core/user'
 
-/** Its configuration holds keys and passwords: only those who look after the home get to see it. */
+/**
+ * Returns an integration as this user may see it. The configuration contains keys and passwords, so
+ * only installers and administrators get it.
+ */
 export function integrationFor(
   integration: { id: string; config?: unknown },
   user: User | null,

@@ -12,8 +12,8 @@ const messages = [
 ] as const
 
 /**
- * What every integration answers, whatever its type: its connection, its figures, its log. What
- * stands below an integration is for those who look after the home.
+ * What all types of integrations have in common: their connection, statistics, devices and log.
+ * Only installers and administrators may use the paths below an integration.
  */
 export function integrations(hub: Hub) {
   const { api, home, emit, emitEach } = hub

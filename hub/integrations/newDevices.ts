@@ -2,7 +2,7 @@ import { settingsOf } from '../home/deviceClasses'
 import type { SentDevice } from '../home/home'
 import type { Hub } from '../hub'
 
-/** Makes a device of what an integration has found. Answers false where the home has it already. */
+/** Adds a device that an integration has found. Returns false if the home already has it. */
 export function addDevice({ home, emit }: Hub, found: SentDevice): boolean {
   if (home.devices.some(({ id }) => id === found.id)) return false
   const plan = home.deviceClasses.find(({ about }) => about.classId === found.deviceType)

@@ -10,7 +10,10 @@ import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../h
 import type { Hub } from '../hub'
 import type { Shelved } from './library'
 
-/** A zone and what it plays; the position is counted on from the moment it was last set. */
+/**
+ * A zone and its playback. `positionMs` is the position at the time `since`. While the zone plays,
+ * the time since then is added.
+ */
 interface Running extends Omit<AudioZone, 'playback'> {
   state: AudioZoneState['state']
   positionMs: number
@@ -24,7 +27,10 @@ interface Running extends Omit<AudioZone, 'playback'> {
 
 const modes: unknown[] = ['none', 'all', 'one'] satisfies RepeatMode[]
 
-/** Rooms that sound together, each zone with a queue that moves on by itself. */
+/**
+ * Audio zones: groups of wall panels and apps that play the same music. Each zone has a queue and
+ * plays its next entry by itself.
+ */
 export function audioZones(hub: Hub, library: Shelved[]) {
   const { api, home, emit } = hub
   const entry = (mediaItem: QueueEntry['mediaItem']): QueueEntry => ({
@@ -119,7 +125,10 @@ export function audioZones(hub: Hub, library: Shelved[]) {
   const zoneOf = (call: Call) => find(zones, call.req.param('id') ?? '', 'Zone')
   const memberOf = (call: Call) =>
     find(zoneOf(call).members, call.req.param('memberId') ?? '', 'Member')
-  /** Panels may play and stop, people of the house also say what belongs together. */
+  /**
+   * Everybody may control the playback, but only residents and installers may change the zones and
+   * their members.
+   */
   const arranger = (call: Call) => allow(call, 'resident', 'installer')
 
   api.get('/audio-zones', (call) => call.json(zones.map(describe)))

@@ -5,7 +5,7 @@ const sky = (top: string, bottom: string) =>
 const wave = (y: number, fill: string) =>
   shape(`M0 ${y}q50 -26 100 0t100 0t100 0t100 0V400H0Z`, fill)
 
-/** By album. What isn't here came without a picture. */
+/** The drawn covers, by album. Albums that aren't listed have none. */
 const covers: Record<string, () => string> = {
   'Evenings at Home': () =>
     sky('#3d3a5c', '#c97b5d') +

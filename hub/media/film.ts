@@ -1,8 +1,11 @@
 import { readRecording } from '../assets/ivf'
 
-/* The cameras' recordings as files that a browser plays: the frames stay, the wrapping is new. */
+/*
+ * Converts the cameras' films to WebM files, which browsers can play. The frames stay the same,
+ * only the container format changes.
+ */
 
-/** A recording, several times over, as WebM. */
+/** Returns a film as WebM, repeated `rounds` times. */
 export function toWebm(name: string, rounds: number): Buffer {
   const { width = 0, height = 0, frameMs, frames } = readRecording(name)
   const roundMs = Math.round(frames.length * frameMs)
@@ -32,7 +35,7 @@ export function toWebm(name: string, rounds: number): Buffer {
     ]),
   )
 
-  // Where each round begins: players jump there.
+  // The index of the file: where each round begins. Players need it to jump there.
   const cuesOf = (start: number) => {
     let at = start
     return element(
@@ -61,7 +64,10 @@ function element(id: string, content: Buffer | Buffer[]): Buffer {
   return Buffer.concat([Buffer.from(id, 'hex'), size, body])
 }
 
-/** Always as wide, so that the length of the cues doesn't hang on what stands in them. */
+/**
+ * Always returns four bytes, so that the length of the index doesn't depend on the positions that
+ * it contains.
+ */
 function number(value: number): Buffer {
   const bytes = Buffer.alloc(4)
   bytes.writeUInt32BE(value)

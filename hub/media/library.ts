@@ -4,7 +4,7 @@ import { drawCover } from './covers'
 import { toWebm } from './film'
 import { play, toWav, type Tune } from './sound'
 
-/* What the home has to listen to and to watch. */
+/* The songs and films of the media library. */
 
 export interface Shelved {
   item: MediaLibraryItem
@@ -36,7 +36,7 @@ function tune(key: number, mode: 'major' | 'minor', beat: number, figure: string
 
 const idOf = (title: string) => title.toLowerCase().replaceAll(' ', '-')
 
-/** A file is made when somebody first wants to hear it. */
+/** Calls `make` at the first request only, and returns the same result from then on. */
 function once<T>(make: () => T) {
   let made: T | undefined
   return () => (made ??= make())

@@ -6,7 +6,7 @@ import { readToken } from '../sessions'
 import type { Shelved } from './library'
 import { sendPart } from './sendPart'
 
-/** Music and films that the hub keeps itself: found, played, brought and taken away. */
+/** The music and films that are stored on the hub: search, playback, upload and deletion. */
 export function mediaLibrary({ api, files, emit }: Hub, library: Shelved[]) {
   const count = (type: MediaLibraryItem['mediaType']) =>
     library.filter(({ item }) => item.mediaType === type).length

@@ -6,7 +6,7 @@ import { mediaLibrary } from './libraryCalls'
 import { mediaPlayers } from './players'
 import { mediaSources } from './sources'
 
-/** The home's music and films, and all that plays them. */
+/** The home's music and films, with the players and audio zones that play them. */
 export function media(hub: Hub) {
   const library = shelf()
   mediaLibrary(hub, library)

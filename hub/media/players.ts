@@ -3,7 +3,10 @@ import { allow, bodyOf, HubError, type Call } from '../http'
 import type { Hub } from '../hub'
 import type { Shelved } from './library'
 
-/** A player and what it does; the position is counted on from the moment it was last set. */
+/**
+ * A player and its state. `state.position` is the position at the time `since`. While it plays, the
+ * time since then is added.
+ */
 interface Running {
   player: MediaPlayer
   state: PlaybackState
@@ -44,7 +47,7 @@ const players = (): MediaPlayer[] => [
   player('plex-player', 'Film Corner', 'plex', { hostname: '192.168.1.20', port: 32400 }),
 ]
 
-/** Answers the players' list and the way to add one. */
+/** Media players and their control. Returns functions to list the players and to add one. */
 export function mediaPlayers(hub: Hub, library: Shelved[]) {
   const { api, home } = hub
   const songs = () =>
@@ -79,7 +82,10 @@ export function mediaPlayers(hub: Hub, library: Shelved[]) {
     home.setValue(deviceId, 'volume', volume)
   }
 
-  /** The song so many places further on, and round again at the end. */
+  /**
+   * Plays the song that is `step` places further on in the library. After the last song comes the
+   * first.
+   */
   function playSong(one: Running, step: number) {
     const all = songs()
     const at = all.findIndex(({ title }) => title === one.state.title)

@@ -1,6 +1,9 @@
 import { HubError, type Call } from '../http'
 
-/** Answers a file, or the range of it that a player asks for: that is how players jump. */
+/**
+ * Responds with a file, or with the byte range that the request asks for. Players use ranges to
+ * jump within a file.
+ */
 export function sendPart(call: Call, file: Buffer, type: string) {
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(call.req.header('Range') ?? '') ?? []
   const headers = { 'Content-Type': type, 'Accept-Ranges': 'bytes', 'Cache-Control': 'no-store' }

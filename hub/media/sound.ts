@@ -1,4 +1,4 @@
-/* Sounds made in code: short pieces of music, and the murmur that stands for a spoken answer. */
+/* Generates sounds: short pieces of music, and the murmur that replaces the assistant's speech. */
 
 const SAMPLE_RATE = 16_000
 const A4 = 440
@@ -6,14 +6,14 @@ const A4 = 440
 export interface Note {
   /** Seconds from the beginning. */
   at: number
-  /** Half tones above or below the a of the tuning fork. */
+  /** Half tones above or below concert pitch (A4). */
   pitch: number
   /** Seconds until it has faded away. */
   length: number
   loudness: number
 }
 
-/** The notes as a file: mono, 16 bit. */
+/** Returns the notes as a WAV file: mono, 16 bit. */
 export function toWav(notes: Note[]): Buffer {
   const seconds = Math.max(...notes.map(({ at, length }) => at + length))
   const sound = new Float32Array(Math.ceil(seconds * SAMPLE_RATE))
@@ -50,7 +50,10 @@ export function toWav(notes: Note[]): Buffer {
 /** Wall panels play stereo at three times the rate of the files. */
 export const PANEL_RATE = 3 * SAMPLE_RATE
 
-/** So many frames of a file as wall panels are sent them; a shorter piece at its end. */
+/**
+ * Returns `count` stereo frames of a WAV file in the format of wall panels, or fewer at the end of
+ * the file.
+ */
 export function panelFrames(file: Buffer, from: number, count: number): Buffer {
   const sampleAt = (place: number) => file.readInt16LE(Math.min(44 + 2 * place, file.length - 2))
   const total = 3 * ((file.length - 44) / 2)
@@ -66,7 +69,7 @@ export function panelFrames(file: Buffer, from: number, count: number): Buffer {
 }
 
 export interface Tune {
-  /** Half tones to the a; minor pieces are the quiet ones. */
+  /** The key note, in half tones from concert pitch (A4). */
   key: number
   minor: boolean
   /** Seconds a beat. */

@@ -29,7 +29,10 @@ const casting: DiscoveredMediaDevice[] = [
 
 const playerTypes: unknown[] = ['dlna_renderer', 'dlna_server', 'chromecast', 'spotify', 'plex']
 
-/** By this the client knows its own way back from the music service. */
+/**
+ * The `state` parameter in the address by which the client recognises that the user returns from
+ * the music service.
+ */
 const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 
 interface Players {
@@ -37,9 +40,9 @@ interface Players {
   add: (player: MediaPlayer) => void
 }
 
-/** Where players and music come from: the network, and the accounts that the home may use. */
+/** Finds and adds media players, and links the account of a music service. */
 export function mediaSources({ api, files, home, emitEach }: Hub, players: Players) {
-  /** Where people go back to once they have allowed it, by the code that they bring along. */
+  /** The address to which the user returns from the music service, by authorisation code. */
   const asked = new Map<string, string>()
 
   function mediaOf(call: Call) {

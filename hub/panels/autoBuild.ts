@@ -4,7 +4,10 @@ import type { Home } from '../home/home'
 
 const BUTTONS = ['light', 'switch', 'cover', 'shade_tilt', 'lock', 'fan', 'strike_lock']
 
-/** Fills a page with what a room has: the time and the weather first, then scenes and devices. */
+/**
+ * Returns widgets for a page of a wall panel: time and weather first, then the scenes and devices
+ * of a room.
+ */
 export function autoBuild(home: Home, page: PanelPage, roomId: string | null): PanelWidget[] {
   const { columns, rows } = page.gridConfig ?? { columns: 4, rows: 4 }
   const inRoom = (item: { roomId?: string | null }) => !roomId || item.roomId === roomId

@@ -4,16 +4,22 @@ import type { Hub } from '../hub'
 
 interface Signal {
   toPanelId?: string
-  /** Of a call with a person's app, which isn't a matter between panels. */
+  /** Set in calls with a user's app. `calls/peopleCalls.ts` handles those. */
   bridgeCallId?: string
 }
 
 const PICK_UP_MS = 1500
 
-/** Panels that call each other: the hub carries their words, the sound finds its own way. */
+/**
+ * Calls between two wall panels. The hub only passes on the signalling: the sound goes directly
+ * from one panel to the other.
+ */
 export function panelCalls(hub: Hub) {
   const { home, io, emitTo, onSocket } = hub
-  /** By caller: who took a call at a panel that hangs in this home, but is no real one. */
+  /**
+   * Calls that the hub has answered in place of a panel that isn't connected, by the id of the
+   * calling panel.
+   */
   const absent = new Map<string, { panelId: string; hangUp: () => void }>()
   const roomOf = (panelId: string | null | undefined) => `panel:${panelId}`
   const command = (panelId: string | null | undefined, name: string, payload?: object) =>

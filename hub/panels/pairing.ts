@@ -9,7 +9,10 @@ import { newPanel } from './panels'
 const LIFE_MS = 10 * 60_000
 const YEARS = 10 * 365 * 24 * 3600
 
-/** How a tablet becomes a panel: an administrator's six digits, or the code that he shows. */
+/**
+ * Pairs a tablet as a wall panel. An administrator creates either a PIN of six digits or a QR code
+ * for it.
+ */
 export function panelPairing({ api, open, home, io }: Hub) {
   const codes = new Map<string, string>()
 

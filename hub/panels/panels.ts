@@ -18,23 +18,32 @@ const CHANGEABLE = [
   'hardwareType',
 ] as const satisfies (keyof TouchPanel)[]
 
-/** The tablets on the walls: what each of them is and shows. */
+/** The wall panels: their settings, their pages, and the widgets on them. */
 export function panels(hub: Hub) {
   const { api, open, home, emitTo } = hub
   const panelOf = (call: Call) => find(home.panels, call.req.param('id') ?? '', 'Panel')
-  /** Pages and widgets that nobody has stored yet bear an id of their editor's. */
+  /**
+   * Returns the id under which a page or widget is stored. New ones arrive with a temporary id from
+   * the editor.
+   */
   const storedId = (id: string) =>
     id.startsWith('new-') || hub.faults.renewIds ? randomUUID() : id
   const pageOf = (call: Call) =>
     find((panelOf(call).pages ??= []), call.req.param('page') ?? '', 'Page')
 
-  /** A panel looks after itself, people with the right to do so after all of them. */
+  /**
+   * Returns the panel in the path if it may be changed. Panels may change themselves, installers
+   * and administrators all of them.
+   */
   function changeable(call: Call): TouchPanel {
     if (call.get('panelId') !== call.req.param('id')) allow(call, 'installer')
     return panelOf(call)
   }
 
-  /** Its PIN is for the panel itself and for whoever looks after the home. */
+  /**
+   * Returns a panel as this request may see it. Only administrators see its PIN; the panel itself
+   * gets the PIN when it connects (`touch:registered`).
+   */
   function seenBy(call: Call, { adminPin, pages: _pages, ...panel }: TouchPanel): TouchPanel {
     return call.get('user')?.role === 'admin' ? { ...panel, adminPin } : panel
   }
@@ -56,7 +65,7 @@ export function panels(hub: Hub) {
   const told = (panel: TouchPanel, changes: Fields) =>
     emitTo(`panel:${panel.id}`, 'touch:config:updated', changes)
 
-  // A panel in need of a new app can't always sign in any more.
+  // Needs no sign-in, because a panel with an outdated app may not be able to sign in.
   open.get('/touch-panels/apk-update-url', (call) => call.json({ url: null }))
 
   api.get('/touch-panels', (call) => call.json(home.panels.map((panel) => seenBy(call, panel))))
@@ -107,7 +116,7 @@ export function panels(hub: Hub) {
     const room = typeof roomId === 'string' ? roomId : panelOf(call).roomId
     return call.json(autoBuild(home, pageOf(call), room ?? null))
   })
-  // Each change of a single widget reaches the panel as the pages that it then has.
+  // Returns a handler that changes a single widget. The panel then gets all of its pages again.
   const changeWidgets =
     (change: (widgets: PanelWidget[], call: Call) => Promise<unknown>) => async (call: Call) => {
       allow(call, 'installer')

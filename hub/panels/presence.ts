@@ -1,7 +1,9 @@
 import type { PanelStatus, TouchPanel } from '@/panel/types'
 import type { Hub, HubSocket } from '../hub'
 
-/** Which panels are there, awake or asleep, and what they sense. */
+/**
+ * Tracks which wall panels are online, asleep or offline, and stores what their sensors measure.
+ */
 export function panelPresence(hub: Hub) {
   const { home, io } = hub
 
@@ -12,7 +14,10 @@ export function panelPresence(hub: Hub) {
     hub.emit('touch:panel:status', { panelId: panel.id, status })
   }
 
-  /** A panel speaks for itself only, whatever it says it is. */
+  /**
+   * Listens for an event of a wall panel. The sign-in decides which panel it is, not the payload,
+   * so that no panel can act for another.
+   */
   function hear<P>(
     event: string,
     act: (panel: TouchPanel, payload: P | null, socket: HubSocket) => void,

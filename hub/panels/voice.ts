@@ -4,14 +4,20 @@ import { allow, find } from '../http'
 import { loudness } from '../media/sound'
 
 const LOUD = 0.01
-/** Blocks of a quarter of a second: so much speech, or so much patience, makes a request. */
+/**
+ * A request is complete after this many blocks with speech, or this many blocks in all. A block
+ * lasts a quarter of a second.
+ */
 const SPOKEN_BLOCKS = 6
 const HEARD_BLOCKS = 12
 const THINK_MS = 900
 const SPEAK_MS = 3000
 const PATIENCE_MS = 8000
 
-/** It hears that somebody speaks, but not what: then it takes one of these for it. */
+/**
+ * There is no speech recognition: whatever the user says, the hub continues as if it had been the
+ * next of these sentences.
+ */
 const requests = [
   'Turn on the hall light',
   'How warm is it outside?',
@@ -24,10 +30,12 @@ interface Request {
   spoken: number
 }
 
-/** The assistant that people speak to at a wall panel. */
+/** The voice assistant of wall panels. */
 export function panelVoice(hub: Hub) {
   const { home } = hub
-  /** By panel: what it has heard so far, or null while it answers. */
+  /**
+   * What the hub has heard of the current request, by panel id. Null while the assistant replies.
+   */
   const heard = new Map<string, Request | null>()
   let understood = 0
 
@@ -71,7 +79,7 @@ export function panelVoice(hub: Hub) {
     },
   )
 
-  /** As if somebody had said the wake word beside the panel. */
+  /** Simulates that somebody has said the wake word near the panel. */
   hub.api.post('/touch-panels/:id/wake', (call) => {
     allow(call, 'resident', 'installer')
     const { id } = find(home.panels, call.req.param('id'), 'Panel')

@@ -3,21 +3,30 @@ import type { Shelved } from '../media/library'
 import { PANEL_RATE, panelFrames } from '../media/sound'
 
 const CHUNK_MS = 200
-/** A panel needs a moment for its first chunks; the later ones come well ahead of their time. */
+/**
+ * A song starts with this delay, so that panels can load the first chunks. Later chunks are sent
+ * two seconds before they are played.
+ */
 const START_MS = 400
 const AHEAD_MS = 2000
-/** A position that is told anew is never quite the one that was reckoned. */
+/**
+ * If the position differs by less than this, it is only inaccurate: the user hasn't jumped to
+ * another place.
+ */
 const SAME_MS = 50
 
 interface Stream {
   song: Shelved
-  /** When the song's first note sounds, or would have. */
+  /** Timestamp at which the first chunk is played. It is in the past if the song starts later on. */
   origin: number
-  /** Which chunk of the song has not been sent yet. */
+  /** Index of the next chunk to send. */
   next: number
 }
 
-/** Gives the members of a zone its sound, each chunk with the time at which all of them play it. */
+/**
+ * Sends the sound of an audio zone to its members. Each chunk has a timestamp, so that all members
+ * play it at the same time.
+ */
 export function zoneStream(hub: Hub, library: Shelved[]) {
   const { io, emitTo } = hub
   const streams = new Map<string, Stream>()
@@ -43,7 +52,7 @@ export function zoneStream(hub: Hub, library: Shelved[]) {
     return { data, playAtMs: origin + index * CHUNK_MS }
   }
 
-  /** The chunk that sounds at this moment. */
+  /** Returns the index of the chunk that is being played. */
   const current = ({ origin }: Stream) => Math.max(0, Math.floor((Date.now() - origin) / CHUNK_MS))
   const lengthOf = ({ song }: Stream) => Math.ceil(((song.item.duration ?? 0) * 1000) / CHUNK_MS)
 
@@ -61,7 +70,7 @@ export function zoneStream(hub: Hub, library: Shelved[]) {
     void socket.join(roomOf(zoneId))
     const stream = streams.get(zoneId)
     if (!stream) return
-    // The others have these already.
+    // The other members already have these chunks.
     for (let index = current(stream) + 1; index < stream.next; index++) {
       socket.emit('zone:audio:chunk', chunk(stream, index))
     }

@@ -19,10 +19,15 @@ interface Cause {
   sensor?: SecuritySensor
 }
 
-/** Arms zones after their exit delay, watches their sensors, and tells everybody how they stand. */
+/**
+ * Arms zones after their exit delay, watches their sensors, and reports their state to all clients.
+ */
 export function createGuard({ home, emit, inside, every }: Hub) {
   const logs = new Map([['house', pastAlarmLog()]])
-  /** Since when a zone is being left, or its alarm held back for whoever comes home. */
+  /**
+   * Zones whose exit delay is running, and zones where a sensor has started the entry delay, by
+   * zone id.
+   */
   const leaving = new Map<string, number>()
   const entered = new Map<string, { since: number; delay: number; sensor: SecuritySensor }>()
 
@@ -51,7 +56,10 @@ export function createGuard({ home, emit, inside, every }: Hub) {
     change(zone, { pendingMode: mode })
   }
 
-  /** Under duress everything looks as always, but for the log. */
+  /**
+   * Disarms a zone. If the duress PIN was used, only the log shows it, so that an intruder notices
+   * nothing.
+   */
   function disarm(zone: SecurityZone, by: Account, underDuress: boolean) {
     leaving.delete(zone.id)
     entered.delete(zone.id)
@@ -84,7 +92,7 @@ export function createGuard({ home, emit, inside, every }: Hub) {
     }
   })
 
-  /** The delays are looked up at each turn: whoever shortens one doesn't wait for the old one. */
+  /** The delays are read anew at each check, so that a shortened delay takes effect at once. */
   every(LOOK_MS, () => {
     const isOver = (since: number, seconds: number) => Date.now() - since >= seconds * 1000
     for (const zone of home.securityZones) {

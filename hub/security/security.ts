@@ -14,7 +14,10 @@ interface Member {
   id: string
 }
 
-/** Zones that are armed and disarmed by PIN, and what belongs to them. */
+/**
+ * Alarm zones, which are armed and disarmed by PIN, with their sensors, outputs, panels and
+ * contacts.
+ */
 export function security(hub: Hub) {
   const { api, home } = hub
   const guard = createGuard(hub)
@@ -22,7 +25,10 @@ export function security(hub: Hub) {
 
   const zoneOf = (call: Call) => find(home.securityZones, call.req.param('id') ?? '', 'Zone')
 
-  /** Whoever stands before a panel on the wall: the PIN tells who it is, not the sign-in. */
+  /**
+   * Returns the user whose PIN was entered. It may be another one than the signed-in user, and at a
+   * wall panel nobody is signed in.
+   */
   function enteredPin(body: Body): { by: Account; underDuress: boolean } {
     const pin = textOf(body, 'pin')
     for (const [userId, { security, duress }] of pins) {
@@ -76,7 +82,10 @@ export function security(hub: Hub) {
     return call.json(guard.logOf(zoneOf(call)).slice(0, Number(call.req.query('limit')) || 50))
   })
 
-  /** The device that a new member stands for. */
+  /**
+   * Returns a new member of a zone for the requested device, or refuses it if the zone already has
+   * this device.
+   */
   function deviceOf({ deviceId }: Body, others: { deviceId: string }[]) {
     const id = String(deviceId)
     const device = describeMember(home.devices, home.rooms, id)
@@ -87,7 +96,7 @@ export function security(hub: Hub) {
     return { id: randomUUID(), deviceId: id, device }
   }
 
-  /** A member by its id, whichever zone it is in. */
+  /** Returns the member with the id in the path, and the zone that it belongs to. */
   function memberIn<T extends Member>(call: Call, listOf: (zone: SecurityZone) => T[]) {
     const id = call.req.param('id') ?? ''
     const zone = home.securityZones.find((item) => listOf(item).some((member) => member.id === id))
@@ -95,7 +104,7 @@ export function security(hub: Hub) {
     return { zone, member: find(list, id, 'Record'), list }
   }
 
-  /** The calls that change a member, and take it away. */
+  /** Adds the routes that change and delete one kind of members, such as sensors. */
   function serveMembers<T extends Member>(
     name: string,
     listOf: (zone: SecurityZone) => T[],
@@ -227,7 +236,7 @@ export function security(hub: Hub) {
   }
 }
 
-/** The settings of a zone that a request may set. */
+/** Returns the settings of a zone in a request, or refuses invalid ones. */
 function settingsOf(body: Body): Partial<SecurityZone> {
   if ('exitDelaySeconds' in body) numberIn(body, 'exitDelaySeconds', 0, 3600)
   if ('autoArmMode' in body && !modes.includes(body.autoArmMode as ArmMode)) {
@@ -245,7 +254,7 @@ function settingsOf(body: Body): Partial<SecurityZone> {
   })
 }
 
-/** The fields of a body that are known, each of its type or null. */
+/** Returns the known fields of a request. A field must have the given type or be null. */
 function only(body: Body, types: Record<string, string>): object {
   const known = Object.entries(body).filter(([name]) => Object.hasOwn(types, name))
   for (const [name, value] of known) {

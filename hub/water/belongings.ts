@@ -7,7 +7,10 @@ import { scheduleOf } from '../routineRules'
 
 export const LONGEST_RUN = 24 * 3600
 
-/** The devices of each zone; `path` is their part of the address. */
+/**
+ * Adds the routes for one kind of a zone's devices, such as its sensors. `path` is the name of this
+ * kind in the URL.
+ */
 export function zoneDevices(
   { api, home }: Hub,
   name: string,
@@ -15,7 +18,7 @@ export function zoneDevices(
   path: string,
   kind: ZoneDevices,
 ) {
-  /** What serves no zone in particular. */
+  /** Devices that belong to no single zone. */
   const shared: ZoneDevice[] = []
   const listOf = (zone: WaterZone) => zone[kind.list] as ZoneDevice[]
 

@@ -11,9 +11,9 @@ import { zoneWork, type Watch } from './zoneWork'
 
 interface Setup {
   zones: WaterZone[]
-  /** The call that begins a pause. */
+  /** The last part of the URL that pauses a zone. */
   pausePath: string
-  /** By their part of the address. */
+  /** The kinds of devices that a zone has, by their name in the URL. */
   devices: Record<string, ZoneDevices>
   watches: Watch[]
 }
@@ -21,7 +21,10 @@ interface Setup {
 const HOUR = 3_600_000
 const MODES = ['OFF', 'MANUAL', 'AUTO']
 
-/** Garden and pool: zones that run for a while. The household runs them, installers set them up. */
+/**
+ * The irrigation and the pool: zones that run for some time. Residents control them, installers set
+ * them up.
+ */
 export function water(hub: Hub) {
   serve(hub, irrigation, {
     zones: irrigationOfHome(),
@@ -117,7 +120,7 @@ function serve(hub: Hub, service: WaterService, { zones, pausePath, devices, wat
     return call.json(work.logOf(zoneOf(call)).slice(0, limit))
   })
 
-  /** What the household asks of a zone from day to day. */
+  /** Adds a route for a command that residents may give to a zone. */
   const command = (path: string, run: (zone: WaterZone, call: Call) => unknown) =>
     api.post(`/${name}/zones/:id/${path}`, async (call) => {
       allow(call, 'resident', 'installer')

@@ -15,18 +15,24 @@ export interface Watch {
   flag: 'leakDetected' | 'chemicalAlert' | 'temperatureAlert'
   raised: string
   cleared: string
-  /** Whatever runs has to stop. */
+  /** The alarm also stops all running zones. */
   stops?: boolean
 }
 
 const LOG_KEPT = 500
 
-/** What zones do, by hand, by schedule and when something is wrong; each change is reported. */
+/**
+ * Runs the zones: on request, by schedule, and until an alarm stops them. Each change is reported
+ * to clients.
+ */
 export function zoneWork(hub: Hub, service: WaterService, zones: WaterZone[], watches: Watch[]) {
   const { home, emit, after, every, faults, inside, drift } = hub
   const { name, pause } = service
   const logs = new Map(zones.map(({ id, schedules }) => [id, pastOfZone(schedules)]))
-  /** By zone: the run that counts; one that was stopped or begun anew no longer ends anything. */
+  /**
+   * The current run of each zone, by zone id. When an earlier run ends that was stopped or
+   * restarted, it is ignored.
+   */
   const runs = new Map<string, object>()
 
   const logOf = ({ id }: WaterZone) => logs.get(id) ?? []
@@ -62,7 +68,7 @@ export function zoneWork(hub: Hub, service: WaterService, zones: WaterZone[], wa
     change(zone, { running: false, startedAt: null })
   }
 
-  /** A mode that is set ends a pause. */
+  /** Sets the mode of a zone, which also ends its pause. */
   function setMode(zone: WaterZone, mode: string) {
     if (mode === 'OFF') stop(zone)
     const isPaused = mode === pause.mode

@@ -3,9 +3,9 @@ import { drawPhoto, motifNames, VIEWS } from '../../home/drawings/photos'
 import { photograph } from '../photograph'
 
 /*
- * Makes the small pictures of the gallery, which a page shows by the hundred:
+ * Makes the thumbnails of the gallery's photos:
  *   npx tsx hub/assets/photos/record.ts
- * Needed again only when the drawings change.
+ * Run it again after the drawings have changed.
  */
 
 const SIDE = 320

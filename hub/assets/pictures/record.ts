@@ -5,9 +5,9 @@ import { createHome } from '../../home/home'
 import { photograph } from '../photograph'
 
 /*
- * Makes the pictures that the home's people gave their rooms, devices and themselves:
+ * Makes the pictures of the home's rooms, devices and users:
  *   npx tsx hub/assets/pictures/record.ts
- * Needed again only when the drawings change.
+ * Run it again after the drawings have changed.
  */
 
 const browser = await launchBrowser()

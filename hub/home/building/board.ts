@@ -7,8 +7,9 @@ import { LAWN, TREE_LAYER } from './furniture'
 export const BUILDING = 'building'
 
 /**
- * From the plan (east, north, up) to the model as the client sees it: up is its second axis, and it
- * begins at the first corner of the file, which is the lawn's.
+ * Converts a position on the plan (east, north, up) to the coordinates of the 3D model in the
+ * client. There, `y` points up, and the origin is the first corner in the file, which is a corner
+ * of the lawn.
  */
 const seen = (east: number, north: number, up: number) => ({
   x: east - LAWN.west,
@@ -41,7 +42,10 @@ const upstairs: typeof pins = [
   ['desk-lamp', 8.4, 0.5, STEP + 1.1],
 ]
 
-/** As tiles, since these switch at a tap. An icon opens the controls. */
+/**
+ * Devices that are shown as a tile, which switches them with one tap. An icon would open their
+ * controls instead.
+ */
 const switched = ['worktop', 'hall-light']
 
 export const buildingBoard = (): Board => ({
@@ -76,7 +80,7 @@ export const buildingBoard = (): Board => ({
 interface View {
   from: Place
   to: Place
-  /** What lies higher is cut away. */
+  /** Hides everything above this height. */
   cutAt?: number
 }
 
@@ -95,7 +99,10 @@ const view = (name: string, icon: string, { from, to, cutAt }: View) => ({
   },
 })
 
-/** At eye level, looking at a point half a metre ahead: from there the wheel walks. */
+/**
+ * Creates a view at eye level. It looks at a point only half a metre ahead, because the mouse wheel
+ * walks instead of zooming once the camera is that near to its target.
+ */
 function standing(name: string, icon: string, [east, north, up]: Place, degrees: number) {
   const way = (degrees * Math.PI) / 180
   const to: Place = [east + 0.5 * Math.sin(way), north + 0.5 * Math.cos(way), up - 0.04]

@@ -170,7 +170,10 @@ const grown = (name: string, ...bodies: Body[]): Thing => ({
   bodies,
 })
 
-/** The file's word for what it has no word for. Trees hide the house when one looks into it. */
+/**
+ * The IFC type for elements without a type of their own. Only trees have it, so views into the
+ * house can hide them by it.
+ */
 export const TREE_LAYER = 'BUILDINGELEMENTPROXY'
 
 function tree(x: number, y: number, size: number): Thing {

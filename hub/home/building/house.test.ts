@@ -4,7 +4,7 @@ import { IfcAPI } from 'web-ifc'
 import { LAWN } from './furniture'
 import { houseModel } from './house'
 
-test('the house is a sound model: every record reads, and every element has a body', async () => {
+test('the building model can be read without errors, and each element has a shape', async () => {
   const reader = new IfcAPI()
   await reader.Init()
   const model = reader.OpenModel(new TextEncoder().encode(houseModel()), {
@@ -25,7 +25,7 @@ test('the house is a sound model: every record reads, and every element has a bo
   expect([...kinds]).toEqual(
     expect.arrayContaining(['IfcWall', 'IfcDoor', 'IfcWindow', 'IfcSlab', 'IfcRoof', 'IfcStair']),
   )
-  // The pins of the demonstration home stand by it.
+  // The positions of the device pins in `board.ts` are relative to this origin.
   const origin = reader.GetCoordinationMatrix(model).slice(12, 15)
   expect(origin).toEqual([-LAWN.west, -LAWN.top, LAWN.south].map((way) => expect.closeTo(way)))
 })

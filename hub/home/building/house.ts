@@ -17,7 +17,7 @@ import { writeModel, type Room, type Storey, type Thing } from './writeModel'
 
 const OUTER = 0.3
 const INNER = 0.12
-/** From a floor to the ceiling, and to the next floor. */
+/** Height from a floor to its ceiling, and from a floor to the next one. */
 const CLEAR = 2.55
 export const STEP = 2.8
 

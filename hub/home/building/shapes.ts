@@ -1,16 +1,19 @@
 export type Point = readonly [east: number, north: number]
 
-/** A corner (west, south, below) and the size from there. */
+/** The lower south-western corner of a box, and its size. */
 export type Box = readonly [x: number, y: number, z: number, dx: number, dy: number, dz: number]
 
-/** An outline that is drawn out upwards; one that stands upright (north, up) is drawn out eastwards. */
+/**
+ * A solid: an outline that is extruded upwards. With `upright`, the outline is vertical (north, up)
+ * and is extruded to the east.
+ */
 export interface Body {
   outline: readonly Point[]
   from: number
   length: number
   upright?: boolean
   colour: string
-  /** From 0 to 1. */
+  /** Transparency, from 0 to 1. */
   clear?: number
 }
 
@@ -56,7 +59,10 @@ export interface Wall {
 const FRAME = { width: 0.07, depth: 0.1, colour: '#55504b' }
 const GLASS = '#b9d6e3'
 
-/** A piece of a wall that runs east or north: how far along it, how thick, how high. */
+/**
+ * Returns a function that makes a box from a part of a wall, which begins `at` metres from the
+ * wall's start. The wall must run east or north.
+ */
 export function pieceOf({ from, to }: Wall, at: number, length: number, thickness: number) {
   const runsEast = from[1] === to[1]
   const x = runsEast ? from[0] + at : from[0] - thickness / 2
@@ -67,7 +73,7 @@ export function pieceOf({ from, to }: Wall, at: number, length: number, thicknes
 
 export const lengthOf = ({ from, to }: Wall) => to[0] - from[0] + to[1] - from[1]
 
-/** What stands in an opening: a frame with a leaf or a pane in it. */
+/** Returns what fills an opening: a frame with a door leaf or with glass. */
 export function fillingOf(wall: Wall, opening: Opening): Body[] {
   const { kind, at, width, height, sill = 0, colour = '#c9ab87' } = opening
   const left = at - width / 2

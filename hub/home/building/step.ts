@@ -1,4 +1,4 @@
-/** A value as it stands in the file, such as a reference or a name of a list. */
+/** Text that is written to the file without quotes, such as a reference or an enumeration value. */
 export class Raw {
   constructor(readonly text: string) {}
 }
@@ -6,17 +6,20 @@ export class Raw {
 export type Value = Raw | string | number | null | readonly Value[]
 
 export const NONE = null
-/** Derived from other values. */
+/** Marks an attribute whose value is derived from others. */
 export const DERIVED = new Raw('*')
 export const choice = (name: string) => new Raw(`.${name}.`)
 export const whole = (number: number) => new Raw(String(number))
 
-/** The exchange format of building models: numbered records that refer to each other. */
+/**
+ * Writes a STEP file, the exchange format of building models. It consists of numbered records that
+ * refer to each other.
+ */
 export class StepFile {
   private readonly lines: string[] = []
   private readonly known = new Map<string, Raw>()
 
-  /** Equal records are written once, and told apart by nobody. */
+  /** Writes a record only once, and returns the same reference for each equal one. */
   share(type: string, ...values: Value[]): Raw {
     const record = `${type}(${values.map(written).join()})`
     const reference = this.known.get(record) ?? this.append(record)

@@ -7,7 +7,10 @@ export interface Room {
   height: number
 }
 
-/** Anything else that stands in a storey: its type in the file, and what it is made of. */
+/**
+ * Anything in a storey other than walls and rooms: its IFC type, and the solids that it consists
+ * of.
+ */
 export interface Thing {
   type:
     | 'SLAB'
@@ -33,11 +36,14 @@ export interface Storey {
 const PLASTER = '#f3eee5'
 const DIGITS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_$'
 
-/** Writes a house as a building model that any program for such models reads. */
+/** Returns a house as an IFC file, which any program for building models can open. */
 export function writeModel(name: string, storeys: readonly Storey[]): string {
   const file = new StepFile()
   let ids = 0
-  /** What every record of the building begins with: an id, no owner, a name, no description. */
+  /**
+   * Returns the attributes with which each IFC record of the building begins: an id, no owner, a
+   * name, no description.
+   */
   const root = (title: string | null): Value[] => [idOf(++ids), NONE, title, NONE]
 
   const point = (...at: number[]) => file.share('IFCCARTESIANPOINT', at)
@@ -151,7 +157,8 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
     const record = product('WALL', title, [block(whole, PLASTER)], NONE, choice('SOLIDWALL'))
     const fillings = openings.flatMap((opening) => {
       const { kind, at, width, height: tall, sill = 0 } = opening
-      // Deeper than the wall: faces that only touch would be left standing.
+      // The hole is deeper than the wall. Where two surfaces only touch, the one of the wall would
+      // remain visible.
       const hole = pieceOf(wall, at - width / 2, width, thickness + 0.2)(sill, tall)
       const air = product(
         'OPENINGELEMENT',
@@ -177,7 +184,7 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
   }
 }
 
-/** 22 digits to the base of 64, as such models number their parts. */
+/** Returns an IFC id, which has 22 digits in base 64. */
 function idOf(number: number): string {
   let text = ''
   for (let rest = number; rest > 0; rest = Math.floor(rest / 64)) text = DIGITS[rest % 64] + text

@@ -8,18 +8,18 @@ import { commission } from './matter'
 import { includeZwave, pairZigbee } from './radio'
 import { boilerRegisters, ventilationObjects } from './registers'
 
-/** The answer to who asks for an integration's datapoints. */
+/** The response to a request for the datapoints of an integration. */
 export type Datapoints = Partial<
   Omit<Linkable, 'knx'> & Omit<Listed, 'knx'> & { knx: WiredAddress[] }
 >
 
-/** What the integrations of the home reach, by integration id. */
+/** The datapoints or Matter nodes that each integration can reach, by integration id. */
 export interface Buses {
   datapoints: Map<string, Datapoints>
   matterNodes: Map<string, MatterNode[]>
 }
 
-/** Finds what each integration has, and links the values of its devices to it. */
+/** Creates the datapoints of each integration, and links the values of its devices to them. */
 export function createBuses(
   integrations: SentIntegration[],
   devices: SentDevice[],
@@ -56,7 +56,7 @@ export function createBuses(
   return buses
 }
 
-/** Whether an integration has the datapoint with this id, or this group address. */
+/** True if an integration has the datapoint with this id or group address. */
 export function reaches({ datapoints, matterNodes }: Buses, integrationId: string, wanted: string) {
   const { knx, homeassistant, zwave, zigbee } = datapoints.get(integrationId) ?? {}
   const isWanted = ({ id }: { id: string }) => id === wanted

@@ -19,7 +19,7 @@ const entity = (
   ...about,
 })
 
-/** What the server has beside the devices of this home. */
+/** Entities of the Home Assistant server that belong to no device of this home. */
 const further = [
   entity('sensor.compressor_power', 'Compressor Power', 0, {
     haAreaName: 'Workshop',
@@ -42,7 +42,10 @@ const further = [
   entity('sun.sun', undefined, 'above_horizon'),
 ]
 
-/** A device that acts is one entity; a device that measures has one for each value. */
+/**
+ * Creates the entities of the devices. A device that can be controlled is one entity; a device that
+ * only measures has one for each value.
+ */
 export function discover(devices: SentDevice[], rooms: SentRoom[]): HaEntity[] {
   const own = devices.flatMap((device) => {
     const name = device.id.replaceAll('-', '_')

@@ -4,10 +4,10 @@ import { mappingsOf } from '../deviceClasses'
 import type { SentDevice, SentRoom } from '../home'
 import { setLink } from './links'
 
-/** A group address with what was last heard on it. */
+/** A group address with the last value that was sent to it. */
 export type WiredAddress = KnxDatapoint & Pick<KnxGroupAddress, 'groupAddress' | 'knx_address_id'>
 
-/** The main groups of the wiring, by what the devices do. */
+/** The main group of a group address, by device type. */
 const mains: Record<string, number> = {
   light: 1,
   cover: 2,
@@ -37,8 +37,8 @@ const formats: Record<string, string> = {
 const CYCLE_SECONDS = 300
 
 /**
- * The wiring as its planner handed it over: an address to set each value, and one to read it.
- * `addresses` are those that there are already; the new ones are put behind them.
+ * Creates the group addresses of the devices, as a KNX planner would: one to set each value, and
+ * one to read it. They are added to the existing `addresses`.
  */
 export function wire(
   devices: SentDevice[],

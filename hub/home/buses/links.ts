@@ -3,7 +3,7 @@ import type { SentValue } from '../home'
 
 type Side = 'control' | 'status'
 
-/** Which field of a link names the datapoint. */
+/** The field of a link that contains the id of the datapoint, by type of link. */
 const idFields: Record<ValueReference['propertyType'], string> = {
   knx: 'groupAddress',
   matter: 'propertyId',
@@ -17,7 +17,7 @@ export const isLinkType = (type: unknown): type is ValueReference['propertyType'
 
 export const datapointOf = (link: ValueReference) => String(link[idFields[link.propertyType]] ?? '')
 
-/** Links a value, or takes its link away where none is named. */
+/** Links a value to a datapoint, or removes its link if `link` is null or names no datapoint. */
 export function setLink(value: SentValue, side: Side, link: ValueReference | null) {
   for (const kind of ['Reference', 'Knx', 'Matter']) delete value[side + kind]
   const propertyId = link && datapointOf(link)
@@ -29,7 +29,10 @@ export function setLink(value: SentValue, side: Side, link: ValueReference | nul
   if (propertyType === 'matter') value[`${side}Matter`] = { propertyId, clusterId, attributeId }
 }
 
-/** Only who sets a device up reads its links: the list of all devices does without. */
+/**
+ * Returns a value without its links. Only the setup of a single device needs them, so device lists
+ * leave them out.
+ */
 export function withoutLinks(value: SentValue): SentValue {
   const {
     controlReference,

@@ -20,9 +20,9 @@ const clusterNames: Record<number, string> = {
   1029: 'Relative Humidity Measurement',
   1030: 'Occupancy Sensing',
 }
-/** Where makers put what the standard has no place for. */
+/** The manufacturer-specific cluster, for values that the Matter standard doesn't define. */
 const OWN_CLUSTER = 0xfff1fc00
-/** Ids have more digits than a number of JavaScript holds. */
+/** A BigInt, because node ids exceed the safe integers of JavaScript. */
 const FIRST_NODE = 0x5f3a_91c2_0000_0000n
 
 const makers = ['Lindgrove', 'Fernhall', 'Quiet Oak']
@@ -50,7 +50,10 @@ const typeName = ({ deviceType }: SentDevice) =>
 
 export const commission = (devices: SentDevice[]): MatterNode[] => devices.map(nodeOf)
 
-/** Every device is a node: what it is stands at endpoint 0, what it does at endpoint 1. */
+/**
+ * Creates the Matter node of a device. Endpoint 0 describes the node, endpoint 1 has the values of
+ * the device.
+ */
 export function nodeOf(device: SentDevice, index: number): MatterNode {
   const endpointId = `${device.id}/1`
   device.endpoint = {
@@ -152,7 +155,7 @@ function propertiesOf(device: SentDevice): MatterAttribute[] {
       propertyName: value.name,
       dataType: value.valueType,
       isWritable: value.modeSettable !== false,
-      // What the device says now, whenever the node is read.
+      // A getter, so that the node always shows the current value of the device.
       get currentValue() {
         return value.currentValue
       },

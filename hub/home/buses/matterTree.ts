@@ -2,7 +2,7 @@ import type { MatterNodeTree } from '@/integrations/datapoints/datapoints'
 import type { MatterNode } from '@/integrations/matter/nodes/matterNodes'
 import type { SentDevice, SentValue } from '../home'
 
-/** The nodes with what each of their properties stands at. */
+/** Returns the nodes with the current values of their properties. */
 export function matterTree(nodes: MatterNode[], devices: SentDevice[]): MatterNodeTree[] {
   const values = new Map(
     devices.flatMap(({ id, values }) =>

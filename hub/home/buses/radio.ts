@@ -3,7 +3,7 @@ import type { ValueReference } from '@/devices/editor/references/references'
 import type { SentDevice, SentValue } from '../home'
 import { setLink } from './links'
 
-/* The networks whose devices are paired by radio. */
+/* The datapoints of Z-Wave and Zigbee devices. */
 
 function linkBoth(value: SentValue, link: ValueReference) {
   setLink(value, 'status', link)
@@ -22,7 +22,7 @@ function commandClass({ valueKey, valueType, modeSettable }: SentValue): [number
   return [112, 'Configuration']
 }
 
-/** The controller itself is node 1. */
+/** Node ids begin with 2, because the controller itself is node 1. */
 export function includeZwave(devices: SentDevice[], firstNode = 2): DatapointSet['zwave'] {
   const endpoints = devices.map(({ id, deviceName }, index) => ({
     id: `zwave-${id}`,

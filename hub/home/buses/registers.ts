@@ -1,6 +1,6 @@
 import type { BacnetObject, ModbusRegister } from '@/integrations/datapoints/datapoints'
 
-/* What older machines offer: numbered places, each with a value. */
+/* Datapoints of a heating boiler (Modbus registers) and of the ventilation (BACnet objects). */
 
 const register = (
   register_address: number,

@@ -1,4 +1,4 @@
-/* What the pictures of the home are put together from: soft, flat shapes. */
+/* The SVG shapes from which the pictures of the home are drawn. */
 
 export const WIDTH = 800
 export const HEIGHT = 500

@@ -1,13 +1,13 @@
 import { Raster } from './raster'
 
-/* What the cameras of the home see. Everything in it moves in rounds of eight seconds. */
+/* Draws what the cameras see. All movement repeats every eight seconds. */
 
 export const VIEW = { width: 640, height: 360 }
 export const ROUND_SECONDS = 8
 
 const { sin, cos, abs, PI } = Math
 
-/** `turn` is the place in the round, 0 to 1. */
+/** `turn` is the progress within these eight seconds, from 0 to 1. */
 type Scene = (picture: Raster, turn: number) => void
 
 const sway = (turn: number, size: number, times = 1) => sin(turn * times * 2 * PI) * size
@@ -200,12 +200,14 @@ const scenes: Record<string, Scene> = {
   },
 }
 
-/** Cameras that people have added see the garden, too. */
+/**
+ * Returns the name of the scene that a camera shows. Cameras that users have added show the garden.
+ */
 export const viewOf = (cameraId: string, isVisited = false) =>
   [isVisited ? `${cameraId}-visited` : '', cameraId].find((name) => Object.hasOwn(scenes, name)) ??
   'garden-camera'
 
-/** What a camera sees at a moment; when it is private, only that there is something. */
+/** Draws what a camera sees at a moment. With `isPrivate`, it is pixelated beyond recognition. */
 export function drawView(cameraId: string, turn: number, isPrivate = false): Raster {
   const picture = new Raster(VIEW.width, VIEW.height)
   scenes[viewOf(cameraId)]?.(picture, turn)
@@ -213,7 +215,7 @@ export function drawView(cameraId: string, turn: number, isPrivate = false): Ras
   return picture
 }
 
-/** A still with its moment on it, as cameras send them. */
+/** Returns the present picture of a camera as PNG, with the date and time written on it. */
 export function drawSnapshot(cameraId: string, isPrivate: boolean): Buffer {
   const now = new Date()
   const picture = drawView(cameraId, (now.getTime() / 1000 / ROUND_SECONDS) % 1, isPrivate)

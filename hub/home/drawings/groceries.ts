@@ -1,6 +1,6 @@
 import { box, CREAM, DARK, dot, LEAF, line, shape, svg, WOOD } from './brush'
 
-/** By the first word of a product's id. */
+/** The drawing of a product, by the first word of its id. */
 const kinds: Record<string, string> = {
   mleko:
     shape('M36 44l12 -20h24l12 20v56h-48Z', '#ffffff') +

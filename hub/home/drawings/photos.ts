@@ -1,6 +1,6 @@
 import { box, dot, line, shape } from './brush'
 
-/* What the household took pictures of. */
+/* Draws the photos in the household's gallery. */
 
 const [WIDTH, HEIGHT] = [800, 600]
 
@@ -289,15 +289,15 @@ interface Frame {
   height: number
 }
 
-/** So many pictures were taken of each motif. */
+/** How many different pictures there are of each motif. */
 export const VIEWS = 5
 
-/** One of the pictures of a motif, cut to the frame. */
+/** Draws one of the pictures of a motif, cropped to the frame. */
 export function drawPhoto(motif: string, view: number, { width, height }: Frame): string {
   const [look, draw] = motifs[motif]!
   const [top, bottom] = skies[look]
   const turn = (view + 0.5) / VIEWS
-  // Nobody holds the camera twice at the same place.
+  // Each picture shows another section of the scene, as real photos do.
   const [wide, high] = [WIDTH, HEIGHT].map((side) => side * (1 - ((turn * 7) % 1) * 0.28))
   const [left, above] = [(WIDTH - wide!) * ((turn * 13) % 1), (HEIGHT - high!) * 0.6]
   return [

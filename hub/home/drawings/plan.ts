@@ -1,8 +1,8 @@
 import { box, dot, line, svg } from './brush'
 
 /*
- * The ground floor and the garden from above. Seen by day and by night: the picture follows the colour
- * scheme of the page that shows it.
+ * The ground floor and the garden seen from above. The drawing has light and dark colours, and
+ * follows the colour scheme of the page that shows it.
  */
 
 const day = {
@@ -56,19 +56,22 @@ const pattern = (id: string, color: string, pitch: number) =>
 
 const label = (x: number, y: number, text: string) => `<text x="${x}" y="${y}">${text}</text>`
 
-/** Furniture: a shape with a quiet edge. */
+/** Pieces of furniture: a rectangle or a circle with a thin edge. */
 const piece = (x: number, y: number, width: number, height: number, round = 8, fill = thing) =>
   `<rect x="${x}" y="${y}" width="${width}" height="${height}" rx="${round}" fill="${fill}" stroke="${edge}" stroke-width="2"/>`
 const round = (x: number, y: number, radius: number, fill = thing) =>
   `<circle cx="${x}" cy="${y}" r="${radius}" fill="${fill}" stroke="${edge}" stroke-width="2"/>`
 
-/** `length` goes to the right, or down when `upright`. */
+/** A window. It extends to the right by `length`, or downwards if `upright`. */
 const pane = (x: number, y: number, length: number, upright = false) =>
   upright
     ? box(x - 9, y, 18, length, glass, 0) + line(`M${x} ${y}V${y + length}`, wall, 2)
     : box(x, y - 9, length, 18, glass, 0) + line(`M${x} ${y}H${x + length}`, wall, 2)
 
-/** A door in the wall to the right of its hinge, open downwards; `turn` in degrees. */
+/**
+ * A door that opens downwards, with its hinge on the left at `x` and `y`. `turn` rotates it, in
+ * degrees.
+ */
 const door = (x: number, y: number, turn: number, mirrored = false, floor = tile, width = 72) =>
   `<g transform="translate(${x} ${y}) rotate(${turn}) scale(1 ${mirrored ? -1 : 1})">${box(0, -10, width, 20, floor, 0)}${line(`M0 0V${width}`, wall, 4)}<path d="M0 ${width}A${width} ${width} 0 0 0 ${width} 0" fill="none" stroke="${edge}" stroke-width="2"/></g>`
 

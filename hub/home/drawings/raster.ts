@@ -1,17 +1,23 @@
 import { deflateSync } from 'node:zlib'
 
-/* Pictures in pixels, for whoever wants a photograph and not a drawing. */
+/*
+ * Draws pictures pixel by pixel. The cameras need them, because their snapshots and films can't be
+ * SVG.
+ */
 
 type Color = string
 
-/** How much of a pixel belongs to a shape, 0 to 1. */
+/** Returns how much of a pixel a shape covers, from 0 to 1. */
 type Cover = (x: number, y: number) => number
 
 const clamp = (value: number) => Math.max(0, Math.min(1, value))
 const channels = (color: Color) =>
   [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16)) as [number, number, number]
 
-/** By character: five rows of three dots, a digit a row. */
+/**
+ * A tiny font, three dots wide. Each character has five rows, and the bits of each digit are the
+ * dots of a row.
+ */
 const digits: Record<string, string> = {
   0: '75557',
   1: '26227',
@@ -52,7 +58,7 @@ export class Raster {
     }
   }
 
-  /** From one colour above to another below. */
+  /** Fills the picture with a gradient from `from` at the top to `to` at the bottom. */
   fade(from: Color, to: Color, top = 0, bottom = this.height) {
     this.paint(from, () => 1, [0, top, Infinity, bottom])
     this.paint(to, (_, y) => (y - top) / (bottom - top), [0, top, Infinity, bottom])
@@ -83,7 +89,7 @@ export class Raster {
     this.paint(color, cover, [x - radius, y - radius, x + radius, y + radius])
   }
 
-  /** What lies below a line: hills, roofs, lawns. */
+  /** Fills the area below a line, for hills, roofs and lawns. */
   below(
     line: (x: number) => number,
     color: Color,
@@ -105,7 +111,7 @@ export class Raster {
     }
   }
 
-  /** Nothing can be made out any more. */
+  /** Pixelates the picture, so that nothing in it can be recognised. */
   coarsen(block: number) {
     const { pixels, width, height } = this
     for (let y = 0; y < height; y++) {
@@ -121,7 +127,7 @@ export class Raster {
     const { width, height } = this
     const rows = Buffer.alloc(height * (width * 3 + 1))
     for (let y = 0; y < height; y++) {
-      // Each row begins with the way it is written: 0 is plainly.
+      // In a PNG, each row begins with the filter that it uses. 0 means none.
       rows.set(this.pixels.subarray(y * width * 3, (y + 1) * width * 3), y * (width * 3 + 1) + 1)
     }
     const head = Buffer.alloc(13)

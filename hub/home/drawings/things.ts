@@ -37,7 +37,10 @@ export const drawDevice = (id: string, level: number): string =>
     things[id]!(level),
   ])
 
-/** By account: background, hair, skin and clothes. The others have given no picture. */
+/**
+ * Portraits by user id: the colours of background, hair, skin and clothes. The other users have no
+ * picture.
+ */
 const people: Record<string, [string, string, string, string]> = {
   anna: ['#f4c9a8', '#5b3a2e', '#f0c4a2', '#5f7f8c'],
   'ana-maria': ['#b9d4c8', '#2e2a33', '#d9a47f', '#d98e5f'],

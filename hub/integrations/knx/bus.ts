@@ -5,7 +5,7 @@ import { encode } from './encoding'
 
 export interface Telegram {
   integration: SentIntegration
-  /** The individual address of who sends. */
+  /** The individual address of the sender. */
   source: string
   address: WiredAddress
   apci: 'Write' | 'Read' | 'Response'
@@ -15,7 +15,10 @@ export interface Telegram {
 const LOAD_STEP_MS = 50
 const ROUTINE_MS = 3000
 
-/** Who speaks on the wires: the hub, the devices as their values change, and the wall switches. */
+/**
+ * Simulates the KNX bus and passes each telegram to `hear`. Telegrams come from the hub, from
+ * devices whose values change, and from wall switches.
+ */
 export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
   const { home } = hub
   const buses = () => home.integrations.filter(({ integrationType }) => integrationType === 'knx')
@@ -25,7 +28,7 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
   const sourceOf = (device?: SentDevice) =>
     device ? `1.1.${10 + (home.devices.indexOf(device) % 240)}` : '1.1.250'
 
-  /** An address that no plan names can be spoken to as well. */
+  /** Returns a group address. One that isn't in the ETS project can be used as well. */
   const find = (id: string, groupAddress: string): WiredAddress =>
     addressesOf(id).find((address) => address.groupAddress === groupAddress) ?? { groupAddress }
 
@@ -39,7 +42,7 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
     hear(telegram)
   }
 
-  /** Which value of a device is set, or told, by an address. */
+  /** Finds the device value that a group address sets or reports. */
   function linkOf(id: string, groupAddress: string) {
     for (const device of home.devices) {
       if (device.integrationId !== id) continue
@@ -90,7 +93,10 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
     })
   })
 
-  /** Somebody asks for a value, somebody presses a switch that moves nothing here. */
+  /**
+   * Sends telegrams that have no effect on the home, such as requests for a value, so that there is
+   * always some traffic on the bus.
+   */
   let turn = 0
   function chatter(count: number) {
     for (const integration of buses()) {

@@ -2,13 +2,16 @@ import { isRecord } from '@/core/hubList'
 import type { Dpt } from '@/devices/editor/deviceClasses'
 import { HubError } from '../../http'
 
-/** Main and sub type of "9.001", "DPST-9-1" or 9. */
+/**
+ * Returns the main and sub type of a datapoint type, which can be written as "9.001", "DPST-9-1" or
+ * 9.
+ */
 export function partsOf(dpt: Dpt | undefined): [main: number, sub: string | undefined] {
   const [main, sub] = String(dpt ?? '').match(/\d+/g) ?? []
   return [Number(main ?? 0), sub?.padStart(3, '0')]
 }
 
-/** A value as it travels on the wire. */
+/** Returns a value as the bytes of a KNX telegram. */
 export function encode(dpt: Dpt | undefined, value: unknown): Buffer {
   const [main, sub] = partsOf(dpt)
   const number = Number(value) || 0
@@ -43,7 +46,10 @@ export function encode(dpt: Dpt | undefined, value: unknown): Buffer {
   }
 }
 
-/** Hundredths, halved until they fit eleven bits and a sign. */
+/**
+ * Returns a number as the two-byte float of KNX: in hundredths, halved until it fits into eleven
+ * bits and a sign. The exponent is the number of halvings.
+ */
 function shortFloat(value: number) {
   let mantissa = Math.round(value * 100)
   let exponent = 0
@@ -54,7 +60,7 @@ function shortFloat(value: number) {
   return (mantissa < 0 ? 0x8000 : 0) | (exponent << 11) | (mantissa & 0x7ff)
 }
 
-/** What somebody typed, as a value of this type; or a refusal. */
+/** Converts text that a user has typed to a value of this type, or refuses it. */
 export function valueFrom(text: string, dpt: Dpt | undefined): unknown {
   const [main] = partsOf(dpt)
   if (main === 16 || main === 232) return text

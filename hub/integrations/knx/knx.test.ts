@@ -24,7 +24,7 @@ async function signIn(email: string) {
   }
 }
 
-test('a value written to an address reaches its device, and only as its type allows', async () => {
+test('writing to a group address sets the device, and values of the wrong type are refused', async () => {
   const call = await signIn('tomaz')
   const light = hub.home.devices.find(({ id }) => id === 'living-ceiling')!
   const [power, brightness] = light.values.map(
@@ -46,7 +46,7 @@ test('a value written to an address reaches its device, and only as its type all
   expect(await (await signIn('jonas'))('knx/read', { groupAddress: power })).toBe(403)
 })
 
-test('a measured value travels as the client reads it', () => {
+test('the client decodes a measured value to the number that the hub encoded', () => {
   for (const value of [21, -1, 0.01, -20.48, 670760.96]) {
     const data = [...encode('9.001', value)]
     expect(formatRawValue({ type: 'Buffer', data })).toBe(value.toFixed(2))

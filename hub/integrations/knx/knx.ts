@@ -11,7 +11,10 @@ const SEARCH_MS = 1200
 const TOKEN_MINUTES = 15
 const scopes = ['knx:remote', 'knx:read-only', 'knx:full-access']
 
-/** What only a KNX installation answers: its bus, its project, its access from outside. */
+/**
+ * What only KNX integrations have: access to the bus, the import of an ETS project, and remote
+ * access.
+ */
 export function knx(hub: Hub) {
   const { api, home } = hub
   const bus = knxBus(hub, knxMonitors(hub))

@@ -12,7 +12,10 @@ interface Session {
   userId: string
 }
 
-/** Who watches the bus: one person at a time for each kind, as long as the connection stands. */
+/**
+ * The monitors for group addresses and for the whole bus. Only one user at a time can use each of
+ * them, until their connection closes.
+ */
 export function knxMonitors({ api, io, home, emitTo, onSocket }: Hub) {
   const sessions = new Map<string, Session>()
   const roomOf = (kind: unknown, id: unknown) => `monitor:${String(kind)}:${String(id)}`

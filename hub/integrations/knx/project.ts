@@ -7,10 +7,10 @@ import type { Hub } from '../../hub'
 import { HubError } from '../../http'
 
 const MOST_BYTES = 100 * 1024 ** 2
-/** A project is an archive, and begins as all of them do. */
+/** An ETS project is a ZIP file, and these always begin with `PK`. */
 const ARCHIVE = 'PK'
 
-/** What the planner added since the house was wired. */
+/** The devices that an import adds, as if they had been planned after the house was built. */
 const planned = (integrationId: string): SentDevice[] =>
   [
     light('attic-light', 'Attic Light', false, { brightness: 80 }),
@@ -18,7 +18,7 @@ const planned = (integrationId: string): SentDevice[] =>
     cover('attic-blind', 'Attic Blind', 0),
   ].map((device) => ({ ...device, integrationId }))
 
-/** Takes a project over: what it has beyond the home is added, the rest stays as it is. */
+/** Imports an ETS project: adds its new devices, and leaves all existing ones unchanged. */
 export async function importProject(
   { home, emit }: Hub,
   integrationId: string,

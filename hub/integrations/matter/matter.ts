@@ -19,7 +19,10 @@ const stages = {
   ],
 } as const
 
-/** The controller of a Matter network: its nodes, what they become, and how new ones are taken in. */
+/**
+ * The controller of a Matter network: its nodes, the devices that they become, and the pairing of
+ * new ones.
+ */
 export function matter(hub: Hub) {
   const { api, home, emit } = hub
   const networks = new Map<string, MatterNetwork>()
@@ -79,7 +82,7 @@ export function matter(hub: Hub) {
       throw new HubError(400, 'A pairing code has at least eight digits')
     }
     await runThrough(id, 'commissioning')
-    // Nobody gives this one away: it stands for a device whose window has closed.
+    // A code of only zeros simulates a device that no longer accepts pairing.
     if (/^[0 -]+$/.test(code)) throw new HubError(504, 'No device answers to this code')
     await runThrough(id, 'interview')
     const devices = networkOf(id).takeIn()
@@ -126,7 +129,7 @@ export function matter(hub: Hub) {
     return call.json({ success: true })
   })
 
-  /** Only that there are credentials is ever told again. */
+  /** The credentials themselves are never sent back to clients, only whether they are set. */
   api.post('/integrations/:id/action', async (call) => {
     const integration = integrationOf(call)
     const { action, parameters } = await bodyOf(call)

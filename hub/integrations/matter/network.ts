@@ -7,23 +7,26 @@ import type { SentDevice } from '../../home/home'
 import type { Hub } from '../../hub'
 import { HubError } from '../../http'
 
-/** What can still be taken in: each code brings the next of these. */
+/** Devices that can still be paired. Each pairing code adds the next one. */
 const newcomers: (() => SentDevice)[] = [
   () => detector('terrace-door-contact', 'Terrace Door Contact', 'sensor_door'),
   () => light('guest-lamp', 'Guest Lamp', false, { brightness: 60, kelvin: 2700 }),
   () => socket('coffee-machine', 'Coffee Machine', 'coffee_maker', false),
 ]
 
-/** The nodes of one controller, and the devices of the home that follow from them. */
+/** The nodes of one Matter controller, and the devices that are created from them. */
 export function createNetwork({ home, emit }: Hub, integrationId: string) {
   const nodes = home.buses.matterNodes.get(integrationId) ?? []
   home.buses.matterNodes.set(integrationId, nodes)
-  /** What a node turns out to be, by the id of its endpoint: also after its device was deleted. */
+  /**
+   * The device of each endpoint, by endpoint id. It is kept when the device is deleted, so that it
+   * can be created again.
+   */
   const known = new Map<string, SentDevice>()
   for (const device of home.devices) {
     if (device.integrationId === integrationId) known.set(`${device.id}/1`, device)
   }
-  /** Endpoints that have not been read yet, by node. */
+  /** Endpoints that the interview hasn't read yet, by node id. */
   const unread = new Map<string, MatterNode['endpoints']>()
   let taken = 0
 
@@ -68,7 +71,7 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
     nodes,
     createDevices,
 
-    /** Two nodes that need somebody: one has not been read yet, one is out of reach. */
+    /** Adds two nodes with a problem: the interview of one has failed, the other is offline. */
     addTroubled() {
       const sensor = add(air('attic-climate', 'Attic Climate'))
       unread.set(sensor.node_id, sensor.endpoints)
@@ -111,5 +114,5 @@ const hexOf = (digits: number) =>
     .join('')
     .toUpperCase()
 
-/** A fabric of its own, as each controller makes one. */
+/** Returns random ids for a new Matter fabric. */
 export const newFabric = () => ({ fabricId: hexOf(16), compressedFabricId: hexOf(16) })

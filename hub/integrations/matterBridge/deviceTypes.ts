@@ -25,7 +25,7 @@ const types: [type: string, label: string, category: string, ...valueKeys: strin
 ]
 const measured = /temperature$|humidity|occupancy/
 
-/** What the bridge can pass a device off as. */
+/** The Matter device types that a device can have on the bridge. */
 export const deviceTypes: BridgeDeviceType[] = types.map(
   ([type, label, category, ...valueKeys]) => ({
     type,
@@ -49,7 +49,10 @@ const byClass: Record<string, string> = {
   sensor: 'TemperatureSensor',
 }
 
-/** The type that suits a device best, where there is one: locks and alarms stay at home. */
+/**
+ * Returns the Matter type that suits a device best, or undefined if the bridge can't share it.
+ * Locks and alarms are never shared.
+ */
 export function typeFor({ deviceType, values }: SentDevice): string | undefined {
   const has = (key: string) => values.some(({ valueKey }) => valueKey === key)
   if (deviceType === 'binary_sensor') return has('occupancy') ? 'OccupancySensor' : undefined

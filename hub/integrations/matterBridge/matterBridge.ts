@@ -13,13 +13,13 @@ type Entry = Omit<BridgeDevice, 'device'>
 interface Bridge {
   entries: Entry[]
   endpoints: number
-  /** Other controllers that have paired with it. */
+  /** How many other controllers are paired with the bridge. */
   fabrics: number
 }
 
 const SHOWN_AT_FIRST = ['living-ceiling', 'floor-lamp', 'kitchen-ceiling', 'awning', 'bedroom-ac']
 
-/** Lends devices of the home to other Matter controllers. */
+/** Shares devices of the home with other Matter controllers. */
 export function matterBridge({ api, home, emitEach }: Hub) {
   const bridges = new Map<string, Bridge>()
 
@@ -34,7 +34,7 @@ export function matterBridge({ api, home, emitEach }: Hub) {
     }
   }
 
-  /** Each bridge has a passcode of its own from the beginning. */
+  /** Fills in the default configuration of a new bridge, with a passcode of its own. */
   function start(integration: SentIntegration) {
     const bridgeName = integration.integrationName
     const fresh = { bridgeName, port: 5541, discriminator: 3841, passcode: newPasscode() }

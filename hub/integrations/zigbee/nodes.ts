@@ -3,7 +3,7 @@ import { pairZigbee } from '../../home/buses/radio'
 import { air, detector, light } from '../../home/classes'
 import type { Home, SentDevice } from '../../home/home'
 
-/** A node, and the device that it makes. */
+/** A node of the network, and the device that can be created from it. */
 export interface Member {
   node: ZigbeeNode
   device?: SentDevice
@@ -32,7 +32,10 @@ export const membersOf = (home: Home, integrationId: string): Member[] =>
     return { node: aboutNode(known.ieeeAddress, device, at), device }
   })
 
-/** Everything that a node has told of itself, with the values as they are now. */
+/**
+ * Returns a node with its endpoints, clusters and current values. It has no endpoints until its
+ * interview is completed.
+ */
 export function treeOf(home: Home, integrationId: string, { node, device }: Member): ZigbeeNode {
   const lastSeen = new Date().toISOString()
   if (!node.interviewCompleted) return { ...node, lastSeen, endpoints: [] }
@@ -75,14 +78,17 @@ export function treeOf(home: Home, integrationId: string, { node, device }: Memb
   return { ...node, lastSeen, endpoints }
 }
 
-/** What joins while the network is open, one after the other; the last one never ends its interview. */
+/**
+ * Devices that join one after the other while the network is open. The interview of the last one
+ * never ends, so that this case can be seen.
+ */
 const waiting = [
   (id: string) => air(id, 'Attic Air'),
   (id: string) => light(id, 'Stairs Light', false, { brightness: 60 }),
   (id: string) => detector(id, 'Attic Hatch Contact'),
 ]
 
-/** Nothing where nobody is left who wants to join. */
+/** Adds the next waiting device to the network. Returns undefined if all of them have joined. */
 export function welcome(home: Home, integrationId: string, members: Member[]): Member | undefined {
   const next = waiting
     .map((make, at) => make(`zigbee-joined-${at + 1}`))
@@ -102,7 +108,7 @@ export function welcome(home: Home, integrationId: string, members: Member[]): M
   return member
 }
 
-/** Whether a node tells all of itself when it is asked. */
+/** True if the interview of this node can be completed. */
 export const isTalkative = ({ device }: Member) => device?.id !== `zigbee-joined-${waiting.length}`
 
 export function leave(home: Home, integrationId: string, members: Member[], member: Member) {

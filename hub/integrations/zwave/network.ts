@@ -4,7 +4,7 @@ import { air, detector, socket } from '../../home/classes'
 import type { Home, SentDevice } from '../../home/home'
 import { device, flag, reading } from '../../home/make'
 
-/** A node, and the device that it makes. */
+/** A node of the network, and the device that can be created from it. */
 export interface Member {
   node: ZWaveNode
   device?: SentDevice
@@ -42,7 +42,7 @@ const nodeOf = (id: number, deviceType: string | null | undefined): ZWaveNode =>
   ...products[deviceType ?? ''],
 })
 
-/** What is in the home's network, the one node that no longer answers included. */
+/** Returns the nodes of the home's network, including one that no longer responds. */
 export function membersOf(home: Home, integrationId: string): Member[] {
   const known = home.buses.datapoints.get(integrationId)?.zwave?.endpoints ?? []
   const members = known.map(({ id, nodeId }): Member => {
@@ -57,7 +57,7 @@ export function membersOf(home: Home, integrationId: string): Member[] {
   ]
 }
 
-/** What is put into pairing mode next, over and over. */
+/** The devices that can be paired, in turn. */
 const waiting = [
   (id: string) =>
     device(
@@ -73,7 +73,7 @@ const waiting = [
   (id: string) => air(id, 'Shed Air'),
 ]
 
-/** Takes the next device in: its values can be linked from now on. */
+/** Adds the next device to the network. Its values can be linked from now on. */
 export function welcome(home: Home, integrationId: string, members: Member[]): Member {
   const nodeId = Math.max(1, ...members.map(({ node }) => node.id)) + 1
   const found = {

@@ -14,13 +14,14 @@ const names = new Map([
 ])
 
 interface Joined {
-  /** The highest class that was granted. */
+  /** The highest security class that the user has granted. */
   security: string | undefined
 }
 
 /**
- * A controller in inclusion or exclusion mode: it finds a device by itself, then waits for people
- * to grant its keys and to read its PIN. Whatever ends early leaves it idle.
+ * The pairing mode of a Z-Wave controller (inclusion), and its opposite (exclusion). It finds a
+ * device by itself, then waits until the user has granted security classes and entered the PIN of
+ * the device. Cancelling and errors end the pairing.
  */
 export function createPairing(
   { emit, after }: Hub,
@@ -41,7 +42,7 @@ export function createPairing(
     run++
   }
 
-  /** Unless something else has begun in the meantime. */
+  /** Calls `act` after `STAGE_MS`, unless the pairing has ended by then. */
   function soon(act: () => void) {
     const mine = run
     after(STAGE_MS, () => mine === run && act())
@@ -73,7 +74,7 @@ export function createPairing(
       const highest = [...names.keys()].find((value) => classes.includes(value))
       security = highest === undefined ? undefined : names.get(highest)
       progress('keys', security ? `Granting ${security}` : 'Joining without security')
-      // Only the two highest classes ask who holds the device.
+      // Only the two highest classes require the PIN on the device's label.
       if (highest !== 7 && highest !== 6) {
         mode = 'including'
         join()
@@ -85,7 +86,7 @@ export function createPairing(
       )
     },
 
-    /** Nobody can read a label here: any five digits are right, except for all zeros. */
+    /** There is no real device with a label, so any five digits are accepted, except 00000. */
     prove(pin: unknown) {
       if (mode !== 'proving') throw new HubError(409, 'No device waits for its PIN')
       if (pin === false) end('error', 'Pairing was cancelled')

@@ -36,7 +36,7 @@ export function zwave(hub: Hub) {
     return done(call)
   })
 
-  /** Two nodes hear each other when they stand close; the silent one hears nobody. */
+  /** Nodes with similar ids are neighbours. The dead node has none. */
   api.get('/integrations/:id/zwave-nodes/:nodeId/neighbors', (call) => {
     const own = memberOf(call).node
     const near = networkOf(call).members.filter(
@@ -140,7 +140,7 @@ function createNetwork(hub: Hub, id: string) {
   const tell = (node: Member['node'], event: string, stage: string, message: string) =>
     emit(`zwave:${event}`, { integrationId: id, nodeId: node.id, stage, message })
 
-  /** Asks a node what it is. The silent one says nothing. */
+  /** Interviews a node stage by stage. This fails for the dead node. */
   function interview({ node }: Member, stage = 0) {
     after(STAGE_MS / 2, () => {
       if (node.status === 'dead') {
