@@ -116,7 +116,10 @@ test('a widget that is deleted while it is resized leaves no complaint behind', 
   expect(useToastStore().toasts).toHaveLength(toasts)
 })
 
-/** What a colleague saves of a widget, without a word of it reaching this one. */
+/**
+ * Changes a widget's settings on the hub as another user would, but without an event for this
+ * client.
+ */
 function colleague(id: string, settings: object) {
   const widgets = hub.home.dashboards.flatMap((board) => board.widgets)
   const widget = widgets.find((one) => one.id === id)!
@@ -170,7 +173,10 @@ test('a refused place is raised, and the widget goes back', async () => {
   expect(store.widgets).toBe(before)
 })
 
-/** Calls that are answered later, with what the hub held when they were sent. */
+/**
+ * Holds back the responses to these requests until the returned function is called. They contain
+ * the data from the time of this call.
+ */
 function answeredLate(...calls: [call: string, answer: object][]) {
   const answers = calls.map(([call, answer]) => {
     hub.faults.fail(call, 200, structuredClone(answer))
@@ -258,7 +264,7 @@ test('a new order is numbered from one, past a refusal', async () => {
   const orders = ids.map((id) => hub.journal.of(`PUT /dashboards/${id}`)[0]!.body)
   expect(orders).toEqual(ids.map((_, index) => ({ sortOrder: index + 1 })))
 
-  // The second doesn't wait until the first has been saved.
+  // The second order is set while the first one is still being saved.
   const last = ids.toReversed()
   await Promise.all([store.reorderDashboards(ids), store.reorderDashboards(last)])
   expect(hub.home.dashboards.map(({ id }) => id)).toEqual(last)
@@ -290,14 +296,14 @@ test('what others do shows, as long as they are there', async () => {
   expect(store.widgets[0]).toMatchObject({ id: 'garden-1', colSpan: 3, rowSpan: 2 })
   expect(store.activeEditors.get('garden-1')).toMatchObject([{ username: 'Milena' }])
 
-  // Some hubs leave out which dashboard is meant.
+  // Some hubs leave out `dashboardId`.
   hub.hub.emit('dashboard:widget:move', { widgetId: 'garden-1', positionX: 4, positionY: 1 })
   hub.hub.emit('dashboard:layout:change', { layoutConfig: { columns: 9 } })
   const layout = () => store.dashboards.find(({ id }) => id === 'garden')?.layoutConfig
   await vi.waitFor(() => expect(layout()).toEqual({ columns: 9 }))
   expect(store.widgets[0]).toMatchObject({ positionX: 4, positionY: 1 })
 
-  // Not known here, so it was added there.
+  // The widget is unknown here, so another user has just added it, and the list is read again.
   tell('widget:update', { widgetId: 'garden-99', widgetConfig: {} })
   await vi.waitFor(() => expect(hub.journal.of('GET /dashboards/garden')).toHaveLength(2))
 

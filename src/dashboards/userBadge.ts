@@ -1,4 +1,4 @@
-/* How another person shows on a widget that he is editing. */
+/* The badge of another user on a widget that they are editing. */
 
 const palette = [
   '#EF4444',
