@@ -34,7 +34,7 @@ test('a group moves together, on the raster, or not at all', () => {
   ])
   expect(places(0, -30)).toEqual([])
   expect(places(1130, 0)).toEqual([])
-  // Whoever pulls past an edge still moves along it.
+  // A widget that is dragged past an edge still moves along that edge.
   expect(cornerAt(-80, 404, canvas)).toEqual({ x: 0, y: 400 })
 })
 

@@ -25,7 +25,7 @@ test('a layout that has its shape is left alone', () => {
   expect(isLegacyLayoutConfig(config)).toBe(false)
 })
 
-/** A plan from older days, opened. */
+/** Opens a plan that is stored in an old format. */
 async function openOld(configs: Record<string, unknown>[]) {
   const board = hub.home.dashboards.find(({ id }) => id === 'floor-plan')!
   board.layoutConfig = { layoutSizePresetId: 'tablet-landscape' }
@@ -55,7 +55,7 @@ test('widgets in percent get pixels, those in pixels keep them, and a second run
   ])
   hub.journal.clear()
   await migrate()
-  // The first widget is now one of today's, and gets its place in percent, too.
+  // The first widget now has its place in pixels, so it gets one in percent as well.
   expect(hub.journal.of('PUT /dashboards/widgets/old-1')).toEqual([])
   hub.journal.clear()
   await migrate()
