@@ -73,10 +73,10 @@ test('whoever opens a phone in the morning doesn’t see the weather of last nig
   const weather = card({})
   await flushPromises()
   vi.mocked(apiJson).mockClear()
-  // A short drop is no reason to ask.
+  // After a short disconnect the report is still recent, so it isn't requested again.
   setHubLink('socket', true)
   expect(apiJson).not.toHaveBeenCalled()
-  // While it sleeps its timers stand still.
+  // While a device sleeps, its timers don't run.
   vi.setSystemTime(new Date('2026-03-01T06:30'))
   vi.mocked(apiJson).mockResolvedValue(report(-3))
   setHubLink('socket', true)

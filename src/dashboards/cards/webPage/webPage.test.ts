@@ -26,7 +26,7 @@ test.each([
     'https://radar.example/',
     'allow-scripts allow-forms allow-popups allow-same-origin allow-presentation',
   ],
-  // It could read who is signed in.
+  // Its scripts could read who is signed in.
   [all, `${location.origin}/x`, 'allow-scripts allow-forms allow-popups allow-presentation'],
   [{ allowSameOrigin: true }, `${location.origin}/x`, 'allow-same-origin allow-presentation'],
 ])('with %j the page at %s may do %j', (config, address, sandbox) =>
