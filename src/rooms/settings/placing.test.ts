@@ -52,7 +52,7 @@ test.each([
 ])(
   'a lock put %s leaves what a search hides in its order',
   (_, roomId, position, hall, kitchen) => {
-    // A home that nobody has put in order has no numbers yet.
+    // In a home that was never sorted, each `sortOrder` is 0.
     const inRoom = (room: string, ids: string[]) => ids.map((id) => device(id, room, 0))
     const all = [
       ...inRoom('hall', ['lamp', 'bell', 'lock']),
