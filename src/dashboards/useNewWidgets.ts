@@ -26,7 +26,7 @@ export function useNewWidgets(
       .catch(failed(`add the ${what}`))
     if (!widget || isOnPlan) return widget
     await nextTick()
-    // The new widget may lie far below.
+    // The new widget may be far down the page.
     document
       .querySelector(`[data-widget="${CSS.escape(widget.id)}"]`)
       ?.scrollIntoView({ block: 'center' })

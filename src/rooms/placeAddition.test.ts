@@ -12,7 +12,7 @@ test('a room whose first answer got lost is made once, and as the second try nam
   const named = (name: string) => hub.home.rooms.filter(({ roomName }) => roomName === name)
   const add = placeAddition('rooms')
   hub.faults.lose('POST /rooms')
-  // There is another kitchen already.
+  // The home already has a kitchen, which must not be mistaken for the new one.
   await expect(add({ roomName: 'Kitchen' })).rejects.toThrow()
   await add({ roomName: 'Cellar' })
   expect([named('Kitchen').length, named('Cellar').length]).toEqual([1, 1])
