@@ -6,7 +6,7 @@ import { useNewDevices } from './useNewDevices'
 
 runHub()
 
-test('what others add meanwhile, or the hub makes by itself, stays where it is', async () => {
+test('only the device that was added here is put into the room, not those that others add meanwhile', async () => {
   await signIn()
   await useEntitiesStore().initialize()
   const putInRoom = useNewDevices('matter', 'hall')
