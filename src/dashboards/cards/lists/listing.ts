@@ -24,5 +24,5 @@ export function matches(typed: string, ...names: unknown[]): boolean {
   return words.some((word) => texts.some((text) => text.includes(word)))
 }
 
-/** Returns the columns that arrange the tiles in a square rather than in a row. */
+/** Returns how many columns arrange the tiles in a square rather than in a row. */
 export const columnsFor = (count: number, most = 3) => Math.min(most, Math.ceil(Math.sqrt(count)))

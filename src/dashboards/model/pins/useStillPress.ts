@@ -2,8 +2,8 @@
 const SLOP = 6
 
 /**
- * Tells a click from a drag that turned the view. Only a click may switch a device, open something
- * or place a pin.
+ * Distinguishes a click from a drag that turned the view. Only a click may switch a device, open
+ * something or place a pin.
  */
 export function useStillPress() {
   let start = { x: 0, y: 0 }

@@ -1,6 +1,6 @@
 import { Vector3, type PerspectiveCamera, type Vector3Like } from 'three'
 
-/** A camera, and the point that it looks at and turns around. */
+/** A camera, and the point that it looks at and orbits. */
 export interface Eye {
   camera: PerspectiveCamera
   controls: { target: Vector3; minDistance: number; update(): boolean }
