@@ -9,7 +9,7 @@ interface Person {
   id: string
   username?: string
 }
-/** Without a `dashboardId` an event means the dashboard that is open. */
+/** Without a `dashboardId` the event is about the open dashboard. */
 interface WidgetEvent extends Person {
   dashboardId?: string
   widgetId: string
@@ -22,7 +22,10 @@ interface Target {
   updateDashboard: (id: string, changes: Partial<DashboardRecord>) => void
 }
 
-/** What others do on the dashboard that is open here; the answer tells who is at which widget. */
+/**
+ * Applies what other users change on the open dashboard. Returns who is editing which widget: a
+ * list of editors for each widget's id.
+ */
 export function followOthers({ openId, updateWidget, removeWidget, updateDashboard }: Target) {
   const editors = shallowRef(new Map<string, ActiveEditor[]>())
 
@@ -73,12 +76,15 @@ export function followOthers({ openId, updateWidget, removeWidget, updateDashboa
   return editors
 }
 
-/** By which the others know who tells them something. */
+/**
+ * Returns the signed-in user's id, and with `withName` their name, to send along with dashboard
+ * events.
+ */
 export function me(withName = false) {
   const { user } = useAuthStore()
   if (!user) return {}
   if (!withName) return { id: user.id }
-  // A hub's record of a user may have more names than the type says.
+  // The hub's user record may have name fields that the type `User` lacks.
   const { username, fullName, name } = user as User & { username?: string; fullName?: string }
   return { id: user.id, username: username || fullName || name }
 }

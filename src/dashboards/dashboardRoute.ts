@@ -1,6 +1,6 @@
 import type { RouteLocationNormalizedLoaded, RouteLocationRaw } from 'vue-router'
 
-/** The page of a dashboard, in the same home as the page that is open. */
+/** Returns the route to a dashboard of the home to which the open page belongs. */
 export function dashboardRoute(
   { params }: Pick<RouteLocationNormalizedLoaded, 'params'>,
   id: string,

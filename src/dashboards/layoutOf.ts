@@ -10,6 +10,6 @@ const layouts: Record<string, Component> = {
   floorplan: defineAsyncComponent(() => import('./plan/FloorPlanLayout.vue')),
 }
 
-/** What draws a dashboard's widgets. It is given `LayoutProps`. */
+/** Returns the component that lays out a dashboard's widgets. Its props are `LayoutProps`. */
 export const layoutOf = (dashboard: DashboardRecord | null | undefined): Component | undefined =>
   layouts[dashboard?.layoutType ?? '']

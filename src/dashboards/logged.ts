@@ -1,4 +1,7 @@
-/** Logs a failure and leaves it to the caller, who still holds what was typed. */
+/**
+ * Logs a failure and throws it again, so that the caller can report it and keep what the user
+ * typed.
+ */
 export async function logged<T>(message: string, run: () => Promise<T>): Promise<T> {
   try {
     return await run()

@@ -7,10 +7,16 @@ import { apiJson } from '@/core/transport'
 import { normalizeDashboardWidget, normalizeList } from '@/devices/model/normalizers'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 
-/** Only sets values: it is laid over whatever the hub holds. */
+/**
+ * Returns the changed widget. It runs several times, also on newer data from the hub, so it must
+ * set final values: no `width + 1`.
+ */
 export type WidgetChange = (widget: DashboardWidgetRecord) => DashboardWidgetRecord
 
-/** By widget. Its size is saved apart from its settings, and neither waits for the other. */
+/**
+ * Unsaved changes by widget id. Sizes and settings have a map each, so that a change of one doesn't
+ * replace an unsaved change of the other.
+ */
 type Unsaved = Map<string, WidgetChange>
 
 async function read(dashboardId: string) {
@@ -34,7 +40,10 @@ export function openWidgets() {
     { by: (WidgetChange | undefined)[]; as: DashboardWidgetRecord }
   >()
 
-  /** The same record as long as nothing else is to be seen: its card isn't drawn anew. */
+  /**
+   * Returns a widget with its unsaved changes. As long as nothing changes it returns the same
+   * object, so that Vue doesn't render the card again.
+   */
   function shownOf(widget: DashboardWidgetRecord) {
     const by = [unsaved.settings.get(widget.id), unsaved.size.get(widget.id)]
     const last = drawn.get(widget)
@@ -52,7 +61,10 @@ export function openWidgets() {
 
   let early: { id: string; answer: Promise<DashboardWidgetRecord[]>; known: object } | undefined
 
-  /** Asks for widgets that `load` is to take, before it is known whether they can be shown. */
+  /**
+   * Requests a dashboard's widgets before it is known whether the dashboard can be shown. `load`
+   * then uses this response instead of sending another request.
+   */
   function expect(dashboardId: string) {
     const answer = read(dashboardId)
     answer.catch(() => {})
@@ -63,14 +75,17 @@ export function openWidgets() {
     const isOther = dashboardId !== openId
     const asked = early?.id === dashboardId ? early : undefined
     early = undefined
-    // What has changed since it was asked for isn't in it.
+    // If a widget has changed since the early request, its response is outdated.
     const isCurrent = asked && (isOther || asked.known === saved.list.value)
     if (isOther) saved.drop()
     openId = dashboardId
     await saved.load(() => (isCurrent ? asked.answer : read(dashboardId)))
   }
 
-  /** Nobody is to tap on a widget of the dashboard that he has just left. */
+  /**
+   * Removes all widgets at once, so that the user can't tap on one of the dashboard that they have
+   * just left.
+   */
   function leave() {
     saved.drop()
     saved.rest()
@@ -78,7 +93,10 @@ export function openWidgets() {
     openId = ''
   }
 
-  /** How a widget is saved now, after all that was changed here, as far as the hub tells. */
+  /**
+   * Reads the widgets from the hub. Returns a function that finds one by its id. If the hub refuses
+   * the request, the widgets that were read last are used.
+   */
   async function readNow(dashboardId: string) {
     const held = await heldNow(() => read(dashboardId))
     return (id: string) => (held ? held.find((widget) => widget.id === id) : saved.get(id))
@@ -87,9 +105,10 @@ export function openWidgets() {
   let turns = Promise.resolve()
 
   /**
-   * Shows changes at once. `save` has its turn after those before it, so that the hub gets them in
-   * their order. `due` answers what of a widget is to be saved; nothing, if it has been changed again,
-   * which has a turn of its own. What wasn't saved goes back.
+   * Shows changes at once, and calls `save` after all earlier saves are done, so that the hub gets
+   * them in the right order.
+   * For a widget's id, `due` returns the change to save, or undefined if the widget has been
+   * changed again: the newer change has a save of its own. What couldn't be saved is taken back.
    */
   function change(
     what: keyof typeof unsaved,
@@ -118,7 +137,9 @@ export function openWidgets() {
     return turn
   }
 
-  /** Nothing is left to be saved of it, nor to be told of that. */
+  /**
+   * Removes a widget with its unsaved changes. If a save of them fails later, no error is shown.
+   */
   function remove(id: string) {
     for (const changes of Object.values(unsaved)) changes.delete(id)
     saved.remove(id)
@@ -138,7 +159,7 @@ export function openWidgets() {
     leave,
     remove,
     change,
-    /** A widget as the hub holds it right before a save; what is shown stays. */
+    /** Reads a widget from the hub right before a save, without changing what is shown. */
     async readWidget(id: string) {
       const dashboardId = openId
       await turns

@@ -15,7 +15,7 @@ test.each([
   [{}, { positionX: 4, positionY: 5, colSpan: 2 }, { col: 4, row: 5, colSpan: 2, rowSpan: 1 }],
   [{ col: 0, colSpan: null, rowSpan: '3' }, {}, { col: 1, row: 1, colSpan: 1, rowSpan: 3 }],
   [{ col: 'left' }, {}, { col: 1, row: 1, colSpan: 1, rowSpan: 1 }],
-])('settings %j over record %j', (config, record, place) => {
+])('the place comes from the settings %j, or else from the record %j', (config, record, place) => {
   expect(placeOf(widget(config, record))).toEqual(place)
 })
 
@@ -24,12 +24,15 @@ test.each([
   [{ columns: 6, rows: 0 }, 6, 4],
   [{ columns: -3, rows: 99_999 }, 1, 50],
   [{ columns: '8', rows: 2.5 }, 8, 2],
-])('a grid with the settings %j can be drawn', (config, columns, rows) => {
-  expect(cellsOf(config)).toEqual({ columns, rows })
-})
+])(
+  'a grid with the settings %j gets a valid number of columns and rows',
+  (config, columns, rows) => {
+    expect(cellsOf(config)).toEqual({ columns, rows })
+  },
+)
 
-describe('the first free place', () => {
-  test('lies beside what is there', () => {
+describe('the place of a new widget', () => {
+  test('is beside the existing ones', () => {
     const taken = widget({ col: 1, row: 1, colSpan: 2, rowSpan: 2 })
     expect(findFreeDashboardSlot({ layoutConfig: { columns: 12 } }, [taken])).toEqual({
       x: 3,
@@ -37,7 +40,7 @@ describe('the first free place', () => {
     })
   })
 
-  test('three devices on an empty dashboard with three columns', () => {
+  test('is a different one for each of three devices', () => {
     const widgets: ReturnType<typeof widget>[] = []
     const slots = Array.from({ length: 3 }, () => {
       const slot = findFreeDashboardSlot({ layoutConfig: { columns: 3 } }, widgets)
@@ -52,10 +55,10 @@ describe('the first free place', () => {
   })
 
   test.each([
-    ['an empty dashboard of one row', { rows: 1 }, [], { x: 1, y: 1 }],
+    ['an empty dashboard with one row', { rows: 1 }, [], { x: 1, y: 1 }],
     ['a full dashboard', { columns: 6, rows: 4 }, [{ colSpan: 6, rowSpan: 4 }], { x: 1, y: 5 }],
     ['a single column', { columns: 1 }, [{}, { row: 2 }], { x: 1, y: 3 }],
-  ])('on %s covers nothing', (_, layoutConfig, configs, slot) => {
+  ])('on %s covers no other widget', (_, layoutConfig, configs, slot) => {
     expect(
       findFreeDashboardSlot(
         { layoutConfig },
@@ -65,18 +68,18 @@ describe('the first free place', () => {
   })
 })
 
-test('while they are edited, widgets of one cell are told apart', () => {
+test('in edit mode, widgets in the same cell are shifted so that each is visible', () => {
   const widgets = [widget({ col: 2 }), widget({ col: 1 }), widget({ col: 2, colSpan: 2 })]
   expect([...editedPlaces(widgets).values()].map(({ below }) => below)).toEqual([0, 0, 1])
 })
 
-describe('on a screen', () => {
+describe('the grid', () => {
   const card = widget({ col: 5, row: 1, colSpan: 2 })
   const tile = widget({ col: 1, row: 1 })
   const draw = (width: number, shown = 6) =>
     drawnPlaces([card, tile], { columns: 6, shown, wide: false, width, gap: 12 })
 
-  test('that is wide enough, widgets stand where they were put', () => {
+  test('shows widgets at their stored places if the screen is wide enough', () => {
     const { columns, places } = draw(900)
     expect(columns).toBe(6)
     expect([...places]).toEqual([
@@ -87,8 +90,8 @@ describe('on a screen', () => {
 
   test.each([
     ['phone', 358, 4, 2],
-    ['tablet on end', 516, 6, 3],
-  ])('of a %s, they keep their order in fewer columns', (_, width, shown, drawn) => {
+    ['tablet held upright', 516, 6, 3],
+  ])('on a %s has fewer columns, with the widgets in their order', (_, width, shown, drawn) => {
     const { columns: fewer, places } = draw(width, shown)
     expect(fewer).toBe(drawn)
     expect([...places]).toEqual([
@@ -97,7 +100,7 @@ describe('on a screen', () => {
     ])
   })
 
-  test('of a tablet, twelve columns stay twelve, and only what lies outside them moves', () => {
+  test('on a tablet keeps its twelve columns, and only moves widgets that are outside them', () => {
     const put = [
       widget({ col: 12, row: 1 }),
       widget({ col: 11, row: 2, colSpan: 3, rowSpan: 2 }),

@@ -12,7 +12,10 @@ type Placed = Pick<
   'widgetConfig' | 'positionX' | 'positionY' | 'colSpan' | 'rowSpan'
 >
 
-/** A widget's cells: its settings count before its record, and every number is at least 1. */
+/**
+ * Returns the cells that a widget takes on a grid. Its settings take precedence over its record.
+ * Every number is at least 1.
+ */
 export function placeOf({ widgetConfig = {}, ...record }: Placed): Place {
   const read = (key: keyof Place, stored: number) =>
     Math.max(1, Math.floor(Number(widgetConfig?.[key] ?? stored ?? 1)) || 1)
@@ -24,14 +27,19 @@ export function placeOf({ widgetConfig = {}, ...record }: Placed): Place {
   }
 }
 
-/** A widget's place in a column dashboard. */
+/** Returns a widget's sort order in a column layout. */
 export const orderOf = ({ widgetConfig, positionY }: Placed) =>
   Number(widgetConfig?.order ?? positionY ?? 0) || 0
 
-/** More cells a side than anybody can see or hit. */
+/**
+ * Upper limit for columns and for rows. With more of them, cells would be too small to see or hit.
+ */
 const MOST_CELLS = 50
 
-/** A dashboard's cells. Each is drawn while it is edited, so a mistyped number must not go far. */
+/**
+ * Returns the columns and rows of a grid. They are limited because edit mode draws every cell, and
+ * a typing error could ask for thousands.
+ */
 export function cellsOf(config: DashboardRecord['layoutConfig'], defaultRows = 4) {
   const side = (value: unknown, missing: number) =>
     Math.min(Math.max(1, Math.floor(Number(value)) || missing), MOST_CELLS)
@@ -40,11 +48,11 @@ export function cellsOf(config: DashboardRecord['layoutConfig'], defaultRows = 4
 
 export type DrawnPlace = Partial<Place> &
   Pick<Place, 'colSpan' | 'rowSpan'> & {
-    /** How many others begin in the same cell, under this one. */
+    /** How many widgets that begin in the same cell lie below this one. */
     below?: number
   }
 
-/** The stored cells, as they are edited. */
+/** Returns where widgets are drawn in edit mode: in the cells that are stored. */
 export function editedPlaces<W extends Placed>(widgets: readonly W[]): Map<W, DrawnPlace> {
   const piles = new Map<string, number>()
   return new Map(
@@ -59,8 +67,8 @@ export function editedPlaces<W extends Placed>(widgets: readonly W[]): Map<W, Dr
 }
 
 /**
- * The stored cells, as far as the dashboard has them. A tile that reaches past the last column ends
- * there; one that begins past it comes below the others.
+ * Returns the stored places, fitted into the dashboard's columns. A widget that reaches past the
+ * last column ends there. One that begins past it moves below all others.
  */
 function placesWithin<W extends Placed>(widgets: readonly W[], columns: number): Map<W, Place> {
   const places = new Map(widgets.map((widget) => [widget, placeOf(widget)]))
@@ -83,21 +91,23 @@ function placesWithin<W extends Placed>(widgets: readonly W[], columns: number):
 const inReadingOrder = (one: Place, other: Place) => one.row - other.row || one.col - other.col
 
 /**
- * A tile narrower than the first can't be read or hit; tiles that have to move get the second. On a
- * wide window the arrangement counts for more: there tiles only move where a finger would find none.
+ * Widths in pixels. Below `least`, a tile can't be read or hit, so the widgets are put into fewer
+ * columns, each about `good` wide. On a wide window the user's arrangement matters more: there,
+ * tiles only move if they would be narrower than `leastOnWide`.
  */
 const TILE = { least: 96, good: 130, leastOnWide: 24 }
 
 /**
- * Where widgets are drawn on a grid of this width. They stand where they were put, as long as all of
- * them fit and can be read; else they keep their reading order and fill fewer, wider columns.
+ * Returns where widgets are drawn on a grid of this width. They keep their stored places if all of
+ * them fit and are wide enough to read. Otherwise they are put into fewer, wider columns, in
+ * reading order.
  */
 export function drawnPlaces<W extends Placed>(
   widgets: readonly W[],
   grid: {
-    /** Those of the dashboard. */
+    /** The dashboard's columns. */
     columns: number
-    /** How many of them the window has room for. */
+    /** How many of these columns the window has room for. */
     shown: number
     wide: boolean
     width: number
@@ -128,8 +138,8 @@ export function drawnPlaces<W extends Placed>(
 }
 
 /**
- * The first free block of two by two cells for a new widget, in reading order. Below the last widget
- * there always is one: a new widget never covers another.
+ * Finds the first free block of two by two cells for a new widget, in reading order. There is
+ * always one below the last widget, so a new widget never covers another.
  */
 export function findFreeDashboardSlot(
   dashboard: Pick<DashboardRecord, 'layoutConfig'> | undefined,

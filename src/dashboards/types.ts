@@ -8,10 +8,13 @@ import type {
   Scene,
 } from '@/devices/model/types'
 
-/** A widget's settings and its place, stored as one free object. Unknown keys are kept. */
+/**
+ * A widget's settings and its place, stored in one object. Keys that this program doesn't know are
+ * kept.
+ */
 export type WidgetConfig = Record<string, unknown>
 
-/** What the page hands to every card and settings form. */
+/** The data of the home that every card and settings form gets as a prop. */
 export interface DashboardData {
   devices: readonly Device[]
   rooms: readonly Room[]
@@ -21,20 +24,22 @@ export interface DashboardData {
   datapoints: Record<string, unknown[]>
 }
 
-/** What every card is given. `config` is the live stored object: a card only reads it. */
+/** Props of every card. `config` is the stored object itself: a card must not change it. */
 export interface CardProps {
   widget: DashboardWidgetRecord
   config: WidgetConfig
   dashboardData?: DashboardData
 }
 
-/** What every settings form is given. It exposes `localConfig`, which the editor reads on Save. */
+/**
+ * Props of every settings form. The form exposes `localConfig`, which `WidgetEditor` reads on Save.
+ */
 export interface FormProps {
   config: WidgetConfig
   dashboardData?: DashboardData
 }
 
-/** What every layout is given, and what it passes on from its widgets. */
+/** Props of every layout. Its events are `LayoutEvents`. */
 export interface LayoutProps {
   dashboardId: string
   widgets: readonly DashboardWidgetRecord[]

@@ -3,7 +3,10 @@ import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import type { DashboardData } from './types'
 import { useDashboardStore } from './useDashboardStore'
 
-/** What every card is given of the home: made anew when a list changes, never when a value does. */
+/**
+ * Returns the data of the home for all cards. It changes with the lists of the home, not with each
+ * value of a device, so that cards aren't rendered again all the time.
+ */
 export function useDashboardData() {
   const entities = useEntitiesStore()
   const { dashboardData } = useDashboardStore()

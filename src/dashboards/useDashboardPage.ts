@@ -9,7 +9,7 @@ import { dashboardRoute } from './dashboardRoute'
 import { useDashboardData } from './useDashboardData'
 import { useDashboardStore } from './useDashboardStore'
 
-/** Loads the dashboard that the address names, and follows when it names another. */
+/** Loads the dashboard that the URL names, and another one when the URL changes. */
 export function useDashboardPage() {
   const route = useRoute()
   const router = useRouter()
@@ -30,11 +30,12 @@ export function useDashboardPage() {
     loading.value = true
     error.value = ''
     try {
-      // All at once: a hub that is far away would be waited for three times.
+      // Send all three requests at once. One after the other, they would take three times as long
+      // with a distant hub.
       if (id.value !== '_redirect') store.expectWidgets(id.value)
       const isKnown = Boolean(dashboard.value)
       const list = isKnown && !store.isListStale() ? null : store.loadDashboards()
-      // A dashboard that isn't known yet may be new.
+      // Wait for the list only if this dashboard isn't in it yet: it may be new.
       await Promise.all([entities.initialize(), isKnown ? null : list])
       if (isLatest()) await show(isLatest)
     } catch (reason) {
@@ -48,35 +49,36 @@ export function useDashboardPage() {
 
   async function show(isLatest: () => boolean) {
     if (dashboard.value) {
-      // Without live events the home is only as new as its last reading.
+      // Without live events the data of the home may be outdated.
       if (!hubOnline.value && entities.isStale()) void entities.refresh()
       await store.setActiveDashboard(id.value)
       if (isLatest()) error.value = store.widgetsError ?? ''
     } else if (store.error) {
       error.value = store.error
     } else if (id.value === '_redirect') {
-      // Without any dashboard this is the place for a first one.
+      // If the home has no dashboard, stay here: the page then offers to create the first one.
       if (store.activeDashboardId)
         await router.replace(dashboardRoute(route, store.activeDashboardId))
     } else if (store.dashboards.length > 0) {
-      // An address in a shell names no home: Back may ask for a dashboard of the one before. And the
-      // one that was open here when the page was closed may have been deleted since.
+      // The dashboard isn't in this home's list. If it belongs to another home, Back has led here:
+      // in the native apps, URLs don't name the home. If it was the last one that was open, it may
+      // have been deleted since. In both cases open another dashboard instead of "Page not found".
       const wasThere = store.wasElsewhere(id.value) || store.wasOpenLast(id.value)
       await router.replace(wasThere ? dashboardRoute(route, '_redirect') : '/404')
     }
   }
 
-  // A tablet on a wall has nobody to press "Retry".
+  // Load again after an error, because on a wall panel there is nobody to press "Retry".
   const loadAgain = () => {
     if (error.value && !loading.value) void load()
   }
   onHubConnect(loadAgain)
-  // The stores ask a hub that was busy again by themselves.
+  // The stores retry by themselves if the hub was busy. Load again when their errors are gone.
   whenever(() => !(store.error ?? store.widgetsError ?? entities.error), loadAgain)
 
-  // No event tells of a new dashboard.
+  // There is no event for new dashboards.
   onReturn(store.loadDashboards, 60_000)
-  // Somebody else has made the first one.
+  // Another user has created the first dashboard.
   whenever(
     () => store.dashboards.length > 0,
     () => {
@@ -93,7 +95,7 @@ export function useDashboardPage() {
   )
   onScopeDispose(loads.drop)
 
-  // Deleted, here or on another device: there is another one to show.
+  // The open dashboard was deleted, here or on another device: show the first of the others.
   watch(dashboard, (now, before) => {
     const next = store.dashboards[0]
     if (!now && next && before?.id === id.value) void router.replace(dashboardRoute(route, next.id))

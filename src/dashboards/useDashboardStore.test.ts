@@ -20,7 +20,7 @@ beforeEach(async () => {
   await store.loadDashboards()
 })
 
-test('another dashboard clears the widgets at once, and a late answer is dropped', async () => {
+test('opening another dashboard removes the old widgets at once, and a late response is ignored', async () => {
   await store.setActiveDashboard('home')
   expect(store.widgets.length).toBeGreaterThan(10)
 
@@ -32,7 +32,7 @@ test('another dashboard clears the widgets at once, and a late answer is dropped
   expect(store.widgets.every(({ dashboardId }) => dashboardId === 'garden')).toBe(true)
 })
 
-test('widgets that were asked for early are taken, but only once', async () => {
+test('widgets that were requested early are used once, and then requested again', async () => {
   const reads = () => hub.journal.of('GET /dashboards/garden').length
   const before = reads()
   store.expectWidgets('garden')
@@ -43,14 +43,14 @@ test('widgets that were asked for early are taken, but only once', async () => {
   expect(reads()).toBe(before + 2)
 })
 
-test('a list that could not be read is no empty one', async () => {
+test('if the list of dashboards cannot be loaded, the known ones stay', async () => {
   hub.faults.fail('GET /dashboards', 500)
   await store.loadDashboards()
   expect(store.error).toBe('Failed to load dashboards')
   expect(store.dashboards.map(({ id }) => id)).toEqual(hub.home.dashboards.map(({ id }) => id))
 })
 
-test('a dashboard that is as it was is not drawn anew: the model of a building takes minutes', async () => {
+test('an unchanged dashboard stays the same object when the list is read again, so it is not rendered again', async () => {
   const [first, second] = store.dashboards
   hub.home.dashboards.find(({ id }) => id === second!.id)!.name = 'Renamed'
   await store.loadDashboards()
@@ -58,7 +58,7 @@ test('a dashboard that is as it was is not drawn anew: the model of a building t
   expect(store.dashboards[1]!.name).toBe('Renamed')
 })
 
-test('a list that lacks the open dashboard opens another one, without the old widgets', async () => {
+test('if the open dashboard was deleted elsewhere, another one is opened, without the old widgets', async () => {
   const { id } = await store.createDashboard('Gone')
   await store.addWidget('time', {}, { x: 1, y: 1 }, { colSpan: 1, rowSpan: 1 })
   expect(store.widgets).toHaveLength(1)
@@ -71,7 +71,7 @@ test('a list that lacks the open dashboard opens another one, without the old wi
   expect([store.activeDashboardId, store.widgets]).toEqual(['home', []])
 })
 
-test('a widget is resized in its settings, too, when they hold a size: once, where the drag ends', async () => {
+test('if the settings of a widget contain its size, they are saved once, at the end of the drag', async () => {
   await store.setActiveDashboard('home')
   hub.journal.clear()
   await Promise.all([store.resizeWidget('home-2', 3, 1), store.resizeWidget('home-2', 3, 2)])
@@ -94,7 +94,7 @@ test('a refused change leaves the dashboard as it was', async () => {
   expect(store.widgets).toBe(before)
 })
 
-test('a refused size is told, and goes back', async () => {
+test('if the hub refuses a new size, the old one is restored and a toast says why', async () => {
   await store.setActiveDashboard('home')
   const sizes = () => store.widgets.map(({ id, colSpan, rowSpan }) => ({ id, colSpan, rowSpan }))
   const before = sizes()
@@ -104,7 +104,7 @@ test('a refused size is told, and goes back', async () => {
   expect(lastToast()).toBe('Could not resize the widget: Not yours')
 })
 
-test('a widget that is deleted while it is resized leaves no complaint behind', async () => {
+test('deleting a widget while its new size is being saved shows no error', async () => {
   await store.setActiveDashboard('home')
   const toasts = useToastStore().toasts.length
   const answer = hub.faults.hold('PUT /dashboards/widgets/home-19')
@@ -116,7 +116,10 @@ test('a widget that is deleted while it is resized leaves no complaint behind', 
   expect(useToastStore().toasts).toHaveLength(toasts)
 })
 
-/** What a colleague saves of a widget, without a word of it reaching this one. */
+/**
+ * Changes a widget's settings on the hub as another user would, but without an event for this
+ * client.
+ */
 function colleague(id: string, settings: object) {
   const widgets = hub.home.dashboards.flatMap((board) => board.widgets)
   const widget = widgets.find((one) => one.id === id)!
@@ -125,7 +128,7 @@ function colleague(id: string, settings: object) {
 }
 const configOf = (id: string) => store.widgets.find((widget) => widget.id === id)?.widgetConfig
 
-test('a new place or size leaves alone what a colleague has saved', async () => {
+test('a new place or size does not overwrite what another user has saved', async () => {
   await store.setActiveDashboard('home')
   const held = colleague('home-2', { title: 'Theirs', colSpan: 1 })
   const moving = store.changeWidgets([['home-2', (settings) => ({ ...settings, col: 5 })]])
@@ -136,7 +139,7 @@ test('a new place or size leaves alone what a colleague has saved', async () => 
   expect(configOf('home-2')).toEqual(held())
 })
 
-test('a new order reads once, saves every widget, and gives way to a newer one', async () => {
+test('a new order reads the widgets once, saves each of them, and stops when a newer order follows', async () => {
   await store.setActiveDashboard('garden')
   const ids = store.widgets.map(({ id }) => id)
   const held = colleague(ids[1]!, { title: 'Theirs' })
@@ -153,14 +156,14 @@ test('a new order reads once, saves every widget, and gives way to a newer one',
   expect(hub.journal.of(`PUT /dashboards/widgets/${reversed[2]}`)).toHaveLength(2)
 })
 
-test('after a lost answer the widgets are read, since only the hub knows what they hold', async () => {
+test('if the response to a change gets lost, the widgets are read again', async () => {
   await store.setActiveDashboard('home')
   hub.faults.lose('PUT /dashboards/widgets/home-1')
   await expect(store.updateWidget('home-1', { widgetConfig: { title: 'Kept' } })).rejects.toThrow()
   await vi.waitFor(() => expect(configOf('home-1')).toEqual({ title: 'Kept' }))
 })
 
-test('a refused place is raised, and the widget goes back', async () => {
+test('if the hub refuses a new place, the widget goes back and the promise rejects', async () => {
   await store.setActiveDashboard('home')
   const before = store.widgets
   hub.faults.fail('PUT /dashboards/widgets/home-1', 403, { error: 'Not yours' })
@@ -170,7 +173,10 @@ test('a refused place is raised, and the widget goes back', async () => {
   expect(store.widgets).toBe(before)
 })
 
-/** Calls that are answered later, with what the hub held when they were sent. */
+/**
+ * Holds back the responses to these requests until the returned function is called. They contain
+ * the data from the time of this call.
+ */
 function answeredLate(...calls: [call: string, answer: object][]) {
   const answers = calls.map(([call, answer]) => {
     hub.faults.fail(call, 200, structuredClone(answer))
@@ -179,7 +185,7 @@ function answeredLate(...calls: [call: string, answer: object][]) {
   return () => answers.forEach((answer) => answer())
 }
 
-test('what changes while list and widgets are read outlasts the older answers', async () => {
+test('changes made while the list and the widgets are being read are not undone by the older responses', async () => {
   const gone = await store.createDashboard('Gone')
   await store.setActiveDashboard('upstairs')
   const answer = answeredLate(
@@ -204,7 +210,7 @@ test('what changes while list and widgets are read outlasts the older answers', 
   expect(upstairs3()?.colSpan).toBe(4)
 })
 
-test('widgets that were asked for early are asked for again if they have changed since', async () => {
+test('widgets that were requested early are requested again if they have changed since', async () => {
   await store.setActiveDashboard('upstairs')
   const upstairs = hub.home.dashboards.find(({ id }) => id === 'upstairs')!
   const answer = answeredLate(['GET /dashboards/upstairs', upstairs])
@@ -216,7 +222,7 @@ test('widgets that were asked for early are asked for again if they have changed
   expect(configOf('upstairs-1')).toEqual({ title: 'Since then' })
 })
 
-test('after a broken line the dashboard is joined and read again', async () => {
+test('after a reconnect the dashboard is read again', async () => {
   await store.setActiveDashboard('air')
   const reads = () => hub.journal.of('GET /dashboards/air').length
   const before = reads()
@@ -249,7 +255,7 @@ test('a new widget takes the given cell, or the middle of a floor plan', async (
   await vi.waitFor(() => expect(store.widgets.length).toBeGreaterThan(10))
 })
 
-test('a new order is numbered from one, past a refusal', async () => {
+test('a new order of dashboards is numbered from one, even if the hub refuses one of them', async () => {
   const ids = store.dashboards.map(({ id }) => id).reverse()
   hub.faults.fail(`PUT /dashboards/${ids[0]}`, 500)
   await store.reorderDashboards(ids)
@@ -258,14 +264,14 @@ test('a new order is numbered from one, past a refusal', async () => {
   const orders = ids.map((id) => hub.journal.of(`PUT /dashboards/${id}`)[0]!.body)
   expect(orders).toEqual(ids.map((_, index) => ({ sortOrder: index + 1 })))
 
-  // The second doesn't wait until the first has been saved.
+  // The second order is set while the first one is still being saved.
   const last = ids.toReversed()
   await Promise.all([store.reorderDashboards(ids), store.reorderDashboards(last)])
   expect(hub.home.dashboards.map(({ id }) => id)).toEqual(last)
   expect(store.dashboards.map(({ id }) => id)).toEqual(last)
 })
 
-test('others see the user name, or another name where there is none', () => {
+test('other users see the username, or another name if there is none', () => {
   const auth = useAuthStore()
   const { user } = auth
   const nameOf = (names: object) => {
@@ -278,7 +284,7 @@ test('others see the user name, or another name where there is none', () => {
   auth.user = user
 })
 
-test('what others do shows, as long as they are there', async () => {
+test('changes by other users are shown at once, and after a disconnect nobody counts as editing', async () => {
   await store.setActiveDashboard('garden')
   const tell = (event: string, details: object) =>
     hub.hub.emit(`dashboard:${event}`, { dashboardId: 'garden', id: 'user-2', ...details })
@@ -290,14 +296,14 @@ test('what others do shows, as long as they are there', async () => {
   expect(store.widgets[0]).toMatchObject({ id: 'garden-1', colSpan: 3, rowSpan: 2 })
   expect(store.activeEditors.get('garden-1')).toMatchObject([{ username: 'Milena' }])
 
-  // Some hubs leave out which dashboard is meant.
+  // Some hubs leave out `dashboardId`.
   hub.hub.emit('dashboard:widget:move', { widgetId: 'garden-1', positionX: 4, positionY: 1 })
   hub.hub.emit('dashboard:layout:change', { layoutConfig: { columns: 9 } })
   const layout = () => store.dashboards.find(({ id }) => id === 'garden')?.layoutConfig
   await vi.waitFor(() => expect(layout()).toEqual({ columns: 9 }))
   expect(store.widgets[0]).toMatchObject({ positionX: 4, positionY: 1 })
 
-  // Not known here, so it was added there.
+  // The widget is unknown here, so another user has just added it, and the list is read again.
   tell('widget:update', { widgetId: 'garden-99', widgetConfig: {} })
   await vi.waitFor(() => expect(hub.journal.of('GET /dashboards/garden')).toHaveLength(2))
 

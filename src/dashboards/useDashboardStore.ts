@@ -42,9 +42,9 @@ const firstLayout: Record<string, Record<string, unknown>> = {
 
 /** The hub's dashboards, and the widgets of the one that is open. */
 export const useDashboardStore = defineStore('dashboard', () => {
-  /** The dashboards of homes that this run has left. */
+  /** Ids of the dashboards of homes that were left since the program started. */
   const left = new Set<string>()
-  // Heard before the list forgets them.
+  // Register this before `liveList`, whose own listener empties the list.
   onSessionEnd(() => dashboards.value.forEach(({ id }) => left.add(id)))
 
   /** When the list was read last. */
@@ -55,7 +55,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
     onRead: () => (listRead = Date.now()),
   })
   const dashboards = list.list
-  /** What is on the screen isn't made anew for an answer that says the same. */
+  /**
+   * Returns the known object if the new one has the same content, so that the open dashboard isn't
+   * rendered again.
+   */
   function asKnown(read: DashboardRecord): DashboardRecord {
     const known = list.get(read.id)
     return known && saysSame(known, read) ? known : read
@@ -72,7 +75,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
   const activeEditors = followOthers({
     openId,
     updateWidget(id, changes) {
-      // Somebody has just added it.
+      // Another user has just added this widget.
       if (open.loaded.value && !open.get(id)) void open.reread()
       open.update(id, changes)
     },
@@ -83,7 +86,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
   async function loadDashboards(): Promise<void> {
     await list.load()
     if (activeDashboard.value) return
-    // Somebody may have deleted the one that was open: nobody is to tap on its widgets any more.
+    // Another user may have deleted the open dashboard. Remove its widgets, so that nobody taps on
+    // them any more.
     if (activeDashboardId.value !== null) open.leave()
     const first =
       list.get(readStored(LAST_VIEWED_KEY) ?? '') ??
@@ -101,14 +105,14 @@ export const useDashboardStore = defineStore('dashboard', () => {
     if (activeDashboardId.value === dashboardId) join(dashboardId)
   }
 
-  /** Where the others know of this person. */
+  /** Id of the dashboard for which `dashboard:join` was sent last. */
   let joined: string | null = null
   function join(dashboardId: string) {
     joined = dashboardId
     useSocketStore().emit('dashboard:join', { dashboardId, ...me(true) })
   }
 
-  // That somebody left while the line was broken was not heard.
+  // Events were missed while the connection was broken, so it is unknown who is still editing.
   onHubConnect(() => {
     activeEditors.value = new Map()
     if (joined && joined === activeDashboardId.value) join(joined)
@@ -134,7 +138,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
   async function create(path: string, body: object): Promise<DashboardRecord> {
     const request = apiSend<object>('POST', path, body).then(normalizeDashboard)
     const dashboard = await list.send(request, list.add)
-    // Whoever has signed out meanwhile is in another home.
+    // If the user has signed out meanwhile, the new dashboard isn't in the list, and must not be
+    // opened.
     if (list.get(dashboard.id)) await setActiveDashboard(dashboard.id)
     return dashboard
   }
@@ -194,7 +199,10 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   async function saveOrder(ids: readonly string[]): Promise<void> {
-    /** Whoever moves a dashboard on meanwhile has the newer order saved after this one. */
+    /**
+     * False if the user has changed the order again: then that order is saved next, and this one
+     * can stop.
+     */
     const isNewest = () => ids === newestOrder
     let refusal: unknown
     for (const [index, id] of ids.entries()) {
@@ -207,7 +215,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
       }
     }
     if (!isNewest()) return
-    // A list that was read between two of them holds half of the order.
+    // A list that was read between two of these requests has only half of the new order.
     if (!refusal) return arrange(ids)
     useToast().error(`Could not save the order: ${reasonOf(refusal)}`)
     await loadDashboards()
@@ -230,12 +238,18 @@ export const useDashboardStore = defineStore('dashboard', () => {
     widgets,
     editMode,
     activeEditors,
-    /** Why the list or the widgets are not there. Loads never raise: they keep what there was. */
+    /**
+     * Why the list or the widgets couldn't be loaded. Loading never throws, and keeps what was
+     * there before.
+     */
     error: list.error,
     widgetsError: open.error,
     dashboardData: { datapoints: {} as Record<string, unknown[]> },
     hasNone: computed(() => list.loaded.value && dashboards.value.length === 0),
-    /** Dashboards may have been made or renamed by others since. */
+    /**
+     * True if the list was read so long ago that other users may have added or renamed dashboards
+     * since.
+     */
     isListStale: () => Date.now() - listRead > STALE_MS,
     wasElsewhere: (dashboardId: string) => left.has(dashboardId),
     wasOpenLast: (dashboardId: string) => readStored(LAST_VIEWED_KEY) === dashboardId,
@@ -248,7 +262,7 @@ export const useDashboardStore = defineStore('dashboard', () => {
     updateDashboard,
     deleteDashboard,
     reorderDashboards,
-    /** What the hub holds right before a save; what is shown stays. */
+    /** These read from the hub right before a save, without changing what is shown. */
     readDashboards,
     readDashboard: (id: string) => heldIn(readDashboards, id),
     readWidget: open.readWidget,

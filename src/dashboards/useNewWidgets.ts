@@ -26,7 +26,7 @@ export function useNewWidgets(
       .catch(failed(`add the ${what}`))
     if (!widget || isOnPlan) return widget
     await nextTick()
-    // The new widget may lie far below.
+    // The new widget may be far down the page.
     document
       .querySelector(`[data-widget="${CSS.escape(widget.id)}"]`)
       ?.scrollIntoView({ block: 'center' })
@@ -34,10 +34,13 @@ export function useNewWidgets(
   }
 
   const adding = reactive({
-    /** The point of a building model that the next devices are for. */
+    /**
+     * The point on the building model where the next devices are placed, if the user has chosen
+     * one.
+     */
     place: undefined as BimPlacement | undefined,
     add,
-    /** One after the other, so that each finds the place that the last one left free. */
+    /** Adds the devices one after the other, so that each gets the next free place. */
     async addDevices(requests: { deviceId: string; widgetType: string }[]) {
       const place = adding.place && { ...adding.place, w: PIN_SIZE, h: PIN_SIZE }
       adding.place = undefined

@@ -1,4 +1,4 @@
-/* How another person shows on a widget that he is editing. */
+/* The badge of another user on a widget that they are editing. */
 
 const palette = [
   '#EF4444',
@@ -19,7 +19,7 @@ export function getUserInitials(name: string | null | undefined): string {
   return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase()
 }
 
-/** The same person has the same colour on every device. */
+/** Returns a colour for a user, which is the same on every device. */
 export function getUserColor(name: string, id?: string): string {
   let hash = 0
   for (const unit of (id || name).split('')) hash = (hash * 31 + unit.charCodeAt(0)) | 0

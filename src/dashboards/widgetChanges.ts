@@ -16,7 +16,9 @@ interface OpenDashboard {
   layoutType: () => string | undefined
 }
 
-/** What is asked of the hub for the widgets of the open dashboard. Others who have it open hear of it. */
+/**
+ * Requests that change widgets of the open dashboard. Other users who have it open get an event.
+ */
 export function widgetChanges(
   open: ReturnType<typeof openWidgets>,
   { openId, layoutType }: OpenDashboard,
@@ -31,7 +33,7 @@ export function widgetChanges(
     if (dashboardId === null) return undefined
     const isOpen = () => openId() === dashboardId
     return logged('Error adding widget:', async () => {
-      // The hub takes this one record in its own spelling.
+      // Only this request needs field names in snake_case.
       const request = apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
         widget_type: widgetType,
         widget_config: { ...config, ...firstPlace(widgetType, config, position) },
@@ -68,8 +70,9 @@ export function widgetChanges(
     logged('Error updating widget:', () => put(widgetId, changes))
 
   /**
-   * Changes what widgets hold in their settings: each function is given them as the hub holds them
-   * now, since a colleague may have saved others. What it answers shows at once.
+   * Changes the settings of widgets, and shows that at once. Before it is saved, each function is
+   * called again with the settings that the hub has now, because another user may have changed
+   * them.
    */
   function changeWidgets(
     changes: Iterable<readonly [string, (settings: WidgetConfig) => WidgetConfig]>,
@@ -89,13 +92,13 @@ export function widgetChanges(
     })
   }
 
-  /** Each step of a drag is one call; they go out in their order. */
+  /** Called for each step of a drag. The requests are sent in the same order. */
   function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
     const widget = open.get(widgetId)
     if (!widget) return Promise.resolve()
     const size = { colSpan, rowSpan }
     const { widgetConfig = {} } = widget
-    // A size in the settings is the one that the grid draws.
+    // If the settings contain a size, the grid uses that one, so it has to change as well.
     const isInSettings = 'colSpan' in widgetConfig || 'rowSpan' in widgetConfig
     const withSize = (settings?: WidgetConfig) => ({ widgetConfig: { ...settings, ...size } })
     const resized: WidgetChange = (now) => ({
@@ -107,13 +110,14 @@ export function widgetChanges(
     return open.change('size', [[widgetId, resized]], async (due, readNow) => {
       try {
         await put(widgetId, size)
-        // Only where the drag ends is what the settings are to hold.
+        // The settings are only saved for the last step of a drag.
         if (!isInSettings || !due(widgetId)) return
         const nowOf = await readNow()
         await put(widgetId, withSize(nowOf(widgetId)?.widgetConfig))
       } catch (reason) {
         console.error('Error resizing widget:', reason)
-        // Only where the drag ends is what people see, and goes back.
+        // Only report the failure of the last step: if an earlier one fails, a newer size is shown
+        // already.
         if (due(widgetId)) useToast().error(`Could not resize the widget: ${reasonOf(reason)}`)
       }
     })
@@ -133,7 +137,7 @@ export function widgetChanges(
   const stopEditingWidget = (widgetId: string) =>
     tell('dashboard:widget:editing:stop', { widgetId })
 
-  /** Lets the others who have this dashboard open know. */
+  /** Sends an event to the other users who have this dashboard open. */
   function tell(event: string, details: object) {
     const dashboardId = openId()
     if (dashboardId) useSocketStore().emit(event, { dashboardId, ...details, ...me() })

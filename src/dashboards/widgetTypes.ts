@@ -9,13 +9,13 @@ interface WidgetTraits {
   label: string
   description: string
   icon: string
-  /** Cells on a grid dashboard. */
+  /** Sizes in cells, for a grid. */
   grid: WidgetSizeConstraints
-  /** Pixels of the canvas on the free layouts. */
+  /** Sizes in pixels, for floor plans and building models. */
   free: WidgetSizeConstraints
 }
 
-/** Columns (or widths) and rows (or heights), each as smallest, largest and first size. */
+/** Takes width and height, each as `[smallest, largest, size of a new widget]`. */
 function size(
   [minWidth, maxWidth, width]: [number, number, number],
   [minHeight, maxHeight, height]: [number, number, number],

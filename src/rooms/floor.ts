@@ -1,6 +1,9 @@
 import type { Room } from '@/devices/model/types'
 
-/** The floor of a room, the ground floor's 0 included. Hubs keep an empty text where there is none. */
+/**
+ * Returns a room's floor, or null if it has none. The ground floor is 0. Some hubs store an empty
+ * text for a room without a floor.
+ */
 export function floorOf({ floorNumber }: Pick<Room, 'floorNumber'>): number | null {
   const floor: unknown = floorNumber
   const isTold = typeof floor === 'number' || (typeof floor === 'string' && floor.trim() !== '')

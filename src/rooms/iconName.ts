@@ -1,3 +1,6 @@
-/** Hubs keep icons as people once typed them: what can't be a name gives way to the usual one. */
+/**
+ * Returns the icon's name. Hubs store whatever a user once typed: if that can't be a name, returns
+ * "home".
+ */
 export const iconName = (icon: string | null | undefined): string =>
   icon && /^\w+$/.test(icon) ? icon : 'home'

@@ -6,13 +6,13 @@ import { placeAddition } from './placeAddition'
 
 runHub()
 
-test('a room whose first answer got lost is made once, and as the second try names it', async () => {
+test('if the first response gets lost, a second attempt renames the new room instead of creating another one', async () => {
   await signIn()
   await useEntitiesStore().initialize()
   const named = (name: string) => hub.home.rooms.filter(({ roomName }) => roomName === name)
   const add = placeAddition('rooms')
   hub.faults.lose('POST /rooms')
-  // There is another kitchen already.
+  // The home already has a kitchen, which must not be mistaken for the new one.
   await expect(add({ roomName: 'Kitchen' })).rejects.toThrow()
   await add({ roomName: 'Cellar' })
   expect([named('Kitchen').length, named('Cellar').length]).toEqual([1, 1])
@@ -24,7 +24,7 @@ test('a room whose first answer got lost is made once, and as the second try nam
   expect(hub.home.areas.filter(({ areaName }) => areaName === 'Barn')).toHaveLength(1)
 })
 
-test('a room of the same name keeps its place when somebody tries to make it before the home is read', async () => {
+test('an existing room of the same name is not changed by an attempt to create it before the list of rooms is loaded', async () => {
   await signIn()
   const kitchen = hub.home.rooms.find(({ roomName }) => roomName === 'Kitchen')!
   const before = { ...kitchen }

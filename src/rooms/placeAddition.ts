@@ -8,7 +8,10 @@ type Place = { roomName: string } | { areaName: string }
 
 const nameOf = (place: Place) => ('roomName' in place ? place.roomName : place.areaName)
 
-/** For one new room or area: nobody could get rid of a second one here. */
+/**
+ * Creates one room or area. If the response gets lost and the user tries again, this doesn't create
+ * a second one, which nobody could delete in this program.
+ */
 export const placeAddition = <F extends Place>(kind: 'rooms' | 'areas') =>
   createOnce<F, { id: string } & Place, unknown>({
     before: () => useEntitiesStore()[kind],

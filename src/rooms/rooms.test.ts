@@ -6,7 +6,7 @@ import { refusalOf, uploadFailure } from './editor/entityImages'
 import { floorOf } from './floor'
 import { sectionsOf } from './sections'
 
-test('rooms stand under their areas, those of an inner area under the outer one', () => {
+test('rooms are grouped by area, and those of an inner area are under the outer one', () => {
   const areas = [
     { id: 'garden', name: 'Garden', sortOrder: 2 },
     { id: 'pool', name: 'Pool', sortOrder: 1, parentAreaId: 'garden' },
@@ -42,7 +42,7 @@ test.each([
   ['', null],
   [null, null],
   [undefined, null],
-])('a floor that is stored as %j is %j', (floorNumber, floor) => {
+])('a floor that is stored as %j is read as %j', (floorNumber, floor) => {
   expect(floorOf({ floorNumber: floorNumber as number })).toBe(floor)
 })
 
@@ -51,7 +51,7 @@ test.each([
   ['image/png', LIMIT, null],
   ['image/webp', LIMIT + 1, 'File size must be less than 50MB.'],
   ['image/gif', 1, 'Invalid file type. Only JPEG, PNG, and WebP are allowed.'],
-])('a picture of type %s with %i bytes', (type, size, refusal) => {
+])('the refusal of a picture of type %s with %i bytes is %j', (type, size, refusal) => {
   expect(refusalOf({ type, size })).toBe(refusal)
 })
 
@@ -61,6 +61,6 @@ test.each([
   [new ApiError('Received HTML', 502), 'Upload failed with status 502'],
   [new ApiError('Received HTML', 200), 'Invalid response from server'],
   [new TypeError('Failed to fetch'), 'Upload failed'],
-])('an upload that failed with "%s"', (error, text) => {
+])('an upload that failed with "%s" shows "%s"', (error, text) => {
   expect(uploadFailure(error)).toBe(text)
 })

@@ -11,7 +11,7 @@ export const routes: RouteRecordRaw[] = [
         name: 'RoomsOverview',
         component: () => import('./screens/RoomsOverview.vue'),
       },
-      // Never shown: the guard leads on to the page that was viewed last.
+      // Never shown: the navigation guard redirects to the page that was viewed last.
       {
         path: '_redirect',
         name: 'RoomsRedirect',

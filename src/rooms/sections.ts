@@ -10,8 +10,8 @@ const byOrder = (one: { sortOrder: number }, other: { sortOrder: number }) =>
   (one.sortOrder || 0) - (other.sortOrder || 0)
 
 /**
- * The home as people walk through it: rooms that lie nowhere, then each area with its rooms. What
- * lies in an area within another is listed under the outer one, after that one's own rooms.
+ * Groups rooms by area, in their order. Rooms without an area are in `unassigned`. Rooms of an
+ * inner area are listed under the outer area, after its own rooms.
  */
 export function sectionsOf(rooms: readonly Room[], areas: readonly Area[]) {
   const known = indexById(areas)

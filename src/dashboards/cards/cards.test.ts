@@ -26,11 +26,11 @@ test.each([
   [{}, '00:30Tue 3 March'],
   [{ format: '12h', showDate: false }, '12:30 AM'],
   [{ format: '12H', showSeconds: true, showDate: false }, '00:30:09'],
-])('a clock with the settings %j', (config, text) => {
+])('a clock with the settings %j shows %j', (config, text) => {
   expect(show(TimeCard, config).text()).toBe(text)
 })
 
-test('seconds that are switched on run at once', async () => {
+test('a clock counts the seconds as soon as they are switched on', async () => {
   const clock = show(TimeCard, { showDate: false })
   await vi.advanceTimersByTimeAsync(5000)
   await clock.setProps({ config: { showDate: false, showSeconds: true } })
@@ -38,7 +38,7 @@ test('seconds that are switched on run at once', async () => {
   expect(clock.text()).toBe('00:30:15')
 })
 
-test('a tablet that is woken shows the time of now, not that at which it fell asleep', async () => {
+test('the clock shows the current time at once when a tablet wakes up', async () => {
   const clock = show(TimeCard, { showDate: false })
   const visibility = vi.spyOn(document, 'visibilityState', 'get')
   for (const state of ['hidden', 'visible'] as const) {
@@ -51,7 +51,7 @@ test('a tablet that is woken shows the time of now, not that at which it fell as
   expect(clock.text()).toBe('06:45')
 })
 
-test('a deleted device leaves the cell of a button empty, and a placeholder in place of controls', async () => {
+test('for a deleted device, a button card shows nothing and a control card shows a placeholder', async () => {
   const entities = useEntitiesStore()
   entities.loaded = true
   entities.addRoom(normalizeRoom({ id: 'hall', roomName: 'Hall' }))
@@ -70,7 +70,7 @@ test('a deleted device leaves the cell of a button empty, and a placeholder in p
   expect(show(DeviceButtonCard, {}).text()).toContain('No device selected')
 })
 
-test('the status card counts, and knows whether the hub is there', async () => {
+test('the status card shows the number of devices, and whether the hub is online', async () => {
   const dashboardData = { devices: [1, 2, 3], rooms: [1], integrations: [] }
   const card = show(StatusCard, { showRoomCount: false }, { dashboardData })
   expect(card.text()).toBe('System Hub OfflineDevices3')
@@ -79,7 +79,7 @@ test('the status card counts, and knows whether the hub is there', async () => {
   expect(card.text()).toContain('Hub Online')
 })
 
-test('a form works on a copy, and keeps what it does not know', async () => {
+test('a settings form edits a copy, and keeps settings that it does not know', async () => {
   const config = { id: 'lamp', col: 3, order: { of: 'another kind' } }
   const form = mount(DeviceIconConfig, { props: { config } })
   const edited = (form.vm as unknown as { localConfig: typeof config }).localConfig

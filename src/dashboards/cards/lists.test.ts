@@ -85,7 +85,7 @@ test.each<[WidgetConfig, string[]]>([
   expect(shownDevices(config)).toEqual(ids)
 })
 
-test('tiles stand in a square, three to a row at most', () => {
+test('tiles are arranged in a square, with three columns at most', () => {
   expect([1, 2, 4, 5, 9, 30].map((count) => columnsFor(count))).toEqual([1, 2, 2, 3, 3, 3])
 })
 
@@ -94,7 +94,7 @@ const settingsOf = (form: ReturnType<typeof show>) =>
 const choose = (form: ReturnType<typeof show>, mode: string) =>
   form.getComponent(UiSelect).vm.$emit('update:modelValue', mode)
 
-test('devices are narrowed by one thing at a time', async () => {
+test('the form filters devices by one setting at a time', async () => {
   const form = show(DeviceListConfig, { deviceIds: ['d1'], col: 2 })
   expect(form.getComponent(UiSelect).text()).toContain('Specific devices')
   choose(form, 'type')
@@ -109,7 +109,7 @@ test('devices are narrowed by one thing at a time', async () => {
   expect(form.getComponent(UiSelect).text()).toContain('All devices')
 })
 
-test('chosen devices keep their order, and come back to the list when they are removed', async () => {
+test('chosen devices keep their order, and are offered again when they are removed', async () => {
   const dashboardData = { devices: useEntitiesStore().devices.slice(0, 3) }
   const form = show(DeviceListConfig, { deviceIds: ['d2', 'gone'] }, { dashboardData })
   const offered = () => form.findAll('button').filter((item) => /^Device/.test(item.text()))
@@ -123,7 +123,7 @@ test('chosen devices keep their order, and come back to the list when they are r
   expect(offered().map((item) => item.text())).toEqual(['Device 2'])
 })
 
-test('a room card shows its room, and nothing when the room is gone', async () => {
+test('a room card shows its room, and nothing if the room was deleted', async () => {
   const card = show(RoomCard, { roomId: 'hall', maxDevices: 1 })
   expect(card.get('header').text()).toBe('Hall2 devices')
   expect(card.findAllComponents(DeviceButton)).toHaveLength(1)
@@ -133,7 +133,7 @@ test('a room card shows its room, and nothing when the room is gone', async () =
   expect(show(RoomCard, {}).text()).toContain('No room selected')
 })
 
-test('a card of rooms asks for the covers that are missing, and leads to the rooms', async () => {
+test('a card of rooms loads the missing covers, and a click opens a room', async () => {
   vi.mocked(apiJson).mockResolvedValueOnce([
     { imageType: 'layout', imageUrl: '/plan' },
     { imageType: 'cover', imageUrl: '/hall' },
@@ -160,7 +160,7 @@ test('a card of rooms asks for the covers that are missing, and leads to the roo
   expect(card.findAll('button')).toHaveLength(1)
 })
 
-test('the form of the rooms card tells of two settings only', () => {
+test('the form of the rooms card returns only the two settings that it edits', () => {
   expect(settingsOf(show(RoomListCardConfig, { areaId: '', roomIds: ['hall'], col: 1 }))).toEqual({
     areaId: undefined,
     maxRooms: 6,
@@ -185,7 +185,7 @@ test.each<[WidgetConfig, string[]]>([
   ).toEqual(names)
 })
 
-test('a scene is run once at a time, and can be tried again at once when that failed', async () => {
+test('a scene cannot be started again while it runs, except after a failure', async () => {
   const card = sceneCard({})
   const dawn = card.findAll('button')[0]!
   const isBusy = () => 'disabled' in dawn.attributes()
@@ -203,7 +203,7 @@ test('a scene is run once at a time, and can be tried again at once when that fa
   expect(isBusy()).toBe(false)
 })
 
-test('going back to all scenes forgets those that were chosen', async () => {
+test('choosing to show all scenes clears the list of chosen ones', async () => {
   const form = show(SceneConfig, { sceneIds: ['Dawn'] }, { dashboardData: { scenes } })
   const ticked = form.findAllComponents(UiCheckbox).filter((box) => box.props('modelValue'))
   expect(ticked.map((box) => box.props('label'))).toEqual(['Dawn', 'Show scene icons'])

@@ -42,7 +42,7 @@ test('without a chosen player the card follows the one that begins to play', asy
   expect(apiSend).toHaveBeenLastCalledWith('POST', path, { command: 'pause' })
 })
 
-test('a home without players is asked for nothing more', async () => {
+test('if the home has no players, the card sends no further requests', async () => {
   const card = await show([])
   expect(card.text()).toBe('Media PlayerNothing playing—Volume')
   await card.get('[aria-label=Play]').trigger('click')

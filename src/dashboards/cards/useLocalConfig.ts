@@ -3,8 +3,9 @@ import { copyOf } from '@/core/ownChanges'
 import type { WidgetConfig } from '../types'
 
 /**
- * What a settings form edits: a copy of the stored settings over the form's own defaults, made anew
- * when they are replaced. The stored object itself is live and must not be touched.
+ * Returns a copy of the stored settings for a form to edit, with `defaults` for those that aren't
+ * stored. The stored object itself must not be changed. If it is replaced, the form gets a new
+ * copy.
  */
 export function useLocalConfig(config: () => WidgetConfig, defaults: WidgetConfig = {}) {
   const copy = () => ({ ...defaults, ...copyOf(config() ?? {}) })

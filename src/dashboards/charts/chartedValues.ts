@@ -2,7 +2,10 @@ import type { Device, DeviceValue } from '@/devices/model/types'
 
 type Charted = ReadonlyMap<Device, DeviceValue[]>
 
-/** What is on or off has a history, too, but none that a curve could tell. */
+/**
+ * The types of logging that make a curve. Values that are only on or off have a history as well,
+ * but a curve wouldn't show it well.
+ */
 const curves = new Set(['Analog', 'Counter', 'Setpoint'])
 
 export const chartedValues = (devices: readonly Device[]): Charted =>
@@ -19,7 +22,7 @@ export const chartedValues = (devices: readonly Device[]): Charted =>
 
 const nameOf = ({ name, valueKey }: DeviceValue) => name || valueKey
 
-/** Values found by their own name, or by that of their device. */
+/** Finds values by their own name, or by their device's. */
 export function searchValues(charted: Charted, search: string): Charted {
   const text = search.trim().toLowerCase()
   if (!text) return charted

@@ -1,4 +1,4 @@
-/** Keys of the histories' own periods, and what they are called on a card and in its settings. */
+/** The periods of a history: `value` for the hub, `label` for a card, `name` for its settings. */
 export const periods = [
   { value: '1h', label: '1H', name: '1 Hour' },
   { value: '6h', label: '6H', name: '6 Hours' },

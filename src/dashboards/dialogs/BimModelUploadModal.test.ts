@@ -20,7 +20,7 @@ async function drop(name: string, content = 'ISO-10303-21;') {
   await flushPromises()
 }
 
-test('a model is sent under its name, and stays in the dialog when the hub refuses it', async () => {
+test('a model is uploaded under its file name, and stays in the dialog if the upload fails', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const dialog = mount(BimModelUploadModal, {
     props: { open: true, dashboardId: 'a/b' },

@@ -6,7 +6,7 @@ import { normalizeDashboardWidget } from '@/devices/model/normalizers'
 import type { DashboardData } from '../types'
 import WidgetEditor from './WidgetEditor.vue'
 
-test('a sign stands in place of settings that are still loading', async () => {
+test('a loading indicator is shown until the settings form is loaded', async () => {
   setActivePinia(createPinia())
   const errorHandler = vi.fn()
   vi.useFakeTimers()

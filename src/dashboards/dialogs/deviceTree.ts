@@ -23,7 +23,7 @@ const NO_AREA = '__unassigned__'
 const NO_ROOM = '__unassigned_room__'
 const UNASSIGNED = 'Unassigned'
 
-/** The home's devices by area and room; whatever belongs nowhere comes last. */
+/** Groups the home's devices by area and room. Devices without an area or room come last. */
 export function deviceTree(
   devices: readonly Device[],
   rooms: readonly Room[],
@@ -76,7 +76,7 @@ export function deviceTree(
   return tree
 }
 
-/** The tree with only those devices whose name holds the text. */
+/** Returns the tree with only those devices whose name contains the text. */
 export function searchTree(tree: AreaGroup[], search: string): AreaGroup[] {
   const text = search.trim().toLowerCase()
   if (!text) return tree

@@ -17,7 +17,10 @@ export interface LayoutForm {
   gridColumns: number | null
   gridRows: number | null
   columns: number | null
-  /** The shape of a floor plan: a preset's id, `CUSTOM_RATIO`, or nothing yet. */
+  /**
+   * The aspect ratio of a floor plan: a preset's id, `CUSTOM_RATIO`, or empty if none is chosen
+   * yet.
+   */
   aspectRatio: string
   customRatioX: number | null
   customRatioY: number | null
@@ -35,7 +38,7 @@ export const emptyLayout = (layoutType: string): LayoutForm => ({
   customRatioY: 9,
 })
 
-/** The fields as a stored dashboard fills them. */
+/** Returns the form's values for a stored dashboard. */
 export function layoutFormOf({ layoutType, layoutConfig = {} }: DashboardRecord): LayoutForm {
   const { columns, rows, aspectRatioPresetId, customRatioX, customRatioY } = layoutConfig
   const ratio = customRatioX && customRatioY ? CUSTOM_RATIO : aspectRatioPresets[0]!.id
@@ -50,7 +53,7 @@ export function layoutFormOf({ layoutType, layoutConfig = {} }: DashboardRecord)
   }
 }
 
-/** The settings of the chosen layout, as the hub stores them. */
+/** Returns the `layoutConfig` to store for the form's values. */
 export function layoutConfigOf(form: LayoutForm, maxColumns: number): Record<string, unknown> {
   if (form.layoutType === 'grid') {
     return { columns: limited(form.gridColumns, 12, 12), rows: limited(form.gridRows, 4, 12) }

@@ -6,13 +6,13 @@ const grid = { columns: 6, rows: 4 }
 const formOf = (widgetConfig: object) =>
   placementFormOf(normalizeDashboardWidget({ id: 'lamp', widgetConfig }), 'grid', grid)!
 
-test('a tile that stands or reaches out of the cells is left there', () => {
+test('a widget that is outside the grid can stay there', () => {
   const place = { col: 9, row: 7, colSpan: 8, rowSpan: 5 }
   const form = formOf(place)
   expect(form.stored(form.values)).toEqual(place)
 })
 
-test('a number that is typed stays within the cells', () => {
+test('typed numbers are limited to the cells of the grid', () => {
   const form = formOf({ col: 2, row: 2 })
   expect(form.stored({ col: 0, row: 9, colSpan: 99 })).toEqual({
     col: 1,

@@ -15,9 +15,9 @@ export interface PlacementField {
 
 export interface PlacementForm {
   groups: { title: string; note?: string; fields: PlacementField[] }[]
-  /** What the fields show at first. */
+  /** The fields' first values. */
   values: Record<string, number>
-  /** What is stored of them; an emptied field counts as 0. */
+  /** Returns the settings to store for these values. An empty field counts as 0. */
   stored: (values: Record<string, number>) => WidgetConfig
 }
 
@@ -26,7 +26,7 @@ interface Cells {
   rows: number
 }
 
-/** Where a widget stands on its dashboard, as numbers; columns place their widgets by themselves. */
+/** Returns the number fields for a widget's position and size. A column layout has none. */
 export function placementFormOf(
   widget: DashboardWidgetRecord,
   layoutType: string,
@@ -39,7 +39,7 @@ export function placementFormOf(
 
 function gridForm(widget: DashboardWidgetRecord, { columns, rows }: Cells): PlacementForm {
   const values = { ...placeOf(widget) }
-  // A widget that stands or reaches out of the cells stays so.
+  // A widget that is outside the grid, or reaches out of it, may stay so.
   const cell = (key: keyof typeof values, label: string, last: number) => {
     const max = Math.max(last, values[key])
     return { key, label, min: 1, max, hint: `1–${max}` }
@@ -71,7 +71,7 @@ function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
       { title: 'Size', fields: [pixels('w', 'Width', 30, 1920), pixels('h', 'Height', 30, 1080)] },
     ],
     values,
-    // Nobody finds a widget again that has no size.
+    // If a size is empty or 0, keep the old one. Otherwise nobody could see the widget any more.
     stored: ({ x = 0, y = 0, w, h }) => ({
       x: Math.round(x),
       y: Math.round(y),
@@ -81,7 +81,7 @@ function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
   }
 }
 
-/** Metres to the millimetre. */
+/** Rounds metres to millimetres. */
 const readable = (metres: number) => Math.round(metres * 1000) / 1000
 
 function modelForm(widget: DashboardWidgetRecord): PlacementForm {

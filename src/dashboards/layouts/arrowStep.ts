@@ -5,5 +5,5 @@ const steps: Partial<Record<string, [right: number, down: number]>> = {
   ArrowDown: [0, 1],
 }
 
-/** Where an arrow key moves a tile on a grid. */
+/** Returns how many cells an arrow key moves a tile; undefined for other keys. */
 export const arrowStep = (key: string) => steps[key]

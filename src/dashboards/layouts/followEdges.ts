@@ -1,4 +1,4 @@
-/** How near to an edge the pointer has to be, and how far a frame then scrolls. */
+/** In pixels: how near to an edge the pointer has to be, and how far each frame then scrolls. */
 const EDGE = 56
 const STEP = 12
 
@@ -8,9 +8,9 @@ interface Point {
 }
 
 /**
- * Scrolls whatever `element` lies in while the pointer rests near one of its edges (only the left
- * and the right one when `sideways`), and calls `onScroll` each time. `scrolled` answers how far that
- * has gone.
+ * Scrolls the containers of `element` while the pointer is near one of their edges, and calls
+ * `onScroll` each time. With `sideways`, only the left and right edges count. `scrolled` returns
+ * how far this has scrolled so far.
  */
 export function followEdges(
   element: HTMLElement,
@@ -20,7 +20,8 @@ export function followEdges(
 ) {
   const boxes = scrollersOf(element)
   const begun = positionOf(boxes)
-  // What is dragged beyond the content would lengthen it, without end.
+  // Never scroll past the end that the content has now. An element that is dragged beyond it would
+  // make the content longer and longer.
   const ends = boxes.map((box) => ({
     x: box.scrollWidth - box.clientWidth,
     y: box.scrollHeight - box.clientHeight,

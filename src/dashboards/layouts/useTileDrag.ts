@@ -3,15 +3,15 @@ import { followEdges } from './followEdges'
 
 interface TileDrag {
   enabled: () => boolean
-  /** The pointer is here, in the window's pixels. */
+  /** Called when the pointer has moved, with its position in the window. */
   over: (x: number, y: number) => void
-  /** The tile was let go of; `over` told where. */
+  /** Called when the tile is dropped, at the position that `over` got last. */
   drop: (id: string) => void
-  /** The drag is over, dropped or not. */
+  /** Called when the drag has ended, whether the tile was dropped or not. */
   end: () => void
-  /** Whether a finger may drag, too. */
+  /** True if tiles can also be dragged by a finger. */
   touch?: boolean
-  /** Tiles in one row leave the page where it is. */
+  /** True for tiles in one row: dragging one then scrolls the row, but not the page. */
   sideways?: boolean
 }
 
@@ -19,8 +19,8 @@ const SLOP = 6
 const HOLD_MS = 220
 
 /**
- * Dragging tiles by mouse, pen or finger. A finger has to rest on the tile for a moment first, so
- * that a page full of tiles can still be scrolled.
+ * Lets tiles be dragged by mouse, pen or finger. A finger has to rest on a tile for a moment first,
+ * so that a page full of tiles can still be scrolled.
  */
 export function useTileDrag(options: TileDrag) {
   const { enabled, over, drop, end, touch = true, sideways = false } = options
@@ -72,7 +72,8 @@ export function useTileDrag(options: TileDrag) {
 
     const listening = new AbortController()
     const { signal } = listening
-    // A tile that takes another place in the page during its drag no longer hears the pointer itself.
+    // Listen on the window: if a tile is moved within the page during its drag, it no longer gets
+    // the pointer's events.
     window.addEventListener('pointermove', move, { signal })
     window.addEventListener('pointerup', lift, { signal })
     window.addEventListener('pointercancel', cancel, { signal })
@@ -89,14 +90,15 @@ export function useTileDrag(options: TileDrag) {
 
   onScopeDispose(() => release?.())
 
-  /** While a tile follows the finger, the page must not, and no menu may open under it. */
+  /** While a tile is dragged, the page must not scroll and no context menu may open. */
   const keepPage = (event: Event) => {
     if (dragged.value !== null) event.preventDefault()
   }
 
   /**
-   * What a tile listens to. The listener that can keep the page still has to be there before the
-   * finger is, and it makes scrolling wait for the page's code: so only where tiles can be dragged.
+   * Returns the event listeners for a tile. `touchmove` can only stop the page from scrolling if it
+   * is registered before the touch begins. But with such a listener, the browser waits for it
+   * before it scrolls, so it is only registered where tiles can be dragged.
    */
   function listeners(id: string) {
     const pressed = { pointerdown: (event: PointerEvent) => press(event, id) }
@@ -104,7 +106,7 @@ export function useTileDrag(options: TileDrag) {
     return { ...pressed, touchmove: keepPage, contextmenu: keepPage }
   }
 
-  /** The dragged tile follows the hand and lets what lies below it be found. */
+  /** Returns the style with which the dragged tile follows the pointer, above all others. */
   const styleOf = (id: string) =>
     dragged.value === id
       ? {

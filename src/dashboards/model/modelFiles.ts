@@ -15,7 +15,7 @@ export async function readModel(dashboardId: string): Promise<BimModel | undefin
 
 export const NO_MODEL = 'This file is not an IFC model'
 
-/** Every model names its format at the beginning; whatever else it holds is not looked at here. */
+/** True if the file begins like an IFC file. The rest of it isn't checked here. */
 export const isModel = (file: File): Promise<boolean> =>
   file
     .slice(0, 1024)

@@ -9,7 +9,7 @@ test('a pin shrinks with the distance, down to a size that can still be seen', (
   expect(sizes).toEqual([115, 57.5, 17.25])
 })
 
-test('a place is stored with the widget, and may be incomplete', () => {
+test('the stored position of a pin may be incomplete', () => {
   const cases: [Record<string, unknown>, unknown][] = [
     [
       { x3d: 1, y3d: 2, z3d: 3 },
@@ -26,7 +26,7 @@ test('a place is stored with the widget, and may be incomplete', () => {
   expect(pinSizeOf({ widgetConfig: { w: 60, h: 0 } })).toEqual({ width: 60, height: 115 })
 })
 
-test('a press finds the surface that is seen, and a point its place on the screen', () => {
+test('a click finds the visible surface, and the point found leads back to the same place on the screen', () => {
   const view = document.createElement('div')
   view.getBoundingClientRect = () => new DOMRect(100, 50, 400, 200)
   Object.defineProperties(view, { clientWidth: { value: 400 }, clientHeight: { value: 200 } })

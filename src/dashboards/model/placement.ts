@@ -1,7 +1,7 @@
 import { isNumber } from '@/core/hubList'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 
-/** A point on a surface of the model, as it is stored with a widget. In metres of the model. */
+/** A point on a surface of the model, in metres, as it is stored in a widget's settings. */
 export interface BimPlacement {
   x3d: number
   y3d: number
@@ -24,19 +24,21 @@ const PIN_SIZE = 115
 const FULL_SIZE_DISTANCE = 5
 const LEAST_FACTOR = 0.15
 
-/** None for a widget that has no place in the model yet. */
+/** Returns a widget's point on the model, or null if it isn't placed yet. */
 export function pointOf({ widgetConfig }: Placed): Point3d | null {
   const { x3d, y3d, z3d } = widgetConfig ?? {}
   if (!isNumber(x3d)) return null
   return { x: x3d, y: isNumber(y3d) ? y3d : 0, z: isNumber(z3d) ? z3d : 0 }
 }
 
-/** A pin's size in pixels, seen from nearby. */
+/** Returns the full size of a pin in pixels, as it is seen from nearby. */
 export function pinSizeOf({ widgetConfig }: Placed) {
   const size = (value: unknown) => (isNumber(value) && value > 0 ? value : PIN_SIZE)
   return { width: size(widgetConfig?.w), height: size(widgetConfig?.h) }
 }
 
-/** How much smaller a pin is drawn from this far away. */
+/**
+ * Returns the scale at which a pin is drawn at this distance from the camera: 1 is its full size.
+ */
 export const pinFactor = (distance: number) =>
   Math.min(1, Math.max(LEAST_FACTOR, FULL_SIZE_DISTANCE / Math.max(distance, 0.1)))

@@ -4,12 +4,12 @@ import type { BimPlacement } from './placement'
 import { pick } from './scene/pick'
 import type { World } from './scene/world'
 
-/** A pin stands a little off its surface. */
+/** Distance in metres between a pin and the surface on which it is placed. */
 const OFF_SURFACE = 0.02
 
 type Eye = Pick<World, 'scene' | 'camera' | 'raycaster'>
 
-/** From a press to a point on the model, and from such a point back to the screen. */
+/** Finds the point of the model under a click, and the place on the screen of such a point. */
 export function useBimPlacement(world: () => Eye | null) {
   const placingMode = ref(false)
 
@@ -27,7 +27,10 @@ export function useBimPlacement(world: () => Eye | null) {
     return { x3d, y3d, z3d, normalX, normalY, normalZ, ifcElementId }
   }
 
-  /** In pixels from the corner of the container; none for what lies behind the camera. */
+  /**
+   * Returns the place of a point in pixels from the container's corner, or null if the point is
+   * behind the camera.
+   */
   function project(
     { x3d, y3d, z3d }: Pick<BimPlacement, 'x3d' | 'y3d' | 'z3d'>,
     { clientWidth, clientHeight }: HTMLElement,

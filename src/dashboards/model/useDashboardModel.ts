@@ -4,7 +4,7 @@ import { hubAddress } from '@/core/hubAddress'
 import { readModel } from './modelFiles'
 import type { BimScene } from './scene/useBimScene'
 
-/** Keeps the scene at the newest model that the hub has for the dashboard. */
+/** Loads the dashboard's newest model from the hub into the scene, unless it is there already. */
 export function useDashboardModel(dashboardId: () => string, scene: BimScene) {
   const { modelLoaded, modelLoading, modelError, modelVersion } = scene
   const asking = ref(false)

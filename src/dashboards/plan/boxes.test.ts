@@ -12,7 +12,7 @@ test.each([
   [{ customRatioX: 3, customRatioY: 0 }, 1920, 1080],
   [{ aspectRatioPresetId: 'panorama' }, 1920, 1080],
   [undefined, 1920, 1080],
-])('the canvas of %j', (config, width, height) => {
+])('a plan with the settings %j has a canvas of %i × %i pixels', (config, width, height) => {
   expect(resolveFloorPlanCanvas(config)).toMatchObject({ width, height })
 })
 
@@ -21,7 +21,7 @@ test('a widget without a place stands in the middle', () => {
   expect(boxOf({ x: 0, y: 'left', w: 200 }, canvas)).toEqual({ x: 0, y: 540, w: 200, h: 115 })
 })
 
-test('a group moves together, on the raster, or not at all', () => {
+test('a group of widgets moves together on the raster, or not at all', () => {
   const group = new Map([
     ['one', { x: 463, y: 20, w: 100, h: 100 }],
     ['other', { x: 700, y: 300, w: 100, h: 100 }],
@@ -34,7 +34,7 @@ test('a group moves together, on the raster, or not at all', () => {
   ])
   expect(places(0, -30)).toEqual([])
   expect(places(1130, 0)).toEqual([])
-  // Whoever pulls past an edge still moves along it.
+  // A widget that is dragged past an edge still moves along that edge.
   expect(cornerAt(-80, 404, canvas)).toEqual({ x: 0, y: 400 })
 })
 
@@ -43,11 +43,14 @@ test.each([
   ['se', 33, 500, { w: 150, h: 590 }],
   ['n', 0, 400, { w: 120, h: 30 }],
   ['e', 5000, 0, { w: 1920, h: 90 }],
-] as const)('the handle %s pulled by %i, %i', (direction, dx, dy, size) => {
-  expect(resized({ w: 120, h: 90 }, direction, dx, dy, canvas)).toEqual(size)
-})
+] as const)(
+  'dragging the handle %s by %i, %i resizes a widget within its limits',
+  (direction, dx, dy, size) => {
+    expect(resized({ w: 120, h: 90 }, direction, dx, dy, canvas)).toEqual(size)
+  },
+)
 
-test('new widgets come beside those that are there', () => {
+test('new widgets are placed beside the existing ones', () => {
   const widgets: Parameters<typeof freePlanPlace>[1][number][] = []
   const place = (type: string) => {
     const at = freePlanPlace(type, widgets, undefined)
@@ -67,6 +70,9 @@ test.each([
   [1920, 1080, 16, 9],
   [3508, 2480, 17, 12],
   [200, 9000, 1, 32],
-])('a picture of %s × %s pixels is %s : %s', (width, height, customRatioX, customRatioY) => {
-  expect(ratioLike({ width, height })).toEqual({ customRatioX, customRatioY })
-})
+])(
+  'a picture of %s × %s pixels has the aspect ratio %s : %s',
+  (width, height, customRatioX, customRatioY) => {
+    expect(ratioLike({ width, height })).toEqual({ customRatioX, customRatioY })
+  },
+)

@@ -9,7 +9,7 @@ export interface Box {
   h: number
 }
 
-/** What a widget without a size takes, each way. */
+/** Width and height of a widget that has no stored size. */
 export const USUAL_SIDE = 115
 const SMALLEST_SIDE = 30
 const STEP = 10
@@ -21,7 +21,7 @@ const numberOr = (value: unknown, missing: number) => {
   return Number.isFinite(number) ? number : missing
 }
 
-/** Where a widget stands on the plan, in the canvas's pixels. */
+/** Returns a widget's position and size on the plan, in pixels of the canvas. */
 export function boxOf(config: WidgetConfig | undefined, canvas: Canvas): Box {
   const { x, y, w, h } = isPercentPlacement(config) ? toPixels(config!, canvas) : (config ?? {})
   return {
@@ -33,8 +33,8 @@ export function boxOf(config: WidgetConfig | undefined, canvas: Canvas): Box {
 }
 
 /**
- * The boxes after a step, on the plan's raster; nothing when one of them would leave the canvas, since
- * a group moves together or not at all.
+ * Returns the boxes moved by `dx` and `dy`, rounded to the plan's raster. If one of them would
+ * leave the canvas it returns null, because a group moves together or not at all.
  */
 export function moved(
   boxes: ReadonlyMap<string, Box>,
@@ -51,7 +51,7 @@ export function moved(
   return next
 }
 
-/** Where the corner of a box goes that is dragged to this point. */
+/** Returns where the top left corner of a box is placed when it is dragged to this point. */
 export const cornerAt = (x: number, y: number, canvas: Canvas) => ({
   x: snap(Math.min(Math.max(x, 0), canvas.width)),
   y: snap(Math.min(Math.max(y, 0), canvas.height)),
@@ -60,7 +60,10 @@ export const cornerAt = (x: number, y: number, canvas: Canvas) => ({
 export const directions = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'] as const
 export type Direction = (typeof directions)[number]
 
-/** The size of a box whose handle was pulled so far. Its top left corner stays where it is. */
+/**
+ * Returns the size of a box after one of its handles was dragged. The top left corner stays where
+ * it is, whichever handle that was.
+ */
 export function resized(
   { w, h }: Pick<Box, 'w' | 'h'>,
   direction: Direction,

@@ -24,7 +24,7 @@ const preset = (
   category: AspectRatioPreset['category'],
 ): AspectRatioPreset => ({ id, name, ratioX, ratioY, aspectRatio: ratioX / ratioY, category })
 
-/** The shapes that a plan can have. The first is the one of a plan that names none. */
+/** The aspect ratios that a plan can have. The first one is the default. */
 export const aspectRatioPresets: readonly AspectRatioPreset[] = [
   preset('widescreen-16-9', 'Widescreen (16:9)', 16, 9, 'widescreen'),
   preset('standard-4-3', 'Standard (4:3)', 4, 3, 'standard'),
@@ -38,7 +38,7 @@ export const findAspectRatioPreset = (id: unknown) =>
 
 const LONG_SIDE = 1920
 
-/** A plan is as large on every screen: its long side has 1920 pixels. */
+/** Returns the size of the canvas. The long side always has 1920 pixels, whatever the screen. */
 export const canvasSizeForAspectRatio = (ratio: number): Canvas =>
   ratio >= 1
     ? { width: LONG_SIDE, height: Math.round(LONG_SIDE / ratio) }
@@ -46,7 +46,7 @@ export const canvasSizeForAspectRatio = (ratio: number): Canvas =>
 
 const MOST = 32
 
-/** A picture's proportions in small whole numbers, as people would enter them. */
+/** Returns a picture's aspect ratio in small whole numbers, such as 16 and 9. */
 export function ratioLike({ width, height }: Canvas) {
   let best = { customRatioX: 1, customRatioY: 1 }
   let least = Infinity
@@ -54,7 +54,7 @@ export function ratioLike({ width, height }: Canvas) {
     const exact = (customRatioY * width) / height
     const customRatioX = Math.min(Math.max(1, Math.round(exact)), MOST)
     const error = Math.abs(Math.log(customRatioX / exact))
-    // Of two alike the first has the smaller numbers.
+    // If two ratios are equally close, keep the first one: it has the smaller numbers.
     if (error < least - 1e-9) [best, least] = [{ customRatioX, customRatioY }, error]
   }
   return best
@@ -68,6 +68,6 @@ export function resolveFloorPlanCanvas(config: LayoutConfig): Canvas & { aspectR
   return { aspectRatio, ...canvasSizeForAspectRatio(aspectRatio) }
 }
 
-/** Nobody has chosen another shape than the first one. */
+/** True if the plan still has the default aspect ratio. */
 export const isFirstShape = (config: LayoutConfig) =>
   resolveFloorPlanCanvas(config).aspectRatio === aspectRatioPresets[0]!.aspectRatio

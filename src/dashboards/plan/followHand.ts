@@ -1,14 +1,14 @@
 interface Hand {
-  /** The hand has gone far enough to mean it. */
+  /** Called once, when the pointer has moved far enough for a drag. */
   begin: () => void
   move: (event: PointerEvent) => void
-  /** The hand let go, or, with `false`, the gesture was broken off. */
+  /** Called at the end of the drag, with false if it was cancelled. */
   end: (isKept: boolean) => void
 }
 
 const SLOP = 4
 
-/** Follows the pointer of a press over the whole page. Answers how to break it off. */
+/** Follows a pressed pointer over the whole page. Returns a function that cancels the drag. */
 export function followHand(press: PointerEvent, { begin, move, end }: Hand): () => void {
   const listening = new AbortController()
   const { signal } = listening

@@ -12,8 +12,9 @@ const touch = (one: Box, other: Box) =>
   other.y < one.y + one.h + GAP
 
 /**
- * Where a new widget comes on a plan: device pins in the middle, everything else at the top left, each
- * beside those that are there already. On a full plan it covers others, but not at their own corner.
+ * Returns where a new widget is put on a plan: device pins in the middle, all others at the top
+ * left, each beside the widgets that are there already. On a full plan it covers other widgets, but
+ * a little shifted, so that it doesn't hide one completely.
  */
 export function freePlanPlace(
   type: string,

@@ -16,16 +16,16 @@ test.each([
     { customRatioX: 683, customRatioY: 384, note: 'kept' },
   ],
   [{ layoutSizePresetId: 'a-fridge' }, {}],
-])('the old layout %j', (old, config) => {
+])('the old layout %j is converted to %j', (old, config) => {
   expect(migrateLayoutConfig(old)).toEqual(config)
 })
 
-test('a layout that has its shape is left alone', () => {
+test('a layout that already has an aspect ratio is left alone', () => {
   const config = { aspectRatioPresetId: 'square-1-1', layoutSizePresetId: 'tablet-portrait' }
   expect(isLegacyLayoutConfig(config)).toBe(false)
 })
 
-/** A plan from older days, opened. */
+/** Opens a plan that is stored in an old format. */
 async function openOld(configs: Record<string, unknown>[]) {
   const board = hub.home.dashboards.find(({ id }) => id === 'floor-plan')!
   board.layoutConfig = { layoutSizePresetId: 'tablet-landscape' }
@@ -42,7 +42,7 @@ async function openOld(configs: Record<string, unknown>[]) {
   return { store, migrate, configs: () => board.widgets.map(({ widgetConfig }) => widgetConfig) }
 }
 
-test('widgets in percent get pixels, those in pixels keep them, and a second run saves nothing', async () => {
+test('widgets placed in percent get pixels, others keep theirs, and in the end nothing is left to convert', async () => {
   const { store, migrate, configs } = await openOld([
     { xPct: 25, yPct: 50, widthPct: 10, heightPct: 10, id: 'lamp' },
     { x: 512, y: 384, width: 128 },
@@ -55,14 +55,14 @@ test('widgets in percent get pixels, those in pixels keep them, and a second run
   ])
   hub.journal.clear()
   await migrate()
-  // The first widget is now one of today's, and gets its place in percent, too.
+  // The first widget now has its place in pixels, so it gets one in percent as well.
   expect(hub.journal.of('PUT /dashboards/widgets/old-1')).toEqual([])
   hub.journal.clear()
   await migrate()
   expect(hub.journal.entries).toEqual([])
 })
 
-test('what the hub refuses is drawn at its place all the same', async () => {
+test('a widget whose conversion the hub refuses is still drawn at the right place', async () => {
   const { store, migrate } = await openOld([{ xPct: 25, yPct: 50, widthPct: 10, heightPct: 10 }])
   hub.faults.fail('PUT /dashboards/widgets/old-0', 403, { error: 'Guests only look' })
   await migrate()

@@ -13,12 +13,16 @@ import {
   type WidgetPatch,
 } from './olderPlans'
 
-/** A plan may hold a hundred widgets; the hub has other things to do. */
+/**
+ * How many widgets are saved at the same time. A plan may have a hundred, and the hub has other
+ * work to do.
+ */
 const AT_ONCE = 4
 
 /**
- * Brings a stored plan into today's form. What the hub refuses stays as it is until the plan is opened
- * again: it is drawn at the right place all the same.
+ * Converts a stored plan to the current format. If the hub refuses to save a part of it, that part
+ * stays in the old format until the plan is opened again. It is drawn at the right place all the
+ * same.
  */
 export async function runFloorPlanMigrations(
   { id, layoutConfig }: DashboardRecord,

@@ -3,9 +3,12 @@ import type { WidgetConfig } from '../types'
 import type { Canvas, LayoutConfig } from './canvas'
 
 /*
- * Hubs hold plans from three times: sized by a device or in pixels of its own, with widgets in those
- * pixels; with widgets in percent of the plan; and today's, shaped by an aspect ratio, with widgets in
- * pixels of the canvas.
+ * Hubs have plans in three formats:
+ * - The oldest plans have the size of a device, or one in pixels. Widgets are placed in these
+ *   pixels.
+ * - In later ones, widgets are placed in percent of the plan.
+ * - Today, a plan has an aspect ratio, and widgets are placed in pixels of the canvas
+ *   (`canvas.ts`).
  */
 
 type Stored = Pick<DashboardWidgetRecord, 'id' | 'widgetConfig'>
@@ -26,7 +29,7 @@ const legacyPreset = (id: unknown) =>
     ? legacyLayoutSizePresets[String(id)]
     : undefined
 
-/** The layout's own size, where it was given in pixels. */
+/** Returns the plan's own size, if it is stored in pixels. */
 function customSize(config: LayoutConfig): Canvas | undefined {
   const width = Number(config?.customLayoutWidth)
   const height = Number(config?.customLayoutHeight)
@@ -58,7 +61,7 @@ export function migrateLayoutConfig(config: NonNullable<LayoutConfig>): Record<s
 const greatestCommonDivisor = (one: number, other: number): number =>
   other === 0 ? one : greatestCommonDivisor(other, one % other)
 
-/** What the pixels of the oldest widgets refer to. */
+/** Returns the size of the plan to which the pixels of the oldest widgets refer. */
 export function getLegacyLayoutDimensions(config: LayoutConfig): Canvas {
   const { width, height } = legacyPreset(config?.layoutSizePresetId) ??
     customSize(config) ?? { width: 1920, height: 1080 }
@@ -71,7 +74,10 @@ export const isPixelPlacement = (config: WidgetConfig | undefined) =>
 export const isPercentPlacement = (config: WidgetConfig | undefined) =>
   isThere(config?.xPct) && !isThere(config?.x)
 
-/** Adds the place in percent; the pixels stay, and go on counting. */
+/**
+ * Adds a widget's place in percent. The pixels stay in its settings, and are still the ones that
+ * count.
+ */
 export function migrateWidgetToPercent({ widgetConfig }: Stored, size: Canvas): WidgetPatch {
   const percent = (value: unknown, of: number, missing: number) =>
     isThere(value) ? (Number(value) / of) * 100 : missing

@@ -12,8 +12,8 @@ import type { Selection } from './useSelection'
 type Change = Partial<Box>
 
 /**
- * Moving and sizing the selected widgets of a plan. While a hand does it, only they are drawn anew; the
- * hub hears of it when the hand lets go.
+ * Moves and resizes the selected widgets of a plan. During a drag only these widgets are rendered
+ * again. The hub gets the change when the drag ends.
  */
 export function useArranging(
   selection: Selection,
@@ -22,7 +22,7 @@ export function useArranging(
 ) {
   const store = useDashboardStore()
   const { told } = useTold()
-  /** What differs from the stored places under the hand. */
+  /** What the current drag has changed so far, by widget id. */
   const changes = shallowReactive(new Map<string, Change>())
   const dragged = shallowReactive(new Set<string>())
   let release: (() => void) | undefined
@@ -36,7 +36,7 @@ export function useArranging(
 
   const change = (id: string, next: Change) => changes.set(id, { ...changes.get(id), ...next })
 
-  /** The store shows them at once. */
+  /** Saves new places. The store shows them at once. */
   function save(places: ReadonlyMap<string, Change>) {
     const asked = [...places].map(
       ([id, place]) => [id, (settings: WidgetConfig) => ({ ...settings, ...place })] as const,
@@ -44,7 +44,7 @@ export function useArranging(
     void told(store.changeWidgets(asked))
   }
 
-  /** `before` are the places that the hand changes by `move`. */
+  /** Follows a drag. `before` has the places at its beginning, and `move` updates `changes`. */
   function hand(
     event: PointerEvent,
     before: ReadonlyMap<string, Box>,
@@ -106,7 +106,7 @@ export function useArranging(
     })
   }
 
-  /** The arrow keys' step. */
+  /** Moves the selected widgets by one step of the arrow keys. */
   function nudge(dx: number, dy: number) {
     const next = moved(selectedPlaces(), dx, dy, canvas())
     if (next) save(new Map([...next].map(([id, { x, y }]) => [id, { x, y }])))

@@ -16,14 +16,14 @@ const pathOf = (dashboardId: string) => apiPath`/dashboards/${dashboardId}/floor
 
 /** The picture that each floor-plan dashboard shows: its newest one. */
 export const useFloorPlansStore = defineStore('floorPlans', () => {
-  /** Plans by dashboard; null where there is none, nothing until it was read. */
+  /** Plans by dashboard id: null if the dashboard has none, undefined until it was read. */
   const plans = shallowReactive(new Map<string, FloorPlan | null>())
 
   async function load(dashboardId: string): Promise<void> {
     const answer = await apiJson(pathOf(dashboardId))
     const newest: unknown = Array.isArray(answer) ? answer[0] : undefined
     if (isRecord(newest)) plans.set(dashboardId, newest)
-    // An upload may have come in between.
+    // Keep a plan that was uploaded while this request was on its way.
     else if (!plans.has(dashboardId)) plans.set(dashboardId, null)
   }
 

@@ -8,11 +8,11 @@ const steps: Record<string, [right: number, down: number]> = {
   ArrowDown: [0, 10],
 }
 
-/** There a key is for what is written or chosen, and not for the plan. */
+/** Elements that need the keys themselves, to type or to choose something. */
 const ELSEWHERE =
   'input, textarea, select, [contenteditable], [role=dialog], [role=alertdialog], [role=menu]'
 
-/** Editing a plan without a hand on it. */
+/** Edits a plan by keyboard. */
 export function usePlanKeys(
   isEditing: () => boolean,
   selection: Selection,
@@ -24,7 +24,7 @@ export function usePlanKeys(
     if (press(event, target)) event.preventDefault()
   })
 
-  /** Whether the key means something here. */
+  /** Returns true if the key has a function here. */
   function press({ key, ctrlKey, metaKey }: KeyboardEvent, target: Element): boolean {
     if ((ctrlKey || metaKey) && key === 'a') {
       selection.all()

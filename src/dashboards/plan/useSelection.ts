@@ -1,10 +1,10 @@
 import { computed, shallowRef } from 'vue'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 
-/** Which widgets of a plan are edited together. */
+/** The selected widgets of a plan, which are edited together. */
 export function useSelection(widgets: () => readonly DashboardWidgetRecord[]) {
   const ids = shallowRef<ReadonlySet<string>>(new Set())
-  /** Where a selection by Shift begins. */
+  /** Id of the widget from which a click with Shift extends the selection. */
   let anchor: string | undefined
 
   const order = () => widgets().map(({ id }) => id)

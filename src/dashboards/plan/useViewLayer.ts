@@ -1,12 +1,12 @@
 import { onMounted, onScopeDispose, watch, type Ref } from 'vue'
 import type { PanZoom } from '@/ui/usePanZoom'
 
-/** So long after its last movement the layer is drawn anew, sharp at its new size. */
+/** How long after its last movement the layer is drawn again, sharp at its new size. */
 const REST_MS = 200
 
 /**
- * Moves a layer with its view: once a frame, past Vue, by one transform, which a slow tablet draws
- * without looking at what is in the layer.
+ * Moves and zooms a layer with its view, by one CSS transform per frame and without Vue. Even a
+ * slow tablet can do that, because it needn't draw the layer's content again.
  */
 export function useViewLayer(layer: Readonly<Ref<HTMLElement | null>>, view: PanZoom) {
   let frame = 0
@@ -16,9 +16,10 @@ export function useViewLayer(layer: Readonly<Ref<HTMLElement | null>>, view: Pan
     frame = 0
     if (!layer.value) return
     const { style } = layer.value
-    // Steps glide; under a hand the layer is where the hand is.
+    // Steps by wheel, keys or buttons are animated. During a drag, the layer follows the pointer
+    // directly.
     style.transition = isStep ? 'transform 50ms ease-out' : 'none'
-    // The third dimension gives it a layer of its own, moving or not.
+    // `translateZ(0)` gives the element a graphics layer of its own, even while it doesn't move.
     style.transform = `${view.transformStyle.value} translateZ(0)`
   }
 

@@ -1,11 +1,14 @@
 import type { SolarSnapshot } from './types'
 
-/* The half-circle from the left horizon to the right one, in the units of the drawing. */
+/*
+ * Sun and moon move on a semicircle, from the left end of the horizon to the right one. Lengths are
+ * in units of the SVG.
+ */
 
 export const CENTRE = { x: 200, y: 200 }
 export const RADIUS = 180
 
-/** Where on the arc a share of the way from rise to set is. */
+/** Returns the point on the arc for a progress between 0 (rise) and 1 (set). */
 export function pointAt(progress: number): { x: number; y: number } {
   const angle = Math.PI * (1 - progress)
   return {
@@ -16,7 +19,7 @@ export function pointAt(progress: number): { x: number; y: number } {
 
 const momentOf = (text?: string | null) => (text ? Date.parse(text) : NaN)
 
-/** How far the sun has come from sunrise to sunset. */
+/** Returns the sun's progress from sunrise (0) to sunset (1). */
 export function sunProgress({ sun }: SolarSnapshot, now: number): number {
   const rise = momentOf(sun.times.sunrise)
   const set = momentOf(sun.times.sunset)
@@ -24,7 +27,10 @@ export function sunProgress({ sun }: SolarSnapshot, now: number): number {
   return now > rise ? (now - rise) / (set - rise) : 0
 }
 
-/** The same for the moon, or null while it is below the horizon. */
+/**
+ * Returns the moon's progress from moonrise (0) to moonset (1), or null while it is below the
+ * horizon.
+ */
 export function moonProgress({ calculatedAt, moon }: SolarSnapshot): number | null {
   const { rise, set, alwaysDown } = moon.times
   if (alwaysDown) return null
@@ -33,20 +39,22 @@ export function moonProgress({ calculatedAt, moon }: SolarSnapshot): number | nu
     new Date(now).setUTCHours(24 * days + hours, 0, 0, 0)
   const start = rise ? momentOf(rise) : endOf(0, 0)
   let end = set ? momentOf(set) : endOf(1, 0) - 1
-  // The moon went down before it came up: that belonged to the night before.
+  // If today's moonset is before moonrise, it belongs to the previous night. Assume that the moon
+  // sets tomorrow at 6:00 UTC.
   if (end < start) end = endOf(1, 6)
   if (!(now >= start && now <= end)) return null
-  // The moon on the horizon would lie half below it.
+  // Keep away from the ends of the arc, where half of the moon would be below the horizon.
   return Math.min(0.98, Math.max(0.02, (now - start) / (end - start)))
 }
 
-/** The lit part of the moon's disc as the data of a path, around the origin. */
+/** Returns the SVG path of the moon's lit part, centred on the origin. */
 export function litPath(phase: number, radius: number): string {
   const isWaxing = phase < 0.5
   const isGibbous = phase > 0.25 && phase <= 0.75
   const width = Math.max(0.01, Math.abs(Math.cos(2 * Math.PI * phase)) * radius).toFixed(2)
   const limb = isWaxing ? 1 : 0
-  // The line between light and dark bulges to the lit side in a crescent, away from it after that.
+  // In a crescent, the line between light and dark curves towards the lit side, otherwise away from
+  // it.
   const terminator = isWaxing === isGibbous ? 1 : 0
   return [
     `M 0 ${-radius}`,

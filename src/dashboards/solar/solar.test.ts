@@ -37,7 +37,7 @@ test.each([
   ['12:00', 0.5, [200, 20]],
   ['18:00', 1, [380, 200]],
   ['23:00', 1, [380, 200]],
-])('at %s the sun has gone %f of its way', (time, progress, place) => {
+])('at %s the progress of the sun is %f', (time, progress, place) => {
   const gone = sunProgress(sky(), Date.parse(`2026-03-20T${time}:00Z`))
   expect(gone).toBe(progress)
   const { x, y } = pointAt(gone)
@@ -54,7 +54,7 @@ test.each([
   ['up since yesterday', { set: at('12:00') }, '06:00', 0.5],
   ['up until tomorrow', { rise: at('18:00'), set: at('05:00') }, '21:00', 0.25],
   ['between two passes', { rise: at('18:00'), set: at('05:00') }, '12:00', null],
-])('a moon that is %s', (_, times, now, progress) => {
+])('the moon has the right place on its arc when it is %s', (_, times, now, progress) => {
   const gone = moonProgress(sky(times, at(now)))
   if (progress === null) expect(gone).toBeNull()
   else expect(gone).toBeCloseTo(progress, 3)
@@ -67,7 +67,7 @@ test.each([
   [0.5, 'A 10 10 0 0 0 0 10 A 10.00 10 0 0 0 0 -10'],
   [0.75, 'A 10 10 0 0 0 0 10 A 0.01 10 0 0 0 0 -10'],
   [0.9, 'A 10 10 0 0 0 0 10 A 8.09 10 0 0 1 0 -10'],
-])('the lit part of the moon at phase %f', (phase, arcs) => {
+])('the lit part of the moon is drawn correctly at phase %f', (phase, arcs) => {
   expect(litPath(phase, 10)).toBe(`M 0 -10 ${arcs} Z`)
 })
 
@@ -77,7 +77,7 @@ async function card() {
   return widget
 }
 
-test('by day the sun comes first, and the hub tells when night has come', async () => {
+test('by day the sun comes first, and an event from the hub switches the card to night', async () => {
   vi.mocked(apiJson).mockResolvedValueOnce(sky({ alwaysUp: true }))
   const widget = await card()
   expect(widget.text()).toContain('Daylight')
@@ -92,7 +92,7 @@ test('by day the sun comes first, and the hub tells when night has come', async 
   expect(widget.find('[data-body=moon]').exists()).toBe(false)
 })
 
-test('what could not be read is told, until the hub sends it', async () => {
+test('an error is shown until the hub sends data', async () => {
   vi.mocked(apiJson).mockRejectedValueOnce(new Error('No position is set'))
   const widget = await card()
   expect(widget.text()).toBe('SkyNo position is set')
@@ -101,7 +101,7 @@ test('what could not be read is told, until the hub sends it', async () => {
   expect(widget.text()).toContain('Daylight')
 })
 
-test('a hub without a sky shows an empty night', async () => {
+test('without data from the hub, the card shows a night without times', async () => {
   vi.mocked(apiJson).mockResolvedValueOnce(null)
   const text = (await card()).text()
   expect(text).toContain('Nighttime —')

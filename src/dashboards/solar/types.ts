@@ -1,4 +1,4 @@
-/** Degrees over the horizon, and from north. */
+/** In degrees: `altitude` above the horizon, `azimuth` from north. */
 interface Position {
   altitude: number
   azimuth: number
@@ -16,14 +16,14 @@ export interface SolarSnapshot {
     illumination: {
       /** How much of the disc is lit, from 0 to 1. */
       fraction: number
-      /** Where in its cycle it is: 0 new, 0.25 first quarter, 0.5 full, 0.75 last quarter. */
+      /** 0 is new moon, 0.25 first quarter, 0.5 full moon, 0.75 last quarter. */
       phase: number
       phaseName: string
     }
     times: {
       rise?: string | null
       set?: string | null
-      /** Above, or below, the horizon all day. */
+      /** The moon is above the horizon all day, or below it. */
       alwaysUp?: boolean
       alwaysDown?: boolean
     }

@@ -5,10 +5,10 @@ import { apiJson } from '@/core/transport'
 import { sunProgress } from './arc'
 import type { SolarSnapshot } from './types'
 
-/** Cards that start at the same moment share one answer. */
+/** Cards that load at the same time share one request. */
 const read = singleFlight(() => apiJson<SolarSnapshot | null>('/solar/current'))
 
-/** Sun and moon over the home; the hub tells when they have moved on. */
+/** Returns where sun and moon are over the home. The hub sends an event when that has changed. */
 export function useSolar() {
   const snapshot = shallowRef<SolarSnapshot | null>(null)
   const loading = ref(true)
@@ -50,7 +50,9 @@ export function useSolar() {
   }
 }
 
-/** The time of day, or a dash for what doesn't happen. */
+/**
+ * Formats a time of day. Returns a dash if there is none, for example on a day without moonrise.
+ */
 export function formatTime(moment?: string | null): string {
   const time = moment ? new Date(moment) : null
   if (!time || Number.isNaN(time.getTime())) return '—'

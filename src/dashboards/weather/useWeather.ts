@@ -7,10 +7,10 @@ import { weatherReport, type WeatherReport } from './weather'
 
 const QUARTER_HOUR = 15 * 60_000
 
-/** Panels that ask at the same moment share one answer. */
+/** Components that load at the same time share one request. */
 const read = singleFlight(async () => weatherReport(await apiJson('/weather')))
 
-/** The hub's weather report for one panel. */
+/** Loads the hub's weather report. `what` names it in error messages. */
 export function useWeather(what = 'weather') {
   const report = shallowRef<WeatherReport | null>(null)
   const loading = ref(false)
@@ -31,7 +31,7 @@ export function useWeather(what = 'weather') {
   const refresh = () => load('refresh')
 
   void load()
-  // On a wall a panel stays open for months, and "current" has to stay true.
+  // Refresh it regularly, because a page on a wall panel stays open for months.
   staysRecent(refresh, QUARTER_HOUR)
   onHubConnect(() => {
     if (error.value) void refresh()

@@ -15,19 +15,19 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('figures are whole, halves go up, and there is no minus zero', () => {
+test('numbers are rounded, and there is no minus zero', () => {
   expect([-0.4, -2.5, 2.5, 21.5, undefined].map(whole)).toEqual(['0', '-2', '3', '22', '–'])
   expect([0.004, 0.125].map(percent)).toEqual(['0', '13'])
 })
 
-test('hours and days are called as people call them', () => {
+test('hours and days have short names, such as "Tomorrow"', () => {
   expect(hourLabel(seconds('2026-02-28T23:00'))).toBe('23:00')
   expect(hourLabel(seconds('2026-03-01T03:00'))).toBe('Sun 03:00')
   const days = ['2026-02-28T12:00', '2026-03-01T12:00', '2026-03-02T12:00']
   expect(days.map((day) => dayLabel(seconds(day)))).toEqual(['Today', 'Tomorrow', 'Monday'])
 })
 
-test('a long warning is cut', () => {
+test('a long alert text is shortened', () => {
   expect(shortened('x'.repeat(150))).toHaveLength(150)
   expect(shortened('x'.repeat(151))).toBe(`${'x'.repeat(150)}...`)
 })
@@ -39,7 +39,7 @@ const report = (temperature: number) => ({
 const card = (config: object) =>
   mount(WeatherCard, { props: { widget: {} as never, config: { ...config } } })
 
-test('a card reads one report, and again every quarter of an hour', async () => {
+test('a card requests the report once, and again every 15 minutes', async () => {
   vi.mocked(apiJson).mockResolvedValue(report(7.5))
   const weather = card({})
   await flushPromises()
@@ -55,7 +55,7 @@ test('a card reads one report, and again every quarter of an hour', async () => 
   expect(apiJson).not.toHaveBeenCalled()
 })
 
-test('a report that failed is read again when the hub is back', async () => {
+test('after a failure, the report is requested again when the hub is back', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.mocked(apiJson).mockRejectedValueOnce(new Error('Out of reach'))
   const weather = card({ compactMode: true, showForecast: true })
@@ -68,15 +68,15 @@ test('a report that failed is read again when the hub is back', async () => {
   expect(weather.text()).toContain('12°')
 })
 
-test('whoever opens a phone in the morning doesn’t see the weather of last night', async () => {
+test('when a phone wakes up after a long time, the report is requested again', async () => {
   vi.mocked(apiJson).mockResolvedValue(report(21))
   const weather = card({})
   await flushPromises()
   vi.mocked(apiJson).mockClear()
-  // A short drop is no reason to ask.
+  // After a short disconnect the report is still recent, so it isn't requested again.
   setHubLink('socket', true)
   expect(apiJson).not.toHaveBeenCalled()
-  // While it sleeps its timers stand still.
+  // While a device sleeps, its timers don't run.
   vi.setSystemTime(new Date('2026-03-01T06:30'))
   vi.mocked(apiJson).mockResolvedValue(report(-3))
   setHubLink('socket', true)
@@ -85,7 +85,7 @@ test('whoever opens a phone in the morning doesn’t see the weather of last nig
   weather.unmount()
 })
 
-test('what a report lacks is left out', async () => {
+test('a report with missing parts is shown without them', async () => {
   vi.mocked(apiJson).mockResolvedValue({
     current: { temperature: 4, icon: null },
     daily: [null, { dt: seconds('2026-02-28T12:00') }],

@@ -47,7 +47,10 @@ export interface WeatherReport {
 const words = { icon: '', description: '' }
 const times = { ...words, dt: 0, pop: 0 }
 
-/** Null when the hub has no report. A figure that it left out is shown as a dash. */
+/**
+ * Reads the hub's response. Returns null if the hub has no report. Missing numbers are shown as a
+ * dash.
+ */
 export function weatherReport(answer: unknown): WeatherReport | null {
   if (!isRecord(answer)) return null
   const { current, hourly, daily, alerts } = answer
@@ -66,12 +69,12 @@ export function weatherReport(answer: unknown): WeatherReport | null {
 
 const timeOf = (seconds: number) => new Date(seconds * 1000)
 
-/** Halves go up, and a little below zero is zero. What the hub left out is a dash. */
+/** Rounds to a whole number; a missing one becomes a dash. `+ 0` turns -0 into 0. */
 export const whole = (value: number | undefined) =>
   Number.isFinite(value) ? String(Math.round(value!) + 0) : '–'
 export const percent = (share: number) => whole(share * 100)
 
-/** The colour of the sky, for what lies behind a report. */
+/** Returns the class that tints a card's background like the sky. */
 export function skyTint(icon = ''): string {
   if (icon.endsWith('n')) return 'from-violet-soft'
   return /^0[12]/.test(icon) ? 'from-glow-soft' : 'from-cool-soft'
@@ -88,7 +91,7 @@ export function dayLabel(seconds: number): string {
   return isTomorrow(time) ? 'Tomorrow' : format(time, 'EEEE')
 }
 
-/** An alert's time, from when to when, as far as the hub says. */
+/** Returns when an alert begins and ends, as far as the hub says. */
 export const alertTimes = ({ start, end }: WeatherAlert) =>
   [start, end]
     .filter(Number.isFinite)

@@ -15,7 +15,7 @@ const rooms = [
   { id: 'cellar', areaId: 'gone' },
 ] as Room[]
 
-test('rooms stand under their areas; those without a known one follow', () => {
+test('rooms are grouped by area, and those without a known area come last', () => {
   const told = areaSections(areas, rooms).map(({ area, rooms: list }) => [
     area?.areaName,
     ...list.map(({ id }) => id),
@@ -28,7 +28,7 @@ test('rooms stand under their areas; those without a known one follow', () => {
   ])
 })
 
-test('devices stand under their types, from the first area to the last', () => {
+test('devices are grouped by type, and sorted by area within each type', () => {
   const device = (id: string, deviceType?: string, roomId?: string) =>
     ({ id, deviceType, roomId }) as Device
   const devices = [

@@ -3,7 +3,7 @@ import { indexById } from '@/devices/model/records'
 
 export interface AreaSection {
   key: string
-  /** Missing for rooms that belong to none, or to one that is gone. */
+  /** Undefined for rooms without an area, or whose area was deleted. */
   area?: Area
   rooms: Room[]
 }
@@ -11,7 +11,7 @@ export interface AreaSection {
 const ascending = (one?: Area, other?: Area) =>
   Number(!one) - Number(!other) || (one?.sortOrder ?? 0) - (other?.sortOrder ?? 0)
 
-/** Rooms under their areas, in the order of the areas; the others follow. */
+/** Groups rooms by area, in the order of the areas. Rooms without an area come last. */
 export function areaSections(areas: readonly Area[], rooms: readonly Room[]): AreaSection[] {
   const groups = new Map<string, AreaSection>()
   for (const area of areas) groups.set(area.id, { key: area.id, area, rooms: [] })
@@ -42,14 +42,17 @@ type Kind = keyof typeof kinds
 const order = Object.keys(kinds)
 const kindOf = (type: string): Kind => (Object.hasOwn(kinds, type) ? (type as Kind) : 'other')
 
-/** The area that a device stands in. */
+/** Returns a function that finds the area of a device. */
 export function areaFinder(areas: readonly Area[], rooms: readonly Room[]) {
   const roomOf = indexById(rooms)
   const areaOf = indexById(areas)
   return (device: Device) => areaOf.get(roomOf.get(device.roomId ?? '')?.areaId ?? '')
 }
 
-/** Devices by their types, each from the first area to the last. Cameras have a section of their own. */
+/**
+ * Groups devices by type, and sorts each group by area. Cameras are left out, because they have a
+ * section of their own.
+ */
 export function typeSections(
   devices: readonly Device[],
   areaOf: (device: Device) => Area | undefined,

@@ -10,9 +10,9 @@ import CardLoading from './CardLoading.vue'
 
 interface Entry {
   card: Component
-  /** Its settings, if it has any: loaded when they are first opened. */
+  /** Its settings form, if it has one. The code is loaded when the form is first opened. */
   form?: Component
-  /** Whether people choose it among the widgets that belong to no single device. */
+  /** True if the "Add Widget" dialog lists it. */
   offered: boolean
 }
 
@@ -20,8 +20,8 @@ const later = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
 
 /**
- * What each type of widget is drawn by, in the order in which people are offered them. A type without
- * a card shows as a plain one where it is stored.
+ * The card and the settings form of each type of widget, in the order in which "Add Widget" lists
+ * them. For a type that is `null`, stored widgets show a placeholder.
  */
 const registry: Record<WidgetType, Entry | null> = {
   time: { card: TimeCard, form: later(() => import('../cards/TimeConfig.vue')), offered: true },

@@ -5,10 +5,13 @@ interface Spans {
   rowSpan: number
 }
 
-/** How far the handle has to go for one more column, and for one more row. */
+/** How many pixels the handle has to be dragged for one more column or row. */
 const STEP = { x: 100, y: 80 }
 
-/** The spans after the handle has gone this far, within the limits of the widget's type. */
+/**
+ * Returns a widget's columns and rows after its handle was dragged by `way`, within the limits of
+ * its type.
+ */
 export function resizedSpans(type: string, from: Spans, way: { x: number; y: number }): Spans {
   const limits = getWidgetSizeConstraints(type)
   const within = (span: number, axis: 0 | 1) =>

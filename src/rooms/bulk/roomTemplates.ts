@@ -1,4 +1,4 @@
-/* The rooms that most homes and houses of other kinds have, in the order in which they are offered. */
+/* Common rooms of homes and other buildings, in the order in which the dialog shows them. */
 
 export const languages = { en: 'English', sl: 'Slovenščina' }
 export type Language = keyof typeof languages
@@ -7,7 +7,7 @@ export interface RoomTemplate {
   key: string
   names: Record<Language, string>
   icon: string
-  /** What lies outdoors has none. */
+  /** Null for places outdoors. */
   floorNumber: number | null
   buildingTypes: BuildingType[]
 }
@@ -125,7 +125,7 @@ export const roomTemplates: RoomTemplate[] = rows.map(
   }),
 )
 
-/** The rooms that nearly every building of a type has. */
+/** Returns the rooms that nearly every building of this type has. */
 export function presetOf(type: BuildingType): RoomTemplate[] {
   const keys = buildings[type].preset.split(' ')
   return roomTemplates.filter(({ key }) => keys.includes(key))

@@ -8,10 +8,10 @@ interface NewRoom {
   areaId: string | null
 }
 
-/** A room that is to be made: one of the usual ones, or one with a name of its own. */
+/** A room that the dialog will create: from a template, or with a name that the user typed. */
 export interface PlannedRoom {
   id: number
-  /** The template's; empty for a room of people's own. */
+  /** The template's key; empty if the user typed the name. */
   key: string
   names: Record<Language, string>
   icon: string

@@ -9,13 +9,13 @@ import type { Room } from '@/devices/model/types'
 import { readEntityImages, type EntityImage } from '../editor/entityImages'
 
 interface Details {
-  /** With its floor and its number of devices, which the list of rooms may lack. */
+  /** This record has the floor and the number of devices, which the list of rooms may lack. */
   room: Room | null
   images: EntityImage[]
   isGone: boolean
 }
 
-/** What the hub tells of one room beyond the lists of the home. Without a room people are led away. */
+/** Loads a room's record and pictures. If the room doesn't exist, it redirects to the overview. */
 export function useRoomDetails(id: string) {
   const router = useRouter()
   const path = apiPath`/rooms/${id}`
@@ -52,7 +52,7 @@ export function useRoomDetails(id: string) {
   onHubEvent('room:updated', reread)
   onHubEvent('room:deleted', reread)
 
-  // The page of rooms that was seen last is this one: only the overview is sure to be there.
+  // Not to `/rooms`: it redirects to the page that was viewed last, which is this one.
   whenever(
     () => details.record.isGone,
     () => void router.replace('/rooms/overview'),

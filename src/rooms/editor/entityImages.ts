@@ -7,10 +7,10 @@ export interface EntityImage {
   imageId: string
   imageType: 'thumbnail' | 'cover' | 'layout' | (string & {})
   imageUrl: string | null
-  /** Where it is when there is no `imageUrl`. */
+  /** The picture's address if there is no `imageUrl`. */
   filePath: string | null
   fileName: string
-  /** Bytes. */
+  /** In bytes. */
   fileSize: number
 }
 
@@ -33,13 +33,16 @@ const MAX_BYTES = 50 * 1024 ** 2
 const TYPES = ['image/jpeg', 'image/png', 'image/webp']
 export const ACCEPTED = TYPES.join(',')
 
-/** Why a file isn't sent at all. */
+/** Returns why a file can't be uploaded, or null if it can. */
 export function refusalOf({ type, size }: Pick<File, 'type' | 'size'>): string | null {
   if (!TYPES.includes(type)) return 'Invalid file type. Only JPEG, PNG, and WebP are allowed.'
   return size > MAX_BYTES ? 'File size must be less than 50MB.' : null
 }
 
-/** What went wrong on the way or at the hub; proxies before a hub answer with pages of their own. */
+/**
+ * Returns the message for a failed upload. If `data` is null, the response wasn't JSON: it may be
+ * the error page of a proxy in front of the hub.
+ */
 export function uploadFailure(error: unknown): string {
   if (!(error instanceof ApiError)) return 'Upload failed'
   const { status, data } = error

@@ -8,7 +8,10 @@ import { reasonOf } from '@/ui/useActions'
 import { useRefusal } from '@/ui/useAsker'
 import { readEntityImages, refusalOf, uploadFailure, type EntityImage } from './entityImages'
 
-/** The pictures of one kind that the hub keeps for one entity. Each change is made at once. */
+/**
+ * The pictures of one type that the hub has for a room. Each upload and deletion takes effect at
+ * once, without a Save button.
+ */
 export function useEntityImages(collection: string, imageType: string) {
   const read = useHubRecord<EntityImage[]>({
     initial: [],
@@ -19,7 +22,7 @@ export function useEntityImages(collection: string, imageType: string) {
   })
   const { record: images, loading } = toRefs(read)
   const uploading = ref(false)
-  /** Whole percent of what is being sent. */
+  /** The progress of the upload, in percent. */
   const progress = ref(0)
   const deleting = ref<string | null>(null)
   /** Why the last change failed. */

@@ -6,7 +6,7 @@ import { useFreshCovers } from './useFreshCovers'
 
 runHub()
 
-test('a new cover is taken, a removed one goes, and one that the list does not name stays', async () => {
+test('a changed cover is updated, a removed one disappears, and one that the list leaves out stays', async () => {
   await signIn()
   const entities = useEntitiesStore()
   await entities.initialize()

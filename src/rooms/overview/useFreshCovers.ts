@@ -2,16 +2,18 @@ import { apiJson } from '@/core/transport'
 import { normalizeList, normalizeRoom } from '@/devices/model/normalizers'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 
-/** Not every hub tells when a room gets another picture: they are read when the rooms are shown. */
+/**
+ * Loads the covers of all rooms again, because not every hub sends an event when a cover changes.
+ */
 export async function useFreshCovers() {
   const entities = useEntitiesStore()
-  // What is being read just now is fresh.
+  // The rooms are being loaded at this moment, so their covers will be up to date.
   if (!entities.loaded) return
   try {
     const rooms = normalizeList(await apiJson('/rooms'), normalizeRoom)
     for (const { id, coverImageUrl } of rooms) {
       const known = entities.getRoom(id)
-      // Hubs whose lists name no covers tell them room by room: what is known stays.
+      // Some hubs leave the covers out of this list. The known ones are kept then.
       if (known && coverImageUrl !== undefined && known.coverImageUrl !== coverImageUrl) {
         entities.updateRoom(id, { coverImageUrl })
       }

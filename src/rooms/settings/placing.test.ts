@@ -41,7 +41,7 @@ test.each([
       desk: { sortOrder: 2 },
     },
   ],
-])('a lamp put %s changes only what it must', (_, roomId, position, expected) => {
+])('a lamp that is dropped %s changes no more than necessary', (_, roomId, position, expected) => {
   expect(Object.fromEntries(placesAfterDrop(home, lamp, roomId, position, rooms))).toEqual(expected)
 })
 
@@ -50,9 +50,9 @@ test.each([
   ['into another room', 'kitchen', 1, 'lamp bell', 'oven hood lock fridge'],
   ['to the end of another room', 'kitchen', 2, 'lamp bell', 'oven hood fridge lock'],
 ])(
-  'a lock put %s leaves what a search hides in its order',
+  'a lock that is dropped %s leaves the devices that a search hides in their order',
   (_, roomId, position, hall, kitchen) => {
-    // A home that nobody has put in order has no numbers yet.
+    // In a home that was never sorted, each `sortOrder` is 0.
     const inRoom = (room: string, ids: string[]) => ids.map((id) => device(id, room, 0))
     const all = [
       ...inRoom('hall', ['lamp', 'bell', 'lock']),
@@ -68,7 +68,7 @@ test.each([
   },
 )
 
-test('an item goes forth and back in its list', () => {
+test('an item can be moved forward and back in its list', () => {
   expect(afterMove(['a', 'b', 'c'], { from: 0, to: 2 })).toEqual(['b', 'c', 'a'])
   expect(afterMove(['a', 'b', 'c'], { from: 2, to: 0 })).toEqual(['c', 'a', 'b'])
 })

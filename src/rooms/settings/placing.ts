@@ -1,7 +1,10 @@
 import { inTheirOrder, roomIdOf } from '@/devices/list/grouping'
 import type { Device, Room } from '@/devices/model/types'
 
-/** Where a device, a room or an area stands; a field that stays as it is is left out. */
+/**
+ * The room and the sort order that a device, a room or an area gets. A field that doesn't change is
+ * left out.
+ */
 export interface Place {
   roomId?: string | null
   sortOrder?: number
@@ -10,9 +13,10 @@ export interface Place {
 export type Places = Map<string, Place>
 
 /**
- * What it takes to put a device at a position of a room, or of none: its room, and the numbers that
- * change in the lists that it leaves and enters. The position counts the devices in sight: within a
- * room only these change places, and what a search hides stays where it is between them.
+ * Returns what changes when a device is dropped at a position of a room: the device's room, and the
+ * sort orders in the lists that it leaves and enters. `roomId` is null for devices without a room.
+ * `position` only counts the devices in sight. If the device stays in its room, devices that a
+ * search hides keep their places.
  */
 export function placesAfterDrop(
   devices: readonly Device[],
@@ -47,7 +51,7 @@ export function placesAfterDrop(
   return places
 }
 
-/** The numbers of records in this order, all of them. */
+/** Numbers all records in this order. */
 export const placesInOrder = (records: readonly { id: string }[]): Places =>
   new Map(records.map(({ id }, sortOrder) => [id, { sortOrder }]))
 
@@ -57,7 +61,7 @@ export const withPlaces = <T extends { id: string }>(
 ): readonly T[] =>
   places.size > 0 ? records.map((record) => ({ ...record, ...places.get(record.id) })) : records
 
-/** The list after one of its items was put down elsewhere in it. */
+/** Returns the list after one of its items was moved. */
 export const afterMove = <T>(
   items: readonly T[],
   { from, to }: { from: number; to: number },

@@ -18,7 +18,10 @@ interface Wish {
 }
 
 const AT_ONCE = 4
-/** Steps by the keys follow each other: only where they end is sent. */
+/**
+ * After a move by keyboard, saving waits this long for the next one, so that only the last position
+ * is sent.
+ */
 const LAST_STEP_MS = 1000
 
 const failures: Record<Kind, string> = {
@@ -28,13 +31,13 @@ const failures: Record<Kind, string> = {
 }
 
 /**
- * The home as somebody rearranges it: what was moved shows in its new place at once, and goes back
- * if the hub refuses.
+ * The home's areas, rooms and devices while the user sorts them. What was moved shows at its new
+ * place at once, and goes back if the hub refuses.
  */
 export function useArrangement() {
   const entities = useEntitiesStore()
   const toast = useToast()
-  /** What the hub hasn't confirmed yet. */
+  /** Changes that the hub hasn't confirmed yet. */
   const wishes = shallowRef(new Map<string, Wish>())
   let saving = false
 
@@ -62,7 +65,10 @@ export function useArrangement() {
     else soon.start()
   }
 
-  /** A device that is back where it was needs no request; rooms and areas are numbered anew. */
+  /**
+   * True if a change has to be sent. A device that is back at its old place needs no request. Rooms
+   * and areas are always sent, because all of them are numbered again.
+   */
   const isDue = (wish: Wish) => {
     const record = recordOf(wish) as Place | undefined
     return (
@@ -93,7 +99,7 @@ export function useArrangement() {
         if (!isDue(wish)) return
         await send(wish).catch((error: unknown) => refusals.set(wish.kind, error))
       })
-      // What was moved once more meanwhile is still to be sent.
+      // Keep what was moved again meanwhile: it is sent in the next round.
       const sent = new Map(round)
       wishes.value = new Map([...wishes.value].filter(([key, wish]) => sent.get(key) !== wish))
     }

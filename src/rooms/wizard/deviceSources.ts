@@ -1,6 +1,6 @@
 import type { Integration } from '@/devices/model/types'
 
-/** The integrations through which people add devices: what the wizard asks for them. */
+/** An integration through which devices can be added: the form in the wizard's second step. */
 interface Source {
   step: 'device' | 'matter' | 'camera'
   symbol: string

@@ -6,7 +6,7 @@ import { useNewDevices } from './useNewDevices'
 
 runHub()
 
-test('what others add meanwhile, or the hub makes by itself, stays where it is', async () => {
+test('only the device that was added here is put into the room, not those that others add meanwhile', async () => {
   await signIn()
   await useEntitiesStore().initialize()
   const putInRoom = useNewDevices('matter', 'hall')
@@ -27,7 +27,7 @@ test('what others add meanwhile, or the hub makes by itself, stays where it is',
   await putInRoom(['Plug'])
   expect([roomOf('ours'), roomOf('theirs')]).toEqual(['hall', null])
 
-  // Of two alike nobody can tell which is whose.
+  // If two new devices have the same name, it is unknown which of them was added here.
   for (const id of ['one', 'other']) add(id, 'Lamp')
   await putInRoom(['Lamp'])
   expect([roomOf('one'), roomOf('other')]).toEqual([null, null])

@@ -5,15 +5,19 @@ import { reasonOf } from '@/ui/useActions'
 import { useAsker } from '@/ui/useAsker'
 
 /**
- * Cameras and Matter devices are made by the hub, in no room. Who adds one from a room's page looks for
- * it there: the answer is called as soon as the hub has it, also when the wizard has been closed.
+ * Returns a function that puts new devices into the room from whose page they were added. The hub
+ * creates cameras and Matter devices without a room, so call this function when it has created
+ * them. It also works after the wizard was closed.
  */
 export function useNewDevices(integrationId: string, roomId?: string) {
   const entities = useEntitiesStore()
   const before = new Set(entities.devices.map(({ id }) => id))
   const asker = useAsker()()
 
-  /** Others add devices, too, and the hub makes some by itself: theirs have other names. */
+  /**
+   * Finds the devices that were added here, by their names: other users, or the hub itself, may
+   * have added more.
+   */
   async function findNew(names: readonly string[]): Promise<string[]> {
     await entities.refresh()
     const found = entities.devices.filter(
@@ -28,7 +32,7 @@ export function useNewDevices(integrationId: string, roomId?: string) {
     return found.map(({ id }) => id)
   }
 
-  /** Not every hub tells at once which device it has made, but what it is called. */
+  /** Some hubs don't return the id of a new device at once. It is then found by its name. */
   return async function putInRoom(names: readonly string[], deviceId?: string | null) {
     if (!roomId) return
     try {

@@ -47,13 +47,16 @@ test.each([
   ['gate', 'GATE', ['/cameras/gate/snapshot']],
   ['shed', 'SHED', []],
   [17, '17', ['/cameras/17/snapshot']],
-])('a card for camera %j asks only for a picture that there is', async (id, name, asked) => {
-  const card = await show(CameraCard, { deviceId: id })
-  expect(card.getComponent(CameraWidget).props('cameraName')).toBe(name)
-  expect(pictures()).toEqual(asked)
-})
+])(
+  'the card for camera %j requests a picture only if the camera is connected',
+  async (id, name, asked) => {
+    const card = await show(CameraCard, { deviceId: id })
+    expect(card.getComponent(CameraWidget).props('cameraName')).toBe(name)
+    expect(pictures()).toEqual(asked)
+  },
+)
 
-test('a secret camera is not there until the PIN was given', async () => {
+test('a secret camera is hidden until the PIN is entered', async () => {
   const one = await show(CameraCard, { id: 'crib' })
   const list = await show(CameraListCard, {})
   expect(one.text()).toContain('Camera not found')
@@ -67,7 +70,7 @@ test('a secret camera is not there until the PIN was given', async () => {
   expect(pictures()).toContain('/cameras/crib/snapshot')
 })
 
-test('chosen cameras stand in their order, up to the limit', async () => {
+test('chosen cameras are shown in their order, up to the limit', async () => {
   const config = { cameraIds: ['shed', 'gone', 'gate', '17'], maxCameras: 2 }
   expect(shownBy(await show(CameraListCard, config))).toEqual(['shed', 'gate'])
   expect((await show(CameraListCard, { cameraIds: ['gone'] })).text()).toContain('No cameras found')

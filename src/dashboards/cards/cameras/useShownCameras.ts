@@ -1,13 +1,13 @@
 import { computed } from 'vue'
 import { useCamerasStore } from '@/cameras/useCamerasStore'
 
-/** The home's cameras in its own order, the secret ones only for those who gave the PIN. */
+/** Returns the home's cameras in their order. Secret ones are left out until the PIN is entered. */
 export function useShownCameras() {
   const store = useCamerasStore()
   void store.initialize()
   return {
     cameras: computed(() => store.cameras.filter(({ cameraId }) => !store.isLocked(cameraId))),
-    /** Until then nobody knows which there are. */
+    /** True until the cameras are loaded, or can't be. */
     waiting: computed(() => !store.loaded && !store.error),
   }
 }

@@ -1,14 +1,19 @@
-/** How many of a list a card shows. A number field that was emptied stores none. */
+/**
+ * Returns how many items a card shows: the stored number, or `usual` if the field was left empty.
+ */
 export function limitOf(stored: unknown, usual: number): number {
   const limit = Math.floor(Number(stored))
   return limit > 0 ? limit : usual
 }
 
-/** Ids that a card's settings hold, or none. */
+/** Returns the ids in a card's setting; an empty list if it isn't set. */
 export const idsOf = (stored: unknown): string[] =>
   Array.isArray(stored) ? stored.map(String) : []
 
-/** Whether a name contains what somebody typed; of several words between commas one is enough. */
+/**
+ * True if one of the names contains the typed text. If that has several words separated by commas,
+ * one of them is enough.
+ */
 export function matches(typed: string, ...names: unknown[]): boolean {
   const words = typed
     .toLowerCase()
@@ -19,5 +24,5 @@ export function matches(typed: string, ...names: unknown[]): boolean {
   return words.some((word) => texts.some((text) => text.includes(word)))
 }
 
-/** Tiles stand in a square rather than in a row. */
+/** Returns how many columns arrange the tiles in a square rather than in a row. */
 export const columnsFor = (count: number, most = 3) => Math.min(most, Math.ceil(Math.sqrt(count)))

@@ -4,8 +4,9 @@ import type { WidgetConfig } from '../../types'
 const isSet = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
 
 /**
- * What a list card is narrowed by. Only one setting can be: `settings` names the one of each mode,
- * the first that is set counts, and choosing a mode empties the others.
+ * The choice by what a list card is filtered. `settings` has the setting for each mode. Only one of
+ * them can filter the list: the first that is set determines the mode, and choosing a mode clears
+ * the others.
  */
 export function useFilterMode<N extends string, M extends string>(
   localConfig: Ref<WidgetConfig>,

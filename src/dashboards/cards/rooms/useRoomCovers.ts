@@ -13,7 +13,10 @@ interface RoomImage {
 
 const AT_ONCE = 4
 
-/** Asks once for the covers of rooms whose records name none, and keeps them on the records. */
+/**
+ * Loads the covers of rooms whose records have none, once for each room, and adds them to the
+ * records.
+ */
 export function useRoomCovers(rooms: () => readonly Room[]) {
   const entities = useEntitiesStore()
   const asked = new Set<string>()

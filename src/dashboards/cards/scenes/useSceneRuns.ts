@@ -4,10 +4,16 @@ import type { Scene } from '@/devices/model/types'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 
-/** How long a scene that was run stays marked: lamps fade, blinds are on their way. */
+/**
+ * For how long a scene still counts as running after the hub has started it: lamps fade, and blinds
+ * take time to move.
+ */
 const SETTLE_MS = 2000
 
-/** Runs scenes, each one at a time, and tells a refusal. `running` holds the ids of those that are under way. */
+/**
+ * Runs scenes, and shows a failure as a toast. `running` has the ids of the scenes that are under
+ * way. They can't be started again until they are done.
+ */
 export function useSceneRuns() {
   const running = shallowReactive(new Set<string>())
   const timers = new Set<ReturnType<typeof setTimeout>>()

@@ -1,6 +1,9 @@
 import type { WidgetConfig } from '../../types'
 
-/** The address as a frame and a link may have it, or null for what is no web page. */
+/**
+ * Returns the address for the frame and the link. Returns null if it isn't an `http` or `https`
+ * address.
+ */
 export function pageAddress(typed: unknown): string | null {
   try {
     const { protocol, href } = new URL(String(typed ?? ''))
@@ -11,8 +14,9 @@ export function pageAddress(typed: unknown): string | null {
 }
 
 /**
- * What the framed page may do. A page of the client's own origin that runs scripts could lift its
- * sandbox and read who is signed in: it is treated as a stranger's.
+ * Returns the `sandbox` permissions of the frame. A page of the client's own origin never gets
+ * `allow-scripts` together with `allow-same-origin`: its scripts could remove the sandbox and read
+ * who is signed in.
  */
 export function sandboxOf(config: WidgetConfig, address: string): string {
   const isOwn = new URL(address).origin === window.location.origin

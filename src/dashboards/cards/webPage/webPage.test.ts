@@ -11,7 +11,7 @@ test.each([
   ['/settings', null],
   ['', null],
   [undefined, null],
-])('%j leads to %j', (typed, address) => expect(pageAddress(typed)).toBe(address))
+])('the typed address %j becomes %j', (typed, address) => expect(pageAddress(typed)).toBe(address))
 
 const all = { allowScripts: true, allowForms: true, allowPopups: true, allowSameOrigin: true }
 test.each([
@@ -26,10 +26,10 @@ test.each([
     'https://radar.example/',
     'allow-scripts allow-forms allow-popups allow-same-origin allow-presentation',
   ],
-  // It could read who is signed in.
+  // Its scripts could read who is signed in.
   [all, `${location.origin}/x`, 'allow-scripts allow-forms allow-popups allow-presentation'],
   [{ allowSameOrigin: true }, `${location.origin}/x`, 'allow-same-origin allow-presentation'],
-])('with %j the page at %s may do %j', (config, address, sandbox) =>
+])('with the settings %j, the page at %s gets the permissions %j', (config, address, sandbox) =>
   expect(sandboxOf(config, address)).toBe(sandbox),
 )
 
@@ -42,7 +42,7 @@ afterEach(() => vi.useRealTimers())
 const show = (config: object) =>
   mount(WebPageCard, { props: { widget: {} as never, config: { ...config } } })
 
-test('the frame is made anew by the timer and by hand, but not while the page fails', async () => {
+test('the timer and the refresh button load the page again, but after a failure only the button does', async () => {
   const card = show({ url: 'https://radar.example/', refreshInterval: 30 })
   const frame = () => card.get('iframe').element
   const first = frame()

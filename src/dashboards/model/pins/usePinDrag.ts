@@ -7,21 +7,24 @@ import { pinSizeOf } from '../placement'
 const LEAST_SIZE = 30
 
 interface Options {
-  /** The surface under the pointer. */
+  /** Returns the point of the model's surface under the pointer. */
   pointUnder: (event: PointerEvent) => { x: number; y: number; z: number } | undefined
-  /** How much smaller than its full size a pin is drawn now. */
+  /** Returns the scale at which a pin is drawn now: 1 is its full size. */
   factorOf: (widget: DashboardWidgetRecord) => number
-  /** Shows the changed settings at once. */
+  /** Saves the changed settings, and shows them at once. */
   save: (id: string, changes: WidgetConfig) => void
 }
 
-/** Pins that are moved over the model, or made larger, by mouse, pen or finger. */
+/** Moves and resizes pins on the model, by mouse, pen or finger. */
 export function usePinDrag({ pointUnder, factorOf, save }: Options) {
-  /** The pin under the hand as it would be stored. */
+  /** The widget that is being dragged, with its new settings. */
   const draft = shallowRef<DashboardWidgetRecord | null>(null)
   let release: (() => void) | undefined
 
-  /** `follow` answers what changes with the pointer; it is asked once a frame. */
+  /**
+   * `follow` returns the settings that change with the pointer. It is called once per frame at
+   * most.
+   */
   function drag(
     event: PointerEvent,
     widget: DashboardWidgetRecord,

@@ -15,7 +15,10 @@ export interface PinSpot {
   isCut: boolean
 }
 
-/** Where a widget's pin is drawn as the camera stands now; none for what can't be seen. */
+/**
+ * Returns a function that calculates where a widget's pin is on the screen now, or null if it can't
+ * be seen.
+ */
 export function usePinSpots(scene: BimScene, view: () => HTMLElement | null) {
   const { project } = useBimPlacement(() => scene.state.value)
 

@@ -1,9 +1,9 @@
-/** Fingers tremble. */
+/** How many pixels the pointer may move during a click, because fingers tremble. */
 const SLOP = 6
 
 /**
- * Tells a press that stayed where it was from one that turned the view: only the first may switch,
- * open or place something.
+ * Distinguishes a click from a drag that turned the view. Only a click may switch a device, open
+ * something or place a pin.
  */
 export function useStillPress() {
   let start = { x: 0, y: 0 }
@@ -13,7 +13,7 @@ export function useStillPress() {
         start = { x, y }
       },
     },
-    /** The keyboard's clicks have no place, and never move. */
+    /** Clicks by keyboard have no position (their `detail` is 0), so they never count as moved. */
     hasMoved: ({ clientX, clientY, detail }: MouseEvent) =>
       detail > 0 && Math.hypot(clientX - start.x, clientY - start.y) > SLOP,
   }

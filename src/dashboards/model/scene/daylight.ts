@@ -1,7 +1,7 @@
 import { Color, Vector3 } from 'three'
 
 export interface Daylight {
-  /** Where the sun stands. */
+  /** The sun's position. */
   from: Vector3
   sun: Color
   sunIntensity: number
@@ -42,7 +42,10 @@ export function daylightAt(hour: number): Daylight {
   }
 }
 
-/** `risen` grows from 0 to 1 with the sun's height. */
+/**
+ * The light around sunrise and sunset. `risen` is 0 with the sun on the horizon, and 1 in full
+ * daylight.
+ */
 function twilight(from: Vector3, risen: number, horizon: string): Daylight {
   const mix = (low: string, high: string) => new Color(low).lerp(new Color(high), risen)
   return {

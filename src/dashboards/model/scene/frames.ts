@@ -1,9 +1,9 @@
-/** A longer pause must not become a leap. */
+/** The longest step of a movement, in seconds. Without it the camera would jump after a pause. */
 const LONGEST_STEP = 0.1
 
 /**
- * Draws when woken, and goes on as long as `draw` says that there is more to come. Nothing runs
- * while everything stands still.
+ * Draws frames only when they are needed: `wake` requests one, and as long as `draw` returns true,
+ * another one follows.
  */
 export function createFrames(draw: (seconds: number) => boolean) {
   let request = 0

@@ -8,23 +8,26 @@ export interface Shape {
 }
 
 export interface IfcPart {
-  /** The number of its element in the file. */
+  /** The element's number in the IFC file (`expressID`). */
   elementId: number
-  /** The type of its element, such as WALL. */
+  /** The element's type, such as WALL. */
   layer: string
-  /** Equal shapes have one id; `shape` is read when it is first needed. */
+  /**
+   * Parts with the same shape have the same id, so `shape` only has to be read for the first of
+   * them.
+   */
   shapeId: number
   shape: () => Shape
   color: { x: number; y: number; z: number; w: number }
   matrix: number[]
 }
 
-/** How long the page may wait for an answer while a model is read. */
+/** For how long reading a model may block the page at a time. */
 const LONGEST_STEP_MS = 12
 
 /**
- * Reads a building model and hands over its parts, one element after the other. Between them the
- * page goes on; it ends early when `isWanted` says no.
+ * Reads an IFC file and calls `take` for each part of the building. It pauses in between, so that
+ * the page stays responsive, and stops when `isWanted` returns false.
  */
 export async function readIfc(
   file: Uint8Array,
@@ -80,8 +83,10 @@ function open(reader: IfcAPI, file: Uint8Array): number {
 }
 
 /**
- * The model's origin is the first corner that is read. Pins are stored by it, so it has to be the one
- * that the reader finds by itself, whatever order the elements are then taken in.
+ * Fixes the model's origin before the elements are read. `web-ifc` puts the origin at the first
+ * vertex that it reads, and the positions of pins are stored relative to it. So the first vertex
+ * has to be the one that `web-ifc` finds by itself, whatever order `readIfc` uses afterwards. The
+ * exception stops it after the first mesh.
  */
 function keepOrigin(reader: IfcAPI, model: number) {
   const found = new Error('found')
@@ -97,7 +102,7 @@ function keepOrigin(reader: IfcAPI, model: number) {
 export const layerOf = (typeName: string, code: number) =>
   /^ifc/i.test(typeName) ? typeName.slice(3).toUpperCase() : `Type_${code}`
 
-/** Six numbers a corner: where it is, and where its surface looks. */
+/** Reads a shape. `web-ifc` returns six numbers for each vertex: its position and its normal. */
 function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedGeometry): Shape {
   const geometry = reader.GetGeometry(model, geometryExpressID)
   const corners = reader.GetVertexArray(geometry.GetVertexData(), geometry.GetVertexDataSize())
@@ -112,7 +117,11 @@ function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedG
   return { positions, normals, indices }
 }
 
-/** A timer would make a hidden page wait a second for each break. */
+/**
+ * Returns a function that lets the page work whenever reading has blocked it for long enough. It
+ * uses a message instead of a timer, because browsers delay the timers of hidden pages by up to a
+ * second.
+ */
 function createBreaks() {
   let last = performance.now()
   return async () => {

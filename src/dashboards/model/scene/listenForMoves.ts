@@ -2,10 +2,10 @@ import { isAtTarget, isMovementKey, walk } from './moves'
 import type { BimSceneState } from './sceneState'
 import type { World } from './world'
 
-/** Where letters and arrows mean something else. */
+/** Elements in which letters and arrow keys have another function. */
 const TYPING = 'input, textarea, select, [contenteditable], [role=dialog], [role=menu]'
 
-/** Walking by keys and by the wheel, while the model is on the screen. Answers how to end it. */
+/** Moves the camera by keys and by the wheel. Returns a function that stops this. */
 export function listenForMoves(
   world: World,
   { pressedKeys, groundMode }: BimSceneState,
@@ -27,7 +27,7 @@ export function listenForMoves(
     { signal },
   )
   window.addEventListener('keyup', ({ key }) => pressedKeys.delete(key.toLowerCase()), { signal })
-  // Nobody tells when a key is let go of in another window.
+  // If a key is released while another window has the focus, there is no `keyup` event.
   window.addEventListener('blur', () => pressedKeys.clear(), { signal })
 
   world.renderer.domElement.addEventListener(

@@ -22,15 +22,15 @@ export type ModelMesh = BatchedMesh & { material: MeshLambertMaterial }
 interface Placed {
   shape: BufferGeometry
   matrix: Matrix4
-  /** With its opacity. */
+  /** Red, green, blue and opacity. */
   color: Vector4
   layer: string | null
   elementId: number | null
 }
 
 /**
- * One model. A house has thousands of parts, and a tablet can't draw as many things one by one: all
- * that is solid is drawn at once, and so is all glass. Equal shapes are kept once.
+ * The parts of one model. A house has thousands of them, too many for a tablet to draw one by one.
+ * So all solid parts are one mesh, and all glass parts another. Parts with the same shape share it.
  */
 export class ModelParts {
   readonly group = new Group()
@@ -39,7 +39,7 @@ export class ModelParts {
   private readonly shapes = new Map<number, BufferGeometry>()
   private readonly layers = new Map<string, { mesh: ModelMesh; instance: number }[]>()
 
-  /** Nothing is shown of what lies behind one of the planes. */
+  /** What lies behind one of the `planes` isn't drawn. */
   constructor(private planes: Plane[]) {}
 
   get layerNames() {
@@ -67,7 +67,7 @@ export class ModelParts {
     })
   }
 
-  /** Stands where a model should be that could not be read. */
+  /** Adds a box to show instead of a model that couldn't be read. */
   addPlaceholder() {
     const shape = new BoxGeometry(10, 3, 6).deleteAttribute('uv')
     const { r, g, b } = new Color('#4488aa')
@@ -80,7 +80,7 @@ export class ModelParts {
     })
   }
 
-  /** All parts have been added. */
+  /** Creates the meshes. Call this when all parts have been added. */
   build() {
     const isGlass = ({ color }: Placed) => color.w < 1
     const batches = [this.placed.filter((part) => !isGlass(part)), this.placed.filter(isGlass)]
@@ -96,7 +96,7 @@ export class ModelParts {
     }
   }
 
-  /** Whether any of it is in view, below a cut and apart from some layers. */
+  /** True if any part is in view. Hidden layers, and everything above `cutAt`, don't count. */
   isInView(view: Frustum, cutAt: number, hidden: readonly string[]) {
     const box = new Box3()
     const matrix = new Matrix4()
@@ -141,7 +141,8 @@ export class ModelParts {
     })
     if (!isGlass) material.onBeforeCompile = fillCuts
     const mesh = new BatchedMesh(parts.length, corners, indices, material) as ModelMesh
-    // Most of a house is in view most of the time: to look what isn't would cost more.
+    // Don't check which parts are in view. Most of a house usually is, so checking would cost more
+    // than it saves.
     mesh.perObjectFrustumCulled = mesh.sortObjects = false
     // Light falls through windows.
     mesh.castShadow = !isGlass
@@ -163,8 +164,8 @@ export class ModelParts {
 }
 
 /**
- * Walls are hollow: whoever looks into one from above sees the back of its surface. Drawn in one dark
- * tone, it looks like what was cut through.
+ * Walls are hollow, so a section cut shows the back of their surfaces. Drawn in one dark tone, they
+ * look like solid walls that were cut through.
  */
 function fillCuts(shader: WebGLProgramParametersWithUniforms) {
   shader.fragmentShader = shader.fragmentShader.replace(

@@ -1,13 +1,16 @@
 import { Vector3, type PerspectiveCamera, type Vector3Like } from 'three'
 
-/** What moves: a camera, and the point that it looks at and turns about. */
+/** A camera, and the point that it looks at and orbits. */
 export interface Eye {
   camera: PerspectiveCamera
   controls: { target: Vector3; minDistance: number; update(): boolean }
 }
 
 const UP = new Vector3(0, 1, 0)
-/** Below that the camera looks straight up or down, and there is no "forward". */
+/**
+ * If the horizontal part of the view direction, squared, is less than this, the camera looks straight
+ * up or down, and there is no "forward".
+ */
 const LEVEL = 0.0001
 
 const ways: Record<string, (forward: Vector3, right: Vector3) => Vector3> = {
@@ -34,7 +37,10 @@ function shift({ camera, controls }: Eye, way: Vector3) {
   controls.update()
 }
 
-/** One and a half times the distance to what one looks at, in a second. */
+/**
+ * Moves the camera by the pressed keys: in a second, by 1.5 times the distance to the point that it
+ * looks at.
+ */
 export function moveByKeys(eye: Eye, pressed: ReadonlySet<string>, seconds: number) {
   const { camera, controls } = eye
   const distance = camera.position.distanceTo(controls.target)
@@ -47,7 +53,7 @@ export function moveByKeys(eye: Eye, pressed: ReadonlySet<string>, seconds: numb
   }
 }
 
-/** As near as the wheel can bring it: from here on it walks. */
+/** True if the wheel can't zoom in any further. From then on it moves the camera forward. */
 export const isAtTarget = ({ camera, controls }: Eye) =>
   camera.position.distanceTo(controls.target) <= controls.minDistance + 0.05
 
@@ -62,7 +68,10 @@ export function stepBack({ camera, controls }: Eye) {
   controls.update()
 }
 
-/** Answers a function that moves the camera on, for as long as it is under way. */
+/**
+ * Starts to move the camera to another position. Call the returned function for each frame, until
+ * it returns false.
+ */
 export function startFlight(
   { camera, controls }: Eye,
   position: Vector3Like,

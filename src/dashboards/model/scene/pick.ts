@@ -13,11 +13,11 @@ import type { World } from './world'
 export interface Hit {
   point: Vector3
   normal: Vector3
-  /** The number of its element in the model's file. */
+  /** The element's number in the IFC file (`expressID`). */
   elementId: number | null
 }
 
-/** The nearest surface that can be seen under a point of the window. */
+/** Finds the nearest visible surface under a point of the window. */
 export function pick(
   { camera, raycaster }: Pick<World, 'camera' | 'raycaster'>,
   { clientX, clientY }: { clientX: number; clientY: number },

@@ -10,7 +10,7 @@ import type { World } from './world'
 
 afterEach(() => endSession())
 
-test('the light follows the day', () => {
+test('the light depends on the time of day', () => {
   const told = (hour: number) => {
     const { from, sun, sunIntensity, sky } = daylightAt(hour)
     const elevation = (Math.asin(from.y / from.length()) * 180) / Math.PI
@@ -42,7 +42,7 @@ function eyeAt(position: [number, number, number], target: [number, number, numb
   return { camera, controls }
 }
 
-test('at its target the wheel walks over the floor, and the keys go on from any distance', () => {
+test('the wheel moves the camera forward once it is at its target, the keys move it from any distance', () => {
   const eye = eyeAt([0, 1.6, 0], [0, 1.6, -0.5])
   expect(isAtTarget(eye)).toBe(true)
   walk(eye, -100)
@@ -85,7 +85,7 @@ test('a layer without a known type is named by its code', () => {
   expect(layerOf('<web-ifc-type-unknown>', 12345)).toBe('Type_12345')
 })
 
-test('only the last few buildings keep their graphics, and a session ends them all', () => {
+test('only the last four buildings keep their WebGL context, and signing out releases them all', () => {
   const open = (id: string) => {
     const scene = getBimSceneState(id)
     const dispose = vi.fn()

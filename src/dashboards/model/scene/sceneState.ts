@@ -7,39 +7,42 @@ import type { World } from './world'
 
 export type BimSceneState = ReturnType<typeof createBimSceneState>
 
-/** What one dashboard's view of its building is made of. It outlives the screen that shows it. */
+/** The state of one dashboard's 3D view. It is kept when the view's component is unmounted. */
 export function createBimSceneState() {
   return {
-    /** None before the first show, and while the graphics are given to other dashboards. */
+    /**
+     * Null until the view is first shown, and after its WebGL context was released for other
+     * dashboards.
+     */
     state: shallowRef<World | null>(null),
     modelLoaded: ref(false),
     modelLoading: ref(false),
     modelError: ref<string | null>(null),
-    /** Tells the loaded model from a newer one. */
+    /** Identifies the loaded model, to notice when the hub has a newer one. */
     modelVersion: ref(''),
     modelMeshes: shallowRef<ModelMesh[]>([]),
-    /** Grows with every move of the camera. */
+    /** Increases with every move of the camera, so that others can watch it. */
     cameraSerial: ref(0),
     layerNames: shallowRef<string[]>([]),
     hiddenLayers: shallowRef<ReadonlySet<string>>(new Set()),
     modelBoundsY: shallowRef({ min: 0, max: 10 }),
     clipEnabled: ref(false),
     clipHeightY: ref(0),
-    /** Looks down: what lies above it is cut away. */
+    /** Faces down: what lies above it is cut away. */
     clipPlane: new Plane(new Vector3(0, -1, 0), 0),
     groundMode: ref(false),
     timeOfDay: ref(12),
     pressedKeys: new Set<string>(),
     parts: null as ModelParts | null,
     loads: latestWins(),
-    /** Where the camera stood when the graphics were given away. */
+    /** The camera's position when the WebGL context was released. */
     lastView: null as { position: Vector3; target: Vector3 } | null,
   }
 }
 
-/** A browser gives out few graphics contexts, and takes the oldest away without asking. */
+/** Browsers allow only a few WebGL contexts, and drop the oldest one without asking. */
 const MOST_WORLDS = 4
-/** The one that was shown last comes last. */
+/** By dashboard id. The one that was shown last is the last entry. */
 const scenes = new Map<string, BimSceneState>()
 
 export function getBimSceneState(dashboardId: string): BimSceneState {
@@ -59,7 +62,10 @@ export function dropBimSceneState(dashboardId: string) {
   scenes.delete(dashboardId)
 }
 
-/** Gives the graphics back. The settings stay, for the next time that the model is loaded. */
+/**
+ * Releases a scene's WebGL context and its model. The settings are kept for the next time that the
+ * model is loaded.
+ */
 function putAway(scene: BimSceneState) {
   const world = scene.state.value
   if (!world) return

@@ -2,7 +2,7 @@ import { CanvasTexture, Color, SRGBColorSpace } from 'three'
 
 const HEIGHT = 512
 
-/** The background: from the sky's colour above to the page's own colour below. */
+/** Creates the background: a gradient from the sky's colour to the page's background colour. */
 export function createSky() {
   const canvas = document.createElement('canvas')
   canvas.width = 1
@@ -28,7 +28,7 @@ export function createSky() {
     draw()
   }
 
-  /** The theme may have changed. */
+  /** Reads the page's background colour again, because the theme may have changed. */
   function refreshBottom() {
     const root = document.documentElement
     const name = root.classList.contains('dark') ? '--gray-950' : '--gray-100'

@@ -14,8 +14,8 @@ const NO_GRAPHICS = "This device can't display 3D graphics"
 export type BimScene = ReturnType<typeof useBimScene>
 
 /**
- * The building of one dashboard. The scene stays when the screen goes, and is shown again as it was
- * left; while nobody looks at it, it costs nothing.
+ * The 3D view of one dashboard's building. When its component is unmounted, the scene is kept, and
+ * shown again as the user left it. Meanwhile nothing is drawn.
  */
 export function useBimScene(dashboardId: string, container: () => HTMLElement | null) {
   const kept = getBimSceneState(dashboardId)
@@ -52,12 +52,12 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   function attach(world: World, box: HTMLElement) {
     const { controls, renderer } = world
     const onChange = () => follow(world)
-    /** Whoever takes hold of the model wants to go elsewhere. */
+    /** If the user drags the model while the camera is flying somewhere, the flight ends. */
     const endFlight = () => (flight = undefined)
     controls.addEventListener('change', onChange)
     controls.addEventListener('start', endFlight)
     const stopListening = listenForMoves(world, kept, frames.wake)
-    // The browser takes the graphics of a page that rests, and gives them back later.
+    // Browsers may drop the WebGL context of a page in the background and restore it later.
     renderer.domElement.addEventListener('webglcontextrestored', redrawAll)
     box.append(renderer.domElement)
     release = () => {
@@ -72,14 +72,17 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     }
   }
 
-  /** Pins are placed before the next frame is drawn, which would be the first to tell where the camera is. */
+  /**
+   * Called when the camera has moved. The camera's matrix is updated at once, because the pins need
+   * it before the next frame is drawn.
+   */
   function follow({ camera }: World) {
     camera.updateMatrixWorld()
     kept.cameraSerial.value++
     frames.wake()
   }
 
-  /** Draws the shadows anew, too. */
+  /** Draws the next frame with new shadows. */
   function redrawAll() {
     if (!state.value) return
     state.value.renderer.shadowMap.needsUpdate = true
@@ -114,7 +117,9 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     fitShadow()
   }
 
-  /** The shadow map covers the building, and nothing else. */
+  /**
+   * Fits the shadow map to the building, so that none of its pixels are wasted on the surroundings.
+   */
   function fitShadow() {
     const box = boundsOfModel()
     const world = state.value
@@ -174,7 +179,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     flyTo(position, target)
   }
 
-  /** Whether a view shows anything of the model. */
+  /** True if this view shows any of the model, or if no model is loaded yet. */
   function shows(
     position: Vector3Like,
     target: Vector3Like,
@@ -189,7 +194,10 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     return kept.parts.isInView(new Frustum().setFromProjectionMatrix(seen), cutAt, hidden)
   }
 
-  /** Where people stood in one building, and what they had cut away, says nothing about another. */
+  /**
+   * Forgets the camera position and the section cut. They were made for one building, and don't fit
+   * another.
+   */
   function forgetView() {
     kept.lastView = null
     cut(false)
@@ -235,7 +243,10 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   const { parts: _, loads: _loads, lastView, ...values } = kept
   return {
     ...values,
-    /** People left this building in some view, and are to find it so. */
+    /**
+     * True if the user has seen this building before. It is then shown as they left it, not from
+     * the first saved view.
+     */
     wasSeen: kept.modelLoaded.value || lastView !== null,
     init,
     resize,

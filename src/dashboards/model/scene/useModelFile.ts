@@ -4,7 +4,7 @@ import { readIfc } from './ifcReader'
 import { ModelParts } from './modelParts'
 import type { BimSceneState } from './sceneState'
 
-/** Brings a model's file into the scene; `onShown` hears how much room it takes. */
+/** Loads a model file into the scene. `onShown` is called with the model's bounding box. */
 export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => void) {
   const { state, modelLoaded, modelLoading, modelError, hiddenLayers, loads } = kept
 
@@ -68,7 +68,10 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
   return { loadIfcFromUrl, stopLoading }
 }
 
-/** The file is open to the home's network: no credential goes with the request. */
+/**
+ * The request has no credentials, because the hub serves the file to everybody in the home's
+ * network.
+ */
 async function fetchModel(url: string): Promise<Uint8Array> {
   const response = await httpFetch(url, {})
   if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`)

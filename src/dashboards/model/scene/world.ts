@@ -12,17 +12,23 @@ import {
 import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js'
 import { createSky } from './sky'
 
-/** More pixels than that nobody sees, but every tablet feels them. */
+/**
+ * Upper limit for the device pixel ratio. Nobody would see more pixels, but they slow every tablet
+ * down.
+ */
 const MOST_PIXEL_RATIO = 2
 const SHADOW_PIXELS = 2048
 const EXPOSURE = 2.2
-/** How much is in view one metre ahead: 60 degrees from top to bottom, and at least 45 across. */
+/**
+ * The camera sees 60 degrees from top to bottom, and at least 45 from left to right. These are half
+ * the height and half the width in view at a distance of one metre.
+ */
 const HALF_HEIGHT = Math.tan(Math.PI / 6)
 const LEAST_HALF_WIDTH = Math.tan(Math.PI / 8)
 
 export type World = ReturnType<typeof createWorld>
 
-/** An empty scene with its camera and its light. Raises where the browser gives no graphics. */
+/** Creates an empty scene with a camera and lights. Throws if the browser has no WebGL. */
 export function createWorld() {
   const renderer = new WebGLRenderer({ antialias: true })
   renderer.setPixelRatio(Math.min(window.devicePixelRatio, MOST_PIXEL_RATIO))
@@ -31,7 +37,7 @@ export function createWorld() {
   renderer.toneMappingExposure = EXPOSURE
   renderer.shadowMap.enabled = true
   renderer.shadowMap.type = PCFShadowMap
-  // The house stands still: shadows are drawn when the light or what it falls on has changed.
+  // The house doesn't move, so shadows are only drawn again on request (`needsUpdate`).
   renderer.shadowMap.autoUpdate = false
 
   const sky = createSky()
@@ -58,7 +64,7 @@ export function createWorld() {
 
   function resize(width: number, height: number) {
     camera.aspect = width / height
-    // Upright screens see more above and below, rather than a strip of the house.
+    // On a portrait screen, show more above and below the house instead of a narrow strip of it.
     const halfHeight = Math.max(HALF_HEIGHT, LEAST_HALF_WIDTH / camera.aspect)
     camera.fov = (2 * Math.atan(halfHeight) * 180) / Math.PI
     camera.updateProjectionMatrix()
@@ -70,7 +76,8 @@ export function createWorld() {
     sun.dispose()
     sky.texture.dispose()
     renderer.dispose()
-    // Disposing frees what the scene holds; the context itself would wait for the garbage collector.
+    // `dispose` frees what the scene holds. Without this line, the WebGL context would stay until
+    // garbage collection.
     renderer.forceContextLoss()
     renderer.domElement.remove()
   }

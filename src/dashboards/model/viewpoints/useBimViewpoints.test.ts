@@ -8,7 +8,7 @@ runHub()
 const point = { x: 1, y: 2, z: 3 }
 const draft = { name: 'Attic', cameraPosition: point, cameraTarget: point, cameraUp: point }
 
-test('views are kept by the hub, and a failure changes nothing', async () => {
+test('a view is saved once, even if the first response gets lost, and a failed deletion changes nothing', async () => {
   await signIn()
   const { viewpoints, error, load, create, remove } = useBimViewpoints(() => 'building')
   await load()

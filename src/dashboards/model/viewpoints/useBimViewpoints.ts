@@ -7,7 +7,7 @@ import type { Point3d } from '../placement'
 
 export interface ViewpointSettings {
   clipEnabled: boolean
-  /** None while nothing is cut. */
+  /** Null if nothing is cut away. */
   clipHeightY: number | null
   hiddenLayers: string[]
   groundMode: boolean
@@ -27,7 +27,10 @@ export interface Viewpoint {
 
 type Draft = Omit<Viewpoint, 'id' | 'sortOrder'>
 
-/** The saved views of one dashboard. A failure leaves the list as it was and stands in `error`. */
+/**
+ * The saved views of one dashboard. If a request fails, the reason is in `error`, and the list
+ * stays as it was.
+ */
 export function useBimViewpoints(dashboardId: () => string) {
   const viewpoints = shallowRef<Viewpoint[]>([])
   const loading = ref(false)
@@ -89,6 +92,6 @@ export function useBimViewpoints(dashboardId: () => string) {
   return { viewpoints, loading, error, load, create, remove }
 }
 
-/** A view without a place to look from is none. */
+/** False for an incomplete record without a camera position or target. */
 const isViewpoint = (value: Partial<Viewpoint> | null): value is Viewpoint =>
   Boolean(value?.id && value.cameraPosition && value.cameraTarget)

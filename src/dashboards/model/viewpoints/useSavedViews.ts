@@ -3,7 +3,7 @@ import { confirmDialog } from '@/ui/confirmDialog'
 import type { BimScene } from '../scene/useBimScene'
 import { useBimViewpoints, type Viewpoint } from './useBimViewpoints'
 
-/** Saved views, and how they are taken from the scene and brought back to it. */
+/** Saves views of the scene, and shows them again. */
 export function useSavedViews(dashboardId: () => string, scene: BimScene) {
   const { viewpoints, error, load, create, remove } = useBimViewpoints(dashboardId)
   const toast = useToast()
@@ -21,7 +21,10 @@ export function useSavedViews(dashboardId: () => string, scene: BimScene) {
     }
   }
 
-  /** Unless it was saved for another building, and shows nothing of this one. */
+  /**
+   * Shows the first saved view, unless it was saved for another building and shows nothing of this
+   * one.
+   */
   function applyFirst() {
     const first = viewpoints.value[0]
     if (!first) return
