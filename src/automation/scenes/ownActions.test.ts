@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { withOwnActions } from './ownActions'
 import type { SceneAction } from './types'
 
-/** Actions by their values' ids, each with what it sets and how long it waits. */
+/**
+ * Builds actions from an object: each key is the id of a value, with the value to set or a pair of
+ * that and a delay.
+ */
 const list = (wishes: Record<string, number | [number, number]>): SceneAction[] =>
   Object.entries(wishes).map(([valueId, wish], sortOrder) => {
     const [targetValue, delayMs] = Array.isArray(wish) ? wish : [wish, 0]

@@ -10,7 +10,7 @@ import { actionsOf, rowsOf, unlisted } from './editor/valueRows'
 import { groupScenes, searchScenes } from './grouping'
 import { isReached } from './sceneActions'
 
-// Nothing here can decode a picture.
+// The test environment can't decode images.
 vi.mock('@/media/editor/bitmap', async (load) => ({
   ...(await load<typeof import('@/media/editor/bitmap')>()),
   readBitmap: async () => new Image(),

@@ -76,7 +76,7 @@ test('a timer or a preview never silences an alarm that rings', async () => {
   stopSingleSound()
   expect(started).toHaveLength(6)
   await vi.advanceTimersByTimeAsync(1500)
-  // Of the alarm's first round nothing is left; the bell sounds out.
+  // The alarm's second round has replaced its first one; the bell isn't interrupted.
   expect([...sounding]).toEqual(started.slice(3))
   expect(started.slice(6).map(({ frequency }) => frequency)).toEqual([880, 880, 880])
   stopAlarmSound()

@@ -36,7 +36,7 @@ afterEach(() => {
 })
 
 const push = (event: string, payload: object) => hub.hub.emit(event, payload)
-/** Waits for an event while the clocks stand still. */
+/** Waits for an event although the timers are faked. */
 async function heard(isSo: () => boolean) {
   const end = performance.now() + 20_000
   while (!isSo() && performance.now() < end) await new Promise((resolve) => setImmediate(resolve))
@@ -90,7 +90,7 @@ test('a page that is loaded anew rings on, until somebody answers or it is long 
   reloaded().dismissAlarm()
   expect(reloaded().ringingAlarm).toBeNull()
 
-  // Phones close tabs that nobody looks at, and load them anew when somebody does.
+  // Phones unload tabs in the background and restore their session storage later.
   alarms.ring(ring)
   const closed = [...tab]
   alarms.dismissAlarm()
@@ -135,7 +135,7 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   const { id } = await alarms.createAlarm(fields)
   expect(alarms.alarms.at(-1)).toMatchObject({ id, daysOfWeek: [1, 5], enabled: true })
   await alarms.updateAlarm(id, { ...fields, time: '06:30' })
-  // Whoever sees nothing happen presses again.
+  // Two quick presses count as one.
   await Promise.all([alarms.toggleAlarm(id), alarms.toggleAlarm(id)])
   expect(alarms.alarms.at(-1)).toMatchObject({ id, time: '06:30', enabled: false })
 
@@ -163,7 +163,8 @@ test('an alarm that the hub made unheard isn’t made a second time, nor taken f
   await alarms.fetchAlarms()
   expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
 
-  // The first one has rung since, which switched it off: whoever sets another wants to be woken.
+  // The hub had created the first alarm, which has rung and is off since then. An identical one is
+  // a new alarm, not a retry.
   hub.faults.lose('POST /alarms')
   const once = { ...old, label: 'Once', daysOfWeek: [] }
   await expect(alarms.createAlarm(once)).rejects.toThrow()
@@ -196,7 +197,7 @@ test('a switch asks for the opposite of what it shows, whatever others have done
   await alarms.fetchAlarms()
   const { id, enabled } = alarms.alarms[0]!
   const toggles = () => hub.journal.of(`PATCH /alarms/${id}/toggle`).length
-  // Somebody else has switched it.
+  // Another user switches the alarm first.
   await apiSend('PATCH', `/alarms/${id}/toggle`)
   await alarms.toggleAlarm(id)
   expect([alarms.alarms[0]!.enabled, toggles()]).toEqual([!enabled, 1])
@@ -254,7 +255,8 @@ test('a timer that was reset while no events came shows its full time, however s
   const pasta = () => timers.timers.find((timer) => timer.id === id)!
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   await timers.startTimer(id)
-  // The list is still being read after the sign-in, and what the hub tells meanwhile counts as newer.
+  // Wait for the list that is loaded after signing in, because events that arrive before it are
+  // applied to it again.
   await timers.fetchTimers()
   push('timer:update', { timerId: id, status: 'running', remainingSeconds: 599 })
   await heard(() => pasta().remainingSeconds === 599)
@@ -314,7 +316,7 @@ test('reminders are asked for by state, and completed ones join the others', asy
   const soon = new Date(Date.now() + 60_000).toISOString()
   const { id } = await reminders.createReminder({ title: 'Call', remindAt: soon, sound: 'bell' })
   const places = reminders.reminders.map(({ remindAt }) => remindAt)
-  // Notes and repetition that a change leaves out are gone.
+  // Fields that are missing in an update are cleared.
   const fields = { title: 'Call', remindAt: soon, sound: 'bell' }
   await reminders.updateReminder(id, { ...fields, description: 'Mum', recurrence: 'FREQ=DAILY' })
   const emptied = await reminders.updateReminder(id, fields)
@@ -350,7 +352,7 @@ test('a snooze that the hub does not answer is told in time to wake up', async (
   const outcome = expect(alarms.snoozeAlarm(id)).rejects.toThrow('does not answer')
   await vi.advanceTimersByTimeAsync(5000)
   await outcome
-  // The hub's own patience runs on the same clock.
+  // The demonstration hub's delay runs on the same faked timers: let it end.
   while (hub.journal.of(`PATCH /alarms/${id}/snooze`).length === 0) {
     await new Promise((resolve) => setImmediate(resolve))
     vi.advanceTimersByTime(60_000)
@@ -364,7 +366,7 @@ test('what has fallen due shows for ten seconds, the newest in full', async () =
     push('reminder:due', { reminderId, title: reminderId, sound: 'bell' })
     while (reminders.recentlyDue?.reminderId !== reminderId) {
       await new Promise((resolve) => setImmediate(resolve))
-      // Events that follow each other closely are handed on a moment later.
+      // Events that arrive shortly after each other are dispatched with a small delay.
       vi.advanceTimersByTime(1)
     }
   }
