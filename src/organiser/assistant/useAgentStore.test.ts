@@ -64,7 +64,8 @@ test('a request that is never answered ends after 45 s, and ends no other', asyn
     'Request timed out. Please try again.',
   ])
 
-  // A spoken one is told by the hub, which can fall silent just the same.
+  // For a spoken request the hub sets the state. It may never reset it, so the timeout applies here
+  // as well.
   dispatchHubEvent('agent:typing', { isTyping: true })
   await vi.advanceTimersByTimeAsync(45_000)
   expect(agent.isProcessing).toBe(false)
@@ -155,14 +156,15 @@ test('only what was said to its end is carried out', async () => {
   }
   expect(await speak(agent.stopListening)).toEqual(['agent:voice:start', 'agent:voice:stop'])
 
-  // Whoever signs out with the last syllable takes the request along.
+  // Signing out right after speaking cancels the request.
   const signOut = () => {
     void agent.stopListening()
     endSession()
   }
   expect(await speak(signOut)).toEqual(['agent:voice:start'])
 
-  // Of what a broken connection took along the hub knows only the end.
+  // If the connection broke, the hub has only the end of the recording, so it must not carry it
+  // out.
   const breakOff = () => {
     setHubLink('socket', true)
     void agent.stopListening()
@@ -206,7 +208,7 @@ test('nobody is heard out of sight, nor for longer than a minute', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect([agent.isListening, sent.splice(0)]).toEqual([false, ['agent:voice:start']])
 
-  // Whoever leaves while the browser still asks for the microphone has said nothing.
+  // If the user leaves while the browser asks for permission, nothing is recorded.
   start.mockReturnValue(new Promise((resolve) => (grant = resolve)))
   const asking = await press()
   asking.unmount()
@@ -214,7 +216,7 @@ test('nobody is heard out of sight, nor for longer than a minute', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect([agent.isListening, sent]).toEqual([false, []])
 
-  // A request that began by itself goes on.
+  // A recording that wasn't started by the button goes on when the button disappears.
   start.mockResolvedValue()
   await agent.startListening()
   mount(MicButton).unmount()

@@ -1,4 +1,4 @@
-/** Named events, each with any number of handlers, which are called in the order they came. */
+/** A typed event emitter. */
 export class Emitter<Events extends object> {
   private handlers = new Map<keyof Events, ((value: never) => void)[]>()
 

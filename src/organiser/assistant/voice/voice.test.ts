@@ -21,7 +21,7 @@ class FakeRecorder extends EventTarget {
     this.state = 'recording'
     FakeRecorder.current = this
   }
-  /** A piece whose bytes take so long to read. */
+  /** Records a piece whose bytes take `delay` milliseconds to read. */
   hear(text: string, delay: number) {
     const data = new Blob([text])
     const bytes = new TextEncoder().encode(text).buffer
