@@ -83,7 +83,8 @@ test('the dialog hides no end and no other weekday behind a preset', () => {
 
 test('whole days are those that were chosen, whoever wrote them', () => {
   const cases: [string, string | null, string, string][] = [
-    // As the dialog sends them, as the calendar does, and as a hub may keep the latter.
+    // The same days as the event dialog sends them, as the calendar view does, and as a hub may
+    // store the latter.
     [local('2025-06-04T00:00'), local('2025-06-06T23:59:59'), '2025-06-04', '2025-06-06'],
     ['2025-06-04', '2025-06-07', '2025-06-04', '2025-06-06'],
     ['2025-06-04T00:00:00.000Z', '2025-06-07T00:00:00.000Z', '2025-06-04', '2025-06-06'],
@@ -101,7 +102,7 @@ test('whole days are those that were chosen, whoever wrote them', () => {
 
 test('a day is the same in every time zone, also after its title was changed there', () => {
   const spans: [string, string | null, string][] = [
-    // Midnight to the last second, in Ljubljana, Tokyo and Los Angeles.
+    // From midnight to the last second, in the time zones of Ljubljana, Tokyo and Los Angeles.
     ['2025-12-11T23:00:00.000Z', '2025-12-12T22:59:59.000Z', '2025-12-12'],
     ['2025-12-11T15:00:00.000Z', '2025-12-13T14:59:59.000Z', '2025-12-13'],
     ['2025-12-12T08:00:00.000Z', '2025-12-13T07:59:59.000Z', '2025-12-12'],
@@ -140,7 +141,7 @@ test('a marked day is the day of the new event, and the end moves with the start
 
   const moved = { ...form, startDate: '2025-06-10' }
   expect(endAfterMove(moved, form).endDate).toBe('2025-06-10')
-  // Even a form whose end was left behind never saves an end before its start.
+  // If the end date is before the start date, the event ends on its first day.
   expect(bodyOfForm({ ...moved, title: ' Trip ' }, undefined)).toEqual({
     title: 'Trip',
     calendarId: 'family',
@@ -187,7 +188,7 @@ test('a rule that says more than the dialog stays until its fields are touched',
   expect(body()).toMatchObject({ title: 'Books', recurrence: event.recurrence })
   repeat.value.preset = 'weekly'
   expect(body().recurrence).toBe('FREQ=WEEKLY;INTERVAL=1;BYDAY=MO')
-  // The weekday follows the day of the event.
+  // The rule's weekday changes with the event's date.
   form.value.startDate = '2025-06-06'
   expect(body().recurrence).toBe('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR')
   scope.stop()

@@ -64,7 +64,7 @@ test('a calendar that is shown again has its events, also of a range loaded mean
   expect(titles()).not.toContain('Mia: piano lesson')
   store.toggleCalendarVisibility('family')
 
-  // A new load of the list shows every calendar, whatever was hidden.
+  // Loading the list of calendars shows all of them again.
   store.toggleCalendarVisibility('family')
   await store.fetchEvents(...range)
   await store.fetchCalendars()
@@ -77,7 +77,7 @@ test('what comes again is on screen each time, its last day included', async () 
   await store.createEvent(body({ recurrence }))
   await vi.waitFor(() => expect(times('Cinema')).toHaveLength(4))
 
-  // One time is dragged away; the others stay.
+  // Moving one occurrence leaves the others where they are.
   const second = times('Cinema')[1]!
   const start = inDays(7, 18).toISOString()
   expect(await store.moveEvent(second.id, start, inDays(7, 20).toISOString(), false)).toBe(true)
@@ -88,13 +88,14 @@ test('what comes again is on screen each time, its last day included', async () 
     )
   })
 
-  // One time is opened and given another title: all follow, and none is lost.
+  // A new title applies to all occurrences, also to the one that was moved.
   const third = times('Cinema').find(({ startAt }) => +new Date(startAt) === +inDays(10, 20))!
   const { id, ...fields } = third
   await store.updateEvent(id, { ...fields, title: 'Theatre' })
   await vi.waitFor(() => expect(times('Theatre')).toHaveLength(3))
 
-  // All begin an hour earlier: the one that was dragged away doesn't come back.
+  // After all occurrences were moved by an hour, the one that was moved before doesn't reappear at
+  // its old time.
   const [startAt, endAt] = [inDays(10, 19), inDays(10, 21)].map((date) => date.toISOString())
   await store.updateEvent(id, { ...fields, title: 'Theatre', startAt: startAt!, endAt })
   await vi.waitFor(() => expect(times('Theatre')[0]!.startAt).toContain(startAt!.slice(10, 16)))
@@ -191,7 +192,7 @@ test('of what comes again under one id, the time that was opened is the one that
   hub.faults.fail('GET /calendar', 200, [before, { ...event, title: 'Theirs' }])
   expect(await readEventNow(event)).toMatchObject({ title: 'Theirs', startAt })
 
-  // A search tells of another time only.
+  // The search finds only another occurrence.
   hub.faults.fail('GET /calendar', 200, [])
   hub.faults.fail('GET /calendar/search/Cinema', 200, [before])
   expect(await readEventNow(event)).toMatchObject({ title: 'Cinema', startAt })
