@@ -36,7 +36,7 @@ const titles = () => useNoteDrafts().unsaved.map(({ form }) => form.title)
 const sent = () => hub.journal.of('POST /notes').filter(({ status }) => status < 300)
 const goAway = (times = 1) => hub.faults.fail('POST /notes', 503, { error: 'Starting' }, times)
 
-/** Phones close pages that nobody looks at. */
+/** Simulates a phone that unloads the page in the background and loads it again. */
 async function reload() {
   const kept = { ...stored }
   useAuthStore().leaveHub()

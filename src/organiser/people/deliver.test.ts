@@ -19,7 +19,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** The line is dead, and nobody has noticed yet. */
+/**
+ * Simulates a lost connection that the client hasn't noticed yet: sending seems to work, but
+ * nothing arrives.
+ */
 const loseSent = () => vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
 const wasSent = (lost: ReturnType<typeof loseSent>) =>
   vi.waitFor(() => expect(lost).toHaveBeenCalledWith('people:chat:message', expect.anything()))
@@ -88,7 +91,8 @@ test('what arrives after it was given up is no longer unsent, and is not sent tw
   arrive('Buy bread')
   await vi.waitFor(() => expect([draft.value, failure.value]).toEqual(['', '']))
 
-  // The next one with the same words is another one. Nobody hears of it until the conversation is read.
+  // The next message with the same text is a new one. This time no event reports its arrival, only
+  // the list of messages.
   draft.value = 'Buy bread'
   await giveUp()
   lost.mockClear()

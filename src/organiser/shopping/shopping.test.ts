@@ -28,7 +28,7 @@ test('a tick shows at once, and quick taps end in what the last one said', async
   const taps = [store.tick(item('Pasta'), true)]
   expect(item('Pasta').checked).toBe(true)
   taps.push(store.tick(item('Pasta'), false), store.tick(item('Pasta'), true))
-  // What the hub says meanwhile is older than the tap.
+  // This response is older than the tap and must not undo it.
   await store.loadLists()
   expect(item('Pasta').checked).toBe(true)
   release()
