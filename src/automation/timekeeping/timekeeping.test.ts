@@ -43,7 +43,7 @@ async function heard(isSo: () => boolean) {
 }
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
-test('an alarm rings whatever the list holds, and snoozes with a single request', async () => {
+test('an alarm rings even if it isn’t in the list, and is snoozed with a single request', async () => {
   push('alarm:ring', ring)
   await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ring))
   expect(startAlarmSoundLoop).toHaveBeenLastCalledWith('bell')
@@ -54,7 +54,7 @@ test('an alarm rings whatever the list holds, and snoozes with a single request'
   await expect(alarms.snoozeAlarm('gone')).rejects.toThrow('Alarm not found')
 })
 
-test('whoever is signed out still has to get up, but sees nobody’s alarms', async () => {
+test('after signing out an alarm goes on ringing, but the list of alarms is empty', async () => {
   await alarms.fetchAlarms()
   expect(alarms.alarms).toHaveLength(3)
   push('alarm:ring', ring)
@@ -64,7 +64,7 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
   expect(alarms.alarms).toEqual([])
 })
 
-test('a page that is loaded anew rings on, until somebody answers or it is long over', () => {
+test('after a reload an alarm goes on ringing, unless it was dismissed or began an hour ago', () => {
   const storage = (held: Map<string, string>) => ({
     getItem: (key: string) => held.get(key) ?? null,
     setItem: (key: string, value: string) => held.set(key, value),
@@ -100,7 +100,7 @@ test('a page that is loaded anew rings on, until somebody answers or it is long 
   vi.stubGlobal('localStorage', undefined)
 })
 
-test('an alarm that rings once is off afterwards, and a reminder that repeats waits for its next time', async () => {
+test('after ringing, a single alarm is shown as off, and a repeated reminder with its next time', async () => {
   await Promise.all([alarms.fetchAlarms(), reminders.fetchReminders()])
   const { id, enabled } = alarms.alarms[0]!
   await apiSend('PATCH', `/alarms/${id}/toggle`)
@@ -114,7 +114,7 @@ test('an alarm that rings once is off afterwards, and a reminder that repeats wa
   await vi.waitFor(() => expect(recycling()).toMatchObject({ remindAt, completed: false }))
 })
 
-test('a list that the hub had no answer to is read when it is back', async () => {
+test('a list that couldn’t be loaded is requested again after a reconnect', async () => {
   hub.faults.fail('GET /alarms', 503)
   await alarms.fetchAlarms()
   expect([alarms.alarms.length, alarms.error]).toEqual([0, 'Failure'])
@@ -123,7 +123,7 @@ test('a list that the hub had no answer to is read when it is back', async () =>
   expect(alarms.error).toBeNull()
 })
 
-test('alarms are made, changed, switched and deleted as the hub answers', async () => {
+test('alarms can be created, changed, switched and deleted, and a refused change is not shown', async () => {
   await alarms.fetchAlarms()
   const fields = {
     label: 'Run',
@@ -147,7 +147,7 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   expect(alarms.alarms).toHaveLength(3)
 })
 
-test('an alarm that the hub made unheard isn’t made a second time, nor taken for an old one', async () => {
+test('trying again after a lost response doesn’t create a second alarm, and doesn’t return an older identical one', async () => {
   await alarms.fetchAlarms()
   const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
   const same = () => alarms.alarms.filter(({ label }) => label === old.label)
@@ -176,7 +176,7 @@ test('an alarm that the hub made unheard isn’t made a second time, nor taken f
   for (const alarm of [made.id, id, rung, next.id]) await alarms.deleteAlarm(alarm)
 })
 
-test('two alarms that are alike on purpose are two, also after a lost answer', async () => {
+test('a second dialog can create an identical alarm, also after a lost response', async () => {
   await alarms.fetchAlarms()
   const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
   const ferry = { ...old, label: 'Ferry' }
@@ -193,7 +193,7 @@ test('two alarms that are alike on purpose are two, also after a lost answer', a
   for (const { id } of held()) await alarms.deleteAlarm(id)
 })
 
-test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {
+test('a switch always ends in the state that the user chose, even if another user has switched it before', async () => {
   await alarms.fetchAlarms()
   const { id, enabled } = alarms.alarms[0]!
   const toggles = () => hub.journal.of(`PATCH /alarms/${id}/toggle`).length
@@ -205,7 +205,7 @@ test('a switch asks for the opposite of what it shows, whatever others have done
   expect([alarms.alarms[0]!.enabled, toggles()]).toEqual([enabled, 2])
 })
 
-test('a list that was asked for before a change doesn’t undo it when it comes later', async () => {
+test('a list that was requested before a change doesn’t undo the change', async () => {
   await alarms.fetchAlarms()
   const before = alarms.alarms[0]!
   hub.faults.fail('GET /alarms', 200, alarms.alarms)
@@ -218,9 +218,13 @@ test('a list that was asked for before a change doesn’t undo it when it comes 
 })
 
 test.each([
-  ['a refusal', () => hub.faults.fail('GET /alarms', 500), 'Failure'],
-  ['a page in place of data', () => hub.faults.fail('GET /alarms', 200, '<!doctype html>'), 'HTML'],
-  ['something else than a list', () => hub.faults.fail('GET /alarms', 200, {}), 'a list'],
+  ['an error response', () => hub.faults.fail('GET /alarms', 500), 'Failure'],
+  [
+    'an HTML page as response',
+    () => hub.faults.fail('GET /alarms', 200, '<!doctype html>'),
+    'HTML',
+  ],
+  ['a response that isn’t a list', () => hub.faults.fail('GET /alarms', 200, {}), 'a list'],
 ])('%s leaves the list as it was', async (_, break_, message) => {
   await alarms.fetchAlarms()
   break_()
@@ -230,7 +234,7 @@ test.each([
   expect(alarms.alarms).toHaveLength(3)
 })
 
-test('a running timer counts down here, and only the hub says that it is over', async () => {
+test('a running timer counts down locally, but only completes when the hub reports it', async () => {
   const { id } = await timers.createTimer({ label: 'Eggs', sound: 'marimba', duration: 600 })
   const eggs = () => timers.timers.find((timer) => timer.id === id)!
   expect(timers.timers[0]?.id).toBe(id)
@@ -250,7 +254,7 @@ test('a running timer counts down here, and only the hub says that it is over', 
   await timers.deleteTimer(id)
 })
 
-test('a timer that was reset while no events came shows its full time, however slow the answer', async () => {
+test('a timer that was reset while the connection was down shows its full time, even if the response is slow', async () => {
   const { id } = await timers.createTimer({ label: 'Pasta', sound: 'marimba', duration: 600 })
   const pasta = () => timers.timers.find((timer) => timer.id === id)!
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
@@ -272,7 +276,7 @@ test('a timer that was reset while no events came shows its full time, however s
   await timers.deleteTimer(id)
 })
 
-test('a timer that is stopped and resumed on another device counts on from there', async () => {
+test('a timer that is paused and resumed on another device goes on from the right time', async () => {
   const { id } = await timers.createTimer({ label: 'Rice', sound: 'marimba', duration: 600 })
   const rice = () => timers.timers.find((timer) => timer.id === id)!
   const report = async (status: string, remainingSeconds: number) => {
@@ -291,7 +295,7 @@ test('a timer that is stopped and resumed on another device counts on from there
   await timers.deleteTimer(id)
 })
 
-test('a paused timer keeps what it has', async () => {
+test('a timer can be paused and reset', async () => {
   await timers.fetchTimers()
   const { id } = timers.timers.find(({ status }) => status === 'running')!
   await timers.pauseTimer(id)
@@ -302,7 +306,7 @@ test('a paused timer keeps what it has', async () => {
   expect(timers.timers.find((timer) => timer.id === id)!.remainingSeconds).toBe(80 * 60)
 })
 
-test('reminders are asked for by state, and completed ones join the others', async () => {
+test('completed reminders are requested separately and added to the others', async () => {
   await reminders.fetchReminders({ upcoming: true })
   const upcoming = reminders.reminders.length
   expect(reminders.reminders.every(({ completed }) => !completed)).toBe(true)
@@ -326,7 +330,7 @@ test('reminders are asked for by state, and completed ones join the others', asy
   expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(true)
 })
 
-test('what repeats and was done early comes again the next time', async () => {
+test('a repeated reminder that was completed early comes back for its next time', async () => {
   const soon = new Date(Date.now() + 2000)
   const fields = { title: 'Pills', remindAt: soon.toISOString(), sound: 'bell' }
   const { id } = await reminders.createReminder({ ...fields, recurrence: 'FREQ=DAILY' })
@@ -344,7 +348,7 @@ test('what repeats and was done early comes again the next time', async () => {
   expect(reminders.recentlyDue).toBeNull()
 })
 
-test('a snooze that the hub does not answer is told in time to wake up', async () => {
+test('a snooze without a response fails after five seconds', async () => {
   await alarms.fetchAlarms()
   const { id } = alarms.alarms[0]!
   hub.faults.delay(`PATCH /alarms/${id}/snooze`, 60_000)
@@ -359,7 +363,7 @@ test('a snooze that the hub does not answer is told in time to wake up', async (
   }
 })
 
-test('what has fallen due shows for ten seconds, the newest in full', async () => {
+test('a due reminder is shown for ten seconds, also if another one was due shortly before', async () => {
   await reminders.fetchReminders()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const due = async (reminderId: string) => {

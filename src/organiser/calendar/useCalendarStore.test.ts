@@ -37,7 +37,7 @@ beforeEach(async () => {
   await Promise.all([store.initialize(), store.fetchEvents(...range)])
 })
 
-test('one’s own calendars are told from those that others share', async () => {
+test('the user’s own calendars are listed apart from shared ones', async () => {
   const ids = (list: { id: string }[]) => list.map(({ id }) => id)
   expect(ids(store.ownCalendars)).toEqual(['anna', 'family', 'birthdays', 'studio'])
   expect(ids(store.sharedCalendars)).toEqual(['ana-maria', 'running', 'school'])
@@ -51,7 +51,7 @@ test('one’s own calendars are told from those that others share', async () => 
   expect(store.getCalendarById('studio')).toBeUndefined()
 })
 
-test('a calendar that is shown again has its events, also of a range loaded meanwhile', async () => {
+test('showing a hidden calendar loads its events, also for a range that was loaded while it was hidden', async () => {
   store.toggleCalendarVisibility('family')
   expect(titles()).not.toContain('Mia: piano lesson')
   await store.fetchEvents(...range)
@@ -71,7 +71,7 @@ test('a calendar that is shown again has its events, also of a range loaded mean
   await vi.waitFor(() => expect(titles()).toContain('Mia: piano lesson'))
 })
 
-test('what comes again is on screen each time, its last day included', async () => {
+test('all occurrences of a repeated event are shown, and follow a change of one of them', async () => {
   const until = dayOf(inDays(14)).replaceAll('-', '')
   const recurrence = `FREQ=DAILY;INTERVAL=4;UNTIL=${until}T000000Z`
   await store.createEvent(body({ recurrence }))
@@ -105,7 +105,7 @@ test('what comes again is on screen each time, its last day included', async () 
   await store.deleteEvent(times('Cinema')[0]!.id)
 })
 
-test('a whole day dropped on an hour keeps it, also where the hub moves only the times', async () => {
+test('an all-day event that is dropped on an hour gets that time, also if the hub only changes the times', async () => {
   const day = dayOf(inDays(2))
   const fair = (await store.createEvent(
     body({ title: 'Fair', startAt: day, endAt: null, allDay: true }),
@@ -128,7 +128,7 @@ test('a whole day dropped on an hour keeps it, also where the hub moves only the
   await store.deleteEvent(fair.id)
 })
 
-test('a refusal is told and changes nothing', async () => {
+test('a refused change sets the error and leaves the events as they were', async () => {
   const before = [store.calendars, store.events]
   const shift = times('Early shift')[0] ?? times('Choir')[0]!
   expect(await store.moveEvent(shift.id, body().startAt, null, false)).toBe(false)
@@ -148,7 +148,7 @@ test('a refusal is told and changes nothing', async () => {
   expect(store.missing.size).toBe(0)
 })
 
-test('an event without a readable time leaves the others on screen', async () => {
+test('an event without a valid start is left out, and the others are shown', async () => {
   const day = { calendarId: 'family', allDay: true, startAt: '2026-03-02', title: 'Fair' }
   const answer = [
     { ...day, id: '1', endAt: 'soon' },
@@ -161,7 +161,7 @@ test('an event without a readable time leaves the others on screen', async () =>
   expect(shown).toMatchObject([{ id: '1', start: '2026-03-02', end: '2026-03-03' }])
 })
 
-test('a calendar that is deleted takes its events along', async () => {
+test('deleting a calendar removes its events', async () => {
   const garden = await store.createCalendar({ name: 'Garden', color: '#0F9D58' })
   await store.createEvent(body({ title: 'Sow peas', calendarId: garden!.id }))
   expect(titles()).toContain('Sow peas')
@@ -170,7 +170,7 @@ test('a calendar that is deleted takes its events along', async () => {
   expect(titles()).not.toContain('Sow peas')
 })
 
-test('holidays are those of one country, each once', async () => {
+test('only the holidays of the selected country are shown, each of them once', async () => {
   const shown = () => store.calendarViewEvents.filter(({ kind }) => kind === 'holiday')
   await store.fetchHolidays('si', 2025)
   await store.fetchHolidays('SI', 2025)
@@ -185,7 +185,7 @@ test('holidays are those of one country, each once', async () => {
   expect(shown()).toHaveLength(0)
 })
 
-test('of what comes again under one id, the time that was opened is the one that is saved', async () => {
+test('if all occurrences have the same id, the one that was opened keeps its time', async () => {
   const startAt = inDays(3).toISOString()
   const event = { id: 'daily', ...body({ startAt, endAt: null, recurrence: 'FREQ=DAILY' }) }
   const before = { ...event, startAt: inDays(2).toISOString() }
@@ -201,7 +201,7 @@ test('of what comes again under one id, the time that was opened is the one that
   expect(await readEventNow(event)).toBeUndefined()
 })
 
-test('what comes again moves once, also when the first answer got lost', async () => {
+test('trying again after a lost response doesn’t move a repeated event twice', async () => {
   const lessons = () => times('Mia: piano lesson')
   const hours = () => new Set(lessons().map(({ startAt }) => new Date(startAt).getHours()))
   const [lesson] = lessons()
@@ -222,7 +222,7 @@ test('what comes again moves once, also when the first answer got lost', async (
   expect(hours()).toEqual(new Set([11]))
 })
 
-test('a new appointment is made once, also when the first answers got lost', async () => {
+test('trying again after a lost response doesn’t create a second event', async () => {
   const { form, save } = effectScope().run(() => useEventForm(null, {}, () => 'family'))!
   const send = () =>
     save(async (fields, id) => {
