@@ -84,7 +84,6 @@ export function stopSingleSound(): void {
   if (!isRinging()) stopAlarmSound()
 }
 
-/** Stops all sounds, a ringing alarm included. */
 export function stopAlarmSound(): void {
   current = undefined
   waiting.value = false

@@ -35,8 +35,8 @@ export function hubRecords<T extends { id: string }>(
     isSame: (record: T, fields: Partial<T>) => saysAllOf(record, { ...fields, ...asMade }),
   }
   /**
-   * Records that an unanswered request had created and whose dialog has found them since. If the
-   * user then creates an identical one, it is a new record and not a retry.
+   * The ids of records that an unanswered request had created and whose dialog has found them since.
+   * If the user then creates an identical one, it is a new record and not a retry.
    */
   const settled = new Set<string>()
   const create = createOnce<Partial<T>, T>({

@@ -20,7 +20,6 @@ const defaults: AgentConfig = {
   confirmActions: true,
 }
 
-/** Requests the assistant's settings from the hub. */
 export async function readHubConfig(): Promise<AgentConfig> {
   const answer = await apiJson('/agent/config')
   if (!isRecord(answer)) throw new Error('The hub did not answer with its settings')

@@ -1,4 +1,3 @@
-/** A typed event emitter. */
 export class Emitter<Events extends object> {
   private handlers = new Map<keyof Events, ((value: never) => void)[]>()
 
