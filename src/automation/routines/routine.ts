@@ -1,7 +1,7 @@
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import type { Routine, RoutineAction, RoutineCondition, RoutineTrigger } from './types'
 
-/** All of a routine that people write. */
+/** The fields of a routine that the user edits. */
 export type RoutineForm = Omit<Routine, 'id'>
 
 export const emptyRoutine = (): RoutineForm => ({
@@ -31,6 +31,9 @@ export function routineFormOf(answer: unknown): RoutineForm {
   }
 }
 
-/** Conditions and actions can be missing; without a trigger a routine never runs. */
+/**
+ * A routine needs a name and a trigger, because without a trigger it never runs. Conditions and
+ * actions are optional.
+ */
 export const isRoutineComplete = ({ routineName, triggers }: RoutineForm) =>
   routineName.trim() !== '' && triggers.length > 0

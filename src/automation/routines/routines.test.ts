@@ -39,7 +39,7 @@ describe('a trigger', () => {
     expect(triggerKind.isComplete(trigger(type, config, hookId))).toBe(isComplete)
   })
 
-  it('says what it is about, in words where it can', () => {
+  it('names its device, or describes its schedule in words', () => {
     const names = { _deviceName: 'Hall', _propertyName: 'Motion' }
     expect(
       [names, { cronExpression: '0 8 * * 1,3' }, { cronExpression: '0 9 * * *' }, {}].map(
@@ -87,7 +87,7 @@ it.each<[string, ActionConfig, string, string, boolean]>([
   expect(actionKind.isComplete(action)).toBe(isComplete)
 })
 
-test('what this program does not know goes back to the hub as it came', () => {
+test('fields and types that this program doesn’t know are kept when a routine is edited', () => {
   const trigger = {
     id: 't',
     triggerType: 'moon',
@@ -125,7 +125,7 @@ describe('webhooks', () => {
     ['', '/webhooks'],
     ['http://10.0.0.5:16161/api/', 'http://10.0.0.5:16161/webhooks'],
     ['http://home.example/api/v2', 'http://home.example/api/v2/webhooks'],
-  ])('are beside the API at "%s"', (apiUrl, base) => {
+  ])('have their address beside the API at "%s"', (apiUrl, base) => {
     getRuntimeConfig().apiUrl = apiUrl
     expect(getWebhookBaseUrl()).toBe(base)
   })

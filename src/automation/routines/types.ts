@@ -1,6 +1,9 @@
 import type { ValueTrait } from '@/devices/values/valueSelection'
 
-/** An automation that the hub keeps and runs: what starts it, what must hold, what it does. */
+/**
+ * An automation that the hub stores and runs: when one of the triggers fires and all conditions
+ * hold, the actions run.
+ */
 export interface Routine {
   id: string
   routineName: string
@@ -17,7 +20,7 @@ export interface RoutineTrigger {
   triggerType: string
   enabled: boolean
   config: TriggerConfig
-  /** The secret end of a webhook's address. */
+  /** The last, secret part of a webhook's address. */
   hookId?: string
 }
 
@@ -33,8 +36,8 @@ export interface RoutineAction {
 }
 
 /**
- * A value of a device, and what it is compared with or set to. Fields with an underscore are copies
- * that the hub returns as they are: names and inputs can be shown without asking it.
+ * A device's value, and what it is compared with or set to. The fields with an underscore are only
+ * for showing the entry: the hub stores them unchanged, so the names needn't be requested again.
  */
 export interface DeviceValueConfig {
   valueId?: string
@@ -46,9 +49,9 @@ export interface DeviceValueConfig {
 
 export interface TriggerConfig extends DeviceValueConfig {
   cronExpression?: string
-  /** Every second, third … match of the schedule; 1 when missing. */
+  /** The routine runs only at every nth time of the schedule. Default: 1. */
   everyNth?: number
-  /** Negative before sunrise or sunset. */
+  /** Minutes after sunrise or sunset; negative for before. */
   offsetMinutes?: number
   condition?: string
   userId?: string
@@ -71,12 +74,12 @@ export interface ActionConfig extends DeviceValueConfig {
   userId?: string
   url?: string
   method?: string
-  /** JSON, as typed. */
+  /** JSON, as the user typed it. */
   headers?: string
   body?: string
 }
 
-/** A kind of trigger, condition or action, as the hub offers it. */
+/** A type of trigger, condition or action that the hub supports. */
 export interface AutomationTypeInfo {
   type: string
   label: string

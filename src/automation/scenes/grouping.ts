@@ -4,12 +4,12 @@ import type { Room, Scene } from '@/devices/model/types'
 type PlacedRoom = Pick<Room, 'id' | 'roomName' | 'sortOrder' | 'icon'>
 
 export interface SceneGroup {
-  /** Missing for the scenes of the whole home. */
+  /** Missing for scenes that belong to no room. */
   room?: PlacedRoom
   scenes: Scene[]
 }
 
-/** Finds scenes by their own name or by that of their room. */
+/** Returns the scenes whose own name or whose room's name contains the text. */
 export function searchScenes(
   scenes: readonly Scene[],
   rooms: readonly PlacedRoom[],
@@ -25,7 +25,7 @@ export function searchScenes(
   )
 }
 
-/** Scenes of the whole home first, and with them those whose room was deleted; then room by room. */
+/** Groups the scenes by room. Scenes without a room, or whose room was deleted, come first. */
 export function groupScenes(scenes: readonly Scene[], rooms: readonly PlacedRoom[]): SceneGroup[] {
   const known = indexById(rooms)
   const groups = groupRecords(scenes, ({ roomId }) => (known.has(roomId ?? '') ? roomId : null))

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import { withOwnActions } from './ownActions'
 import type { SceneAction } from './types'
 
-/** Actions by their values' ids, each with what it sets and how long it waits. */
+/**
+ * Builds actions from an object: each key is the id of a value, with the value to set or a pair of
+ * that and a delay.
+ */
 const list = (wishes: Record<string, number | [number, number]>): SceneAction[] =>
   Object.entries(wishes).map(([valueId, wish], sortOrder) => {
     const [targetValue, delayMs] = Array.isArray(wish) ? wish : [wish, 0]
@@ -13,19 +16,19 @@ const before = { lamp: 1, blind: 2, fan: 3, heating: 4 }
 
 test.each([
   [
-    'a colleague’s changes stay',
+    'another user’s changes are kept',
     { ...before, lamp: 9 },
     { ...before, fan: 8 },
     { lamp: 9, fan: 8 },
   ],
   [
-    'one that both changed is the later one’s',
+    'if two users changed the same value, the last save wins',
     { ...before, lamp: 9 },
     { ...before, lamp: 8 },
     { lamp: 8 },
   ],
   [
-    'a delay that was given meanwhile stays',
+    'a delay that another user has set is kept',
     { ...before, lamp: [1, 500] },
     { ...before, lamp: 8 },
     { lamp: [8, 500] },
@@ -36,7 +39,7 @@ test.each([
   ),
 )
 
-test('what either took out is gone, what either put in is there, what was changed comes back', () => {
+test('both users’ additions and removals are merged, and an action that one removed and the other changed is kept', () => {
   const now = list({ heating: 4, lamp: 1, door: 5 })
   const mine = list({ blind: 7, fan: 3, heating: 4, radio: 6 })
   expect(withOwnActions(now, list(before), mine)).toEqual(
@@ -44,12 +47,12 @@ test('what either took out is gone, what either put in is there, what was change
   )
 })
 
-test('an untouched list is saved as it was arranged', () => {
+test('without changes by another user, the actions keep the order in the form', () => {
   const mine = list({ fan: 3, lamp: 1 })
   expect(withOwnActions(list(before), list(before), mine)).toEqual(mine)
 })
 
-test('a hub that writes its numbers as texts gets them back as numbers', () => {
+test('a delay that the hub sends as text is sent back as a number', () => {
   const now = list(before).map((action) => ({ ...action, delayMs: '0' as unknown as number }))
   const mine = list({ ...before, lamp: 8 })
   expect(withOwnActions(now, list(before), mine)).toEqual(mine)

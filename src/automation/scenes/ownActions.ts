@@ -2,8 +2,10 @@ import { withOwnEntries } from '@/core/ownItems'
 import type { SceneAction } from './types'
 
 /**
- * What somebody changed of a scene's actions, laid over the list that the hub holds now. Actions are told
- * apart by what they do to what.
+ * Merges the actions that the user edited into those that the hub has now, so that saving them
+ * doesn't undo another user's changes. Two actions count as the same one if they have the same type
+ * and the same device value. `before` is the list that the user began with, `tried` what earlier
+ * failed saves have sent.
  */
 export const withOwnActions = (
   now: readonly SceneAction[],

@@ -7,7 +7,10 @@ import type { SceneExecution } from './types'
 
 type Runnable = Pick<Scene, 'id' | 'sceneName'>
 
-/** Raises why the hub did not do all of the scene, by its name: that can also stand in a good answer. */
+/**
+ * Runs a scene. Throws an error for the user, with the scene's name and the reason, if any action
+ * failed. The hub can report that in a successful response, too.
+ */
 export async function runScene({ id, sceneName }: Runnable): Promise<void> {
   const path = apiPath`/scenes/${id}`
   try {
@@ -22,7 +25,7 @@ export async function runScene({ id, sceneName }: Runnable): Promise<void> {
   }
 }
 
-/** The answer tells only that it failed; the hub notes the reason with the run. */
+/** Looks for the reason in the scene's history, because the response doesn't always have it. */
 async function whyLastRunFailed(path: string): Promise<string> {
   const runs = await apiJson(`${path}/executions`).catch(() => null)
   const last = hubList<SceneExecution>(runs, 'executionId', { startedAt: '' }).sort((a, b) =>

@@ -3,20 +3,20 @@ import { hubList } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import type { SceneAction } from './types'
 
-/** A device's value and what the scene makes of it. */
+/** A device's value, and what the scene sets it to. */
 export interface SceneTarget {
   valueId: string
   targetValue: unknown
 }
 
-/** In the order in which the hub does them. */
+/** Returns the actions in the order in which the hub runs them. */
 export async function readSceneActions(sceneId: string): Promise<SceneAction[]> {
   const answer = await apiJson(apiPath`/scenes/${sceneId}/actions`)
   const actions = hubList<SceneAction>(answer, null, { config: {} })
   return actions.sort((a, b) => a.sortOrder - b.sortOrder)
 }
 
-/** The value that an action sets, if it sets one. */
+/** Returns the id of the value that the action sets, or an empty text for other types of action. */
 export const valueIdOf = ({ actionType, config }: SceneAction): string =>
   actionType === 'set_device_value' ? (config.valueId ?? '') : ''
 
@@ -28,7 +28,7 @@ export const targetsOf = (actions: readonly SceneAction[]): SceneTarget[] =>
 
 const isMissing = (value: unknown) => value === undefined || value === null
 
-/** Whether a value is what a scene wants it to be: the text 21 is not the number 21. */
+/** True if the value is already what the scene sets. The text "21" doesn't equal the number 21. */
 export function isReached(current: unknown, target: unknown): boolean {
   if (isMissing(current) || isMissing(target)) return isMissing(current) && isMissing(target)
   if (typeof current !== 'object' && typeof target !== 'object') return current === target

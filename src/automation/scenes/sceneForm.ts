@@ -2,7 +2,7 @@ import type { Scene } from '@/devices/model/types'
 
 export interface SceneForm {
   sceneName: string
-  /** Null for a scene of the whole home. */
+  /** Null for a scene that belongs to no room. */
   roomId: string | null
   icon: string
   enabled: boolean

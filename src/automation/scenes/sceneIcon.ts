@@ -1,5 +1,8 @@
 const FALLBACK = 'theater_comedy'
 
-/** People type the names of icons, and not always right. */
+/**
+ * Returns the icon's name. Users type it themselves, so a text that can't be one is replaced by the
+ * default icon.
+ */
 export const sceneIcon = (icon: string | null | undefined): string =>
   icon && /^\w+$/.test(icon) ? icon : FALLBACK

@@ -10,7 +10,7 @@ import { actionsOf, rowsOf, unlisted } from './editor/valueRows'
 import { groupScenes, searchScenes } from './grouping'
 import { isReached } from './sceneActions'
 
-// Nothing here can decode a picture.
+// The test environment can't decode images.
 vi.mock('@/media/editor/bitmap', async (load) => ({
   ...(await load<typeof import('@/media/editor/bitmap')>()),
   readBitmap: async () => new Image(),
@@ -34,7 +34,7 @@ const room = (id: string, roomName: string, sortOrder = 0) => ({ id, roomName, s
 const scene = (sceneName: string, roomId?: string) =>
   ({ id: sceneName, sceneName, roomId }) as Scene
 
-test('scenes stand under their rooms, and are found by the room’s name as well', () => {
+test('scenes are grouped by room, and can be searched by the room’s name', () => {
   const rooms = [
     room('k', 'Kitchen'),
     room('h', 'Hall'),
@@ -65,7 +65,7 @@ test('scenes stand under their rooms, and are found by the room’s name as well
   expect(found('ni')).toEqual(['Night'])
 })
 
-test('the table holds what can be set in the room, and gives back what is ticked and what it does not list', () => {
+test('the table lists the room’s settable values, and saves the ticked ones together with unlisted actions', () => {
   const value = (valueKey: string, valueType: string, more = {}) => ({
     id: valueKey,
     valueKey,
@@ -128,7 +128,7 @@ test('the table holds what can be set in the room, and gives back what is ticked
   expect(actionsOf(rows, actions.slice(0, 2))).toMatchObject([{ config: { valueId: 'ledColor' } }])
 })
 
-test('a picture goes through the editor, and nothing is sent when that is closed', async () => {
+test('a thumbnail is edited before its upload, and closing the editor cancels the upload', async () => {
   setActivePinia(createPinia())
   vi.mocked(apiJson).mockResolvedValue({ thumbnailUrl: 'data:image/png;base64,new' })
   const input = vi.spyOn(HTMLInputElement.prototype, 'click').mockReturnValue()

@@ -1,5 +1,5 @@
 export interface SceneAction {
-  /** The client reads and writes `set_device_value` only. */
+  /** Only `set_device_value` can be edited here. Actions of other types are kept as they are. */
   actionType: string
   config: { valueId?: string; targetValue?: unknown }
   delayMs: number
@@ -11,7 +11,7 @@ export interface SceneExecution {
   executionStatus: 'success' | 'failed' | (string & {})
   startedAt: string
   executionTimeMs?: number | null
-  /** Missing for a run that a person started. */
+  /** Missing if a user started the run. */
   triggerType?: string | null
   errorMessage?: string | null
 }

@@ -4,12 +4,15 @@ import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { isReached, readSceneActions, targetsOf, type SceneTarget } from './sceneActions'
 
-/** A page can show a tile for each of fifty scenes, and each asks what its scene sets. */
+/**
+ * Limits the requests: a page can show fifty tiles, and each of them requests its scene's actions.
+ */
 const inItsTurn = inTurn(4)
 
 /**
- * Whether the home is as a scene says. The hub is asked once what the scene sets, and again when
- * that changes; the rest follows from the devices' values. Null asks for nothing.
+ * True while all devices have the values that the scene sets. The scene's actions are requested
+ * once, and again when they change; after that only the devices' values are compared. For the id
+ * null it is false and requests nothing.
  */
 export function useSceneActive(sceneId: () => string | null) {
   const entities = useEntitiesStore()
@@ -26,7 +29,7 @@ export function useSceneActive(sceneId: () => string | null) {
   onHubEvent<{ sceneId?: string } | null>('scene:actions:updated', (change) => {
     if (change?.sceneId === sceneId()) void load()
   })
-  // What changed while nothing was heard.
+  // The actions may have changed while the connection was down.
   onHubConnect(() => void load())
 
   return computed(

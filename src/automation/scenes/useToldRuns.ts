@@ -7,8 +7,9 @@ import { useToastStore } from '@/shell/useToastStore'
 const TOLD_MS = 3000
 
 /**
- * Tells how scenes were run. What the tile says of a run and what the hub says of it follow each other
- * by chance: one of them stays. The answer is for what the tile says.
+ * Shows a toast when a scene has been run. Both the tile and an event of the hub report a run that
+ * was started here, in any order; this shows only one toast for both. Returns the handler for the
+ * tile's `executed` event.
  */
 export function useToldRuns(onRun: () => void) {
   const { t } = useI18n()
@@ -36,7 +37,8 @@ export function useToldRuns(onRun: () => void) {
   )
 
   return ({ sceneName }: Scene, success: boolean, refusal: string) => {
-    // The hub's word names the scene, the tile's a failure's reason.
+    // For a success the hub's message is better, because it names the scene. For a failure the
+    // tile's is, because it has the reason.
     if (success && isRecent(toldByHub, sceneName)) return
     if (!success) refused = { sceneName, at: Date.now() }
     tell(success, refusal || t('views.scenes.executionSuccess', { sceneName }))

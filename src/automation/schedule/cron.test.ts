@@ -37,20 +37,20 @@ it.each([
   ['', ''],
 ])('"%s" reads "%s"', (expression, text) => expect(describeCronExpression(expression)).toBe(text))
 
-test('a schedule has five fields, whatever they hold', () => {
+test('an expression is valid if it has five fields', () => {
   const texts = ['0 8 * * *', '  0  8 * * x ', '0 8 * *', '', ' ', '0 8 * * * *']
   expect(texts.map(isValidCronExpression)).toEqual([true, true, false, false, false, false])
   expect(cronPresets.every(({ expression }) => isValidCronExpression(expression))).toBe(true)
 })
 
-test('a time is refused for a schedule, but not what the hub holds already', () => {
+test('an invalid schedule is refused, unless the hub already has it', () => {
   const held = ['@sunset', '0 30 23 * * *']
   expect(
     ['23:00', '', '0 23 * * *', ...held].filter((text) => isRefusedSchedule(text, held)),
   ).toEqual(['23:00', ''])
 })
 
-test('counts are told as people say them', () => {
+test('ordinal numbers have the right ending', () => {
   expect([2, 3, 4, 22].map(ordinal)).toEqual(['2nd', '3rd', '4th', '22th'])
 })
 
@@ -68,7 +68,7 @@ it.each([
   expect(weekdaysOf(expression)).toEqual(days)
 })
 
-test('a chosen time or weekday leaves the rest of a schedule as it is', () => {
+test('changing the time or the weekdays keeps the other fields of a schedule', () => {
   expect(withWeekdays('0 6,18 * * *', [2])).toBe('0 6,18 * * 2')
   expect(withWeekdays('0 6,18 * * 2', [])).toBe('0 6,18 * * *')
   expect(withWeekdays('0 6 * * 1-6', [0, 1, 2, 3, 4, 5, 6])).toBe('0 6 * * *')
@@ -87,7 +87,7 @@ test.each([
   ['0 6 15 * 1', [1], ['0 6 15 * *']],
   ['0 6 * * *', [0, 0], ['0 6 * * 0', '0 6 * * *']],
 ])(
-  'weekdays take the place of a day of the month, and give it back: %s',
+  'weekdays replace the day of the month, which returns when they are deselected: %s',
   async (from, taps, to) => {
     const field = mount(WeeklyTimeField, {
       props: { modelValue: from },

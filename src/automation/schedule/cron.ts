@@ -1,4 +1,4 @@
-/* Schedules of five fields: minute, hour, day of the month, month, weekday. */
+/* Cron expressions of five fields: minute, hour, day of the month, month, weekday. */
 
 export const cronPresets: { label: string; expression: string }[] = [
   { label: 'Every minute', expression: '* * * * *' },
@@ -18,20 +18,26 @@ export const cronPresets: { label: string; expression: string }[] = [
 const days = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 const months = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ')
 
-/** The five fields, or null when the text has more or fewer. */
+/** Returns the five fields, or null if there are more or fewer. */
 export function cronFields(expression: string): string[] | null {
   const fields = expression.trim().split(/\s+/)
   return fields.length === 5 ? fields : null
 }
 
-/** What the fields hold is the hub's to judge. */
+/** Checks only the number of fields. Their content is checked by the hub. */
 export const isValidCronExpression = (expression: string) => cronFields(expression) !== null
 
-/** For what is newly typed: the hub may hold schedules of a kind that it alone can read. */
+/**
+ * True if the user has typed an invalid expression. One that the hub already has is always
+ * accepted, because some hubs use formats that this program can't parse.
+ */
 export const isRefusedSchedule = (typed: string, held: readonly string[]) =>
   !held.includes(typed) && !isValidCronExpression(typed)
 
-/** The time of day of a schedule that has one, as `07:30`; others have more to say. */
+/**
+ * Returns the time of day as `07:30`, or an empty text if the schedule runs at several times or not
+ * on every date.
+ */
 export function timeOfDay(expression: string): string {
   const [minute = '', hour = '', ...date] = cronFields(expression) ?? []
   const isPlain = [minute, hour].every((field) => /^\d{1,2}$/.test(field))
@@ -39,7 +45,10 @@ export function timeOfDay(expression: string): string {
   return `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`
 }
 
-/** The weekdays a schedule names, Sunday being 0. It names none when it is for every day. */
+/**
+ * Returns the schedule's weekdays, with 0 for Sunday. For a schedule that runs every day the list
+ * is empty.
+ */
 export function weekdaysOf(expression: string): number[] {
   const weekday = cronFields(expression)?.[4] ?? ''
   if (!/^[0-7]([-,][0-7])*$/.test(weekday)) return []
@@ -54,7 +63,7 @@ export function isForEveryDay(expression: string): boolean {
 
 const isEveryDate = ([day, month]: string[]) => day === '*' && month === '*'
 
-/** `1-5` is Monday to Friday; 7 is Sunday, too. */
+/** Returns the weekdays of a range: `1-5` is Monday to Friday. Both 0 and 7 are Sunday. */
 function daysBetween(part: string): number[] {
   const [first, last = first] = part.split('-').map(Number) as [number, number?]
   return Array.from({ length: last! - first + 1 }, (_, index) => (first + index) % 7)
@@ -69,7 +78,10 @@ export function withTime(expression: string, time: string): string {
 
 export const dayOfMonth = (expression: string): string => (cronFields(expression) ?? usual)[2]!
 
-/** A schedule with weekdays and a day of the month runs on both: without weekdays it has `monthDay`. */
+/**
+ * Returns the expression with other weekdays. If the list is empty, the schedule runs on `monthDay`
+ * instead. The two are never combined, because cron would then run on both.
+ */
 export function withWeekdays(expression: string, days: readonly number[], monthDay = '*'): string {
   const [minute, hour, , month] = cronFields(expression) ?? usual
   const weekdays = days.length % 7 === 0 ? '*' : days.join(',')
@@ -102,11 +114,13 @@ export function describeCronExpression(expression: string): string {
   return hour === '*' ? `Minute ${minute} of every hour` : custom
 }
 
-/** A plain number's place in a list whose first is called `first`; ranges and names have none. */
+/**
+ * Returns the index of a plain number in a list that starts at `first`, or -1 for ranges and names.
+ */
 const indexIn = (part: string, first: number) =>
   /^(0|[1-9]\d?)$/.test(part) ? Number(part) - first : -1
 
-/** Steps and lists that begin with no number have no time of day to tell. */
+/** Returns " at 7:30 AM", or an empty text if minute or hour begins with no number. */
 function timeOf(minute: string, hour: string): string {
   const [minutes, hours] = [Number.parseInt(minute), Number.parseInt(hour)]
   if (Number.isNaN(minutes) || Number.isNaN(hours)) return ''
@@ -114,5 +128,5 @@ function timeOf(minute: string, hour: string): string {
   return ` at ${time} ${hours >= 12 ? 'PM' : 'AM'}`
 }
 
-/** "2nd", "3rd", "4th", and so on with "th". */
+/** Returns "2nd", "3rd", "4th" and so on. Only meant for small numbers: 22 becomes "22th". */
 export const ordinal = (count: number) => `${count}${{ 2: 'nd', 3: 'rd' }[count] ?? 'th'}`

@@ -1,4 +1,4 @@
-/** Weekdays from Sunday on, as alarms and schedules count them. */
+/** The keys of the weekdays' names, from Sunday on, as in alarms and cron expressions. */
 export const dayKeys = [
   'views.alarms.daysSu',
   'views.alarms.daysMo',

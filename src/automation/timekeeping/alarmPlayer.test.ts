@@ -58,7 +58,7 @@ test.each([
   ['classic-alarm', [880, 880, 880], 1500],
   ['gentle-chime', [523, 659, 784, 1047], 2200],
   ['constructor', [880], 1000],
-])('%s repeats until it is stopped, future tones included', async (sound, notes, every) => {
+])('%s repeats until it is stopped, with all scheduled tones', async (sound, notes, every) => {
   await startAlarmSoundLoop(sound)
   expect(started.map(({ frequency }) => frequency)).toEqual(notes)
   await vi.advanceTimersByTimeAsync(every * 3)
@@ -70,26 +70,26 @@ test.each([
   expect(started).toHaveLength(notes.length * 4)
 })
 
-test('a timer or a preview never silences an alarm that rings', async () => {
+test('a timer’s sound or a preview doesn’t stop a ringing alarm', async () => {
   await startAlarmSoundLoop('classic-alarm')
   await playAlarmSoundOnce('bell')
   stopSingleSound()
   expect(started).toHaveLength(6)
   await vi.advanceTimersByTimeAsync(1500)
-  // Of the alarm's first round nothing is left; the bell sounds out.
+  // The alarm's second round has replaced its first one; the bell isn't interrupted.
   expect([...sounding]).toEqual(started.slice(3))
   expect(started.slice(6).map(({ frequency }) => frequency)).toEqual([880, 880, 880])
   stopAlarmSound()
   expect(sounding.size).toBe(0)
 })
 
-test('of two single sounds the last one is heard', async () => {
+test('a new single sound stops the one before', async () => {
   await playAlarmSoundOnce('bell')
   await playAlarmSoundOnce('digital-beep')
   expect([...sounding]).toEqual(started.slice(3))
 })
 
-test('an alarm that waits for a touch says so and rings then, a single sound has passed', async () => {
+test('before the first touch an alarm waits and then rings, while a single sound is skipped', async () => {
   context.state = 'suspended'
   const once = playAlarmSoundOnce('bell')
   await vi.advanceTimersByTimeAsync(60_000)
@@ -110,7 +110,7 @@ test('an alarm that waits for a touch says so and rings then, a single sound has
   expect(started).toHaveLength(2)
 })
 
-test('a stop wins over a sound that still waits', async () => {
+test('a sound that is stopped before the first touch never plays', async () => {
   context.state = 'suspended'
   const loop = startAlarmSoundLoop('bell')
   stopAlarmSound()

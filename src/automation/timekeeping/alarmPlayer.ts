@@ -4,11 +4,14 @@ import { beginAudioUse } from '@/media/audio/safari'
 import { patternOf, type Tone } from './alarmSounds'
 
 /*
- * Alarms, timers, reminders and previews: one sound at a time for the whole client. Only a ringing
- * alarm gives way to nothing: a single sound joins in, and the alarm goes on.
+ * Plays the sounds of alarms, timers, reminders and previews. A new sound stops the one before. The
+ * exception is a ringing alarm: a single sound plays at the same time, and the alarm goes on.
  */
 
-/** A single sound that has waited this long for a touch has lost its occasion. */
+/**
+ * A single sound that couldn't play for this long, because the user hadn't touched the page, is
+ * skipped.
+ */
 const OCCASION_MS = 5000
 const RETRY_MS = 1000
 const ATTACK = 0.01
@@ -16,10 +19,16 @@ const ATTACK = 0.01
 export const getAlarmAudioContext = keptAudioContext()
 
 const waiting = ref(false)
-/** A sound is due, but browsers play nothing before the page has been touched. */
+/**
+ * True while a sound has to wait, because browsers play nothing until the user has touched the
+ * page.
+ */
 export const soundIsBlocked = readonly(waiting)
 
-/** The sound whose turn it is: whatever waits must not play once another has begun. */
+/**
+ * Identifies the latest sound. A sound that had to wait compares it, and doesn't play if another
+ * one has begun meanwhile.
+ */
 let current: object | undefined
 let alarm: object | undefined
 let endAlarmUse = () => {}
@@ -27,10 +36,13 @@ const isRinging = () => alarm !== undefined && alarm === current
 let nextRound: ReturnType<typeof setTimeout> | undefined
 type Tones = Set<[OscillatorNode, GainNode]>
 const scheduled: Tones = new Set()
-/** The tones of single sounds beside a ringing alarm: its next round doesn't cut them off. */
+/**
+ * The tones of single sounds that play while an alarm rings. They are kept apart, so that the
+ * alarm's next round doesn't cut them off.
+ */
 const joined: Tones = new Set()
 
-/** Resolves when the sound has begun, not when it is over. */
+/** Plays a sound once. Resolves when it begins, not when it ends. */
 export async function playAlarmSoundOnce(soundId: string): Promise<void> {
   if (isRinging()) {
     const context = getAlarmAudioContext()
@@ -46,7 +58,7 @@ export async function playAlarmSoundOnce(soundId: string): Promise<void> {
   if (Date.now() - asked < OCCASION_MS) scheduleAlarmSoundPattern(soundId, context)
 }
 
-/** Goes on until the next stop, or until another alarm rings. */
+/** Repeats a sound until `stopAlarmSound` is called or another alarm rings. */
 export async function startAlarmSoundLoop(soundId: string): Promise<void> {
   stopAlarmSound()
   const mine = (alarm = current = {})
@@ -58,7 +70,8 @@ export async function startAlarmSoundLoop(soundId: string): Promise<void> {
     releaseTones(scheduled)
     nextRound = setTimeout(again, scheduleAlarmSoundPattern(soundId, context) * 1000)
   }
-  // A phone call takes the sound away for a while; the alarm outlasts it.
+  // During a phone call the browser can refuse to play. Retry, so that the alarm goes on after the
+  // call.
   const again = () =>
     void round().catch(() => {
       if (current === mine) nextRound = setTimeout(again, RETRY_MS)
@@ -66,12 +79,11 @@ export async function startAlarmSoundLoop(soundId: string): Promise<void> {
   await round()
 }
 
-/** Ends a preview or a single sound; an alarm that rings meanwhile rings on. */
+/** Stops a preview or another single sound, but not a ringing alarm. */
 export function stopSingleSound(): void {
   if (!isRinging()) stopAlarmSound()
 }
 
-/** Harmless when nothing sounds. */
 export function stopAlarmSound(): void {
   current = undefined
   waiting.value = false
@@ -88,7 +100,7 @@ async function awakeContext(): Promise<AudioContext> {
   return context
 }
 
-/** One round of a sound, from now on. Answers its length in seconds. */
+/** Schedules one round of a sound, beginning now. Returns its length in seconds. */
 function scheduleAlarmSoundPattern(
   soundId: string,
   context: AudioContext,

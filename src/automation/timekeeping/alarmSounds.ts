@@ -1,4 +1,7 @@
-/* Sounds are made of tones, so that an alarm rings without any network. */
+/*
+ * The sounds are synthesized from tones and not loaded from files, so an alarm also rings without a
+ * network.
+ */
 
 export const alarmSounds = [
   { id: 'classic-alarm', label: 'Classic Alarm', description: 'Traditional alarm beeping' },
@@ -24,7 +27,7 @@ interface Pattern {
   length: number
 }
 
-/** Like tones in even steps. */
+/** Returns one tone for each frequency, at equal intervals. */
 const steps = (frequencies: number[], step: number, tone: Omit<Tone, 'frequency' | 'at'>): Tone[] =>
   frequencies.map((frequency, index) => ({ ...tone, frequency, at: index * step }))
 
@@ -63,6 +66,6 @@ const plainBeep: Pattern = {
   length: 1,
 }
 
-/** A sound that isn't known beeps all the same. */
+/** Returns the tones of a sound, or a plain beep if the sound is unknown. */
 export const patternOf = (soundId: string): Pattern =>
   Object.hasOwn(patterns, soundId) ? patterns[soundId]! : plainBeep

@@ -3,13 +3,13 @@ import { reminderFieldsOf, reminderFormOf } from './reminders/reminderForm'
 import { clockText } from './timers/clock'
 import type { Reminder } from './types'
 
-describe('a reminder being edited', () => {
-  it('begins half an hour from now, also past midnight', () => {
+describe('the form of a reminder', () => {
+  it('starts with the time in half an hour, also around midnight', () => {
     const { date, time } = reminderFormOf(null, new Date('2026-12-31T23:50:45'))
     expect([date, time]).toEqual(['2027-01-01', '00:20'])
   })
 
-  it('is sent in universal time, without what is empty, and needs a title', () => {
+  it('sends the time in UTC, leaves out empty fields, and requires a title and a time', () => {
     const form = reminderFormOf({
       id: 'r',
       title: ' Bins ',
@@ -33,4 +33,4 @@ it.each([
   [3725, '1:02:05'],
   [59, '00:59'],
   [300, '05:00'],
-])('%i seconds read %s', (seconds, text) => expect(clockText(seconds)).toBe(text))
+])('%i seconds are shown as %s', (seconds, text) => expect(clockText(seconds)).toBe(text))

@@ -5,11 +5,14 @@ import { heldIn, saysAllOf } from '@/core/ownChanges'
 import { apiJson, apiSend, type ChangeMethod } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
-/** What alarms, timers and reminders have in common: a list that the hub keeps and changes. */
+/**
+ * The list of alarms, timers or reminders: loads it from the hub, keeps it current, and creates,
+ * changes and deletes its records.
+ */
 export function hubRecords<T extends { id: string }>(
   kind: string,
   defaults: Partial<T>,
-  /** How the hub makes one. */
+  /** The state of a record that the hub has just created, such as `enabled: true` for an alarm. */
   asMade: Partial<T>,
   withNew?: (record: T, others: T[]) => T[],
 ) {
@@ -25,10 +28,16 @@ export function hubRecords<T extends { id: string }>(
   const unheard = {
     before: () => live.list.value,
     read,
-    /** Only until it has rung, run or been done. */
+    /**
+     * True if the record can be the one that an unanswered request has created. It can't if its
+     * state has changed since, for example because the alarm has rung.
+     */
     isSame: (record: T, fields: Partial<T>) => saysAllOf(record, { ...fields, ...asMade }),
   }
-  /** Those that their own dialog has found again: who makes the like after that wants another one. */
+  /**
+   * The ids of records that an unanswered request had created and whose dialog has found them since.
+   * If the user then creates an identical one, it is a new record and not a retry.
+   */
   const settled = new Set<string>()
   const create = createOnce<Partial<T>, T>({
     ...unheard,
@@ -36,7 +45,11 @@ export function hubRecords<T extends { id: string }>(
     create: (fields) => apiSend('POST', `/${kind}`, fields),
   })
 
-  /** For a dialog that makes one: what is corrected there after a lost answer is no second one. */
+  /**
+   * Returns a function that creates one record, for one opening of a dialog. If the response gets
+   * lost and the user tries again, it looks for the record that was created, and changes it instead
+   * of creating a second one.
+   */
   function addition(change: (id: string, fields: Partial<T>) => Promise<unknown>) {
     const add = createOnce<Partial<T>, T>({
       ...unheard,
@@ -53,7 +66,10 @@ export function hubRecords<T extends { id: string }>(
   return {
     ...live,
     read,
-    /** The record as the hub holds it right before a save; what is shown stays. */
+    /**
+     * Requests the record's current state, for merging it right before a save. The list here stays
+     * as it is.
+     */
     readNow: (id: string) => heldIn(read, id),
     create: (fields: Partial<T>) => live.send(create(fields), live.add),
     addition,

@@ -36,14 +36,14 @@ afterEach(() => {
 })
 
 const push = (event: string, payload: object) => hub.hub.emit(event, payload)
-/** Waits for an event while the clocks stand still. */
+/** Waits for an event although the timers are faked. */
 async function heard(isSo: () => boolean) {
   const end = performance.now() + 20_000
   while (!isSo() && performance.now() < end) await new Promise((resolve) => setImmediate(resolve))
 }
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
-test('an alarm rings whatever the list holds, and snoozes with a single request', async () => {
+test('an alarm rings even if it isn’t in the list, and is snoozed with a single request', async () => {
   push('alarm:ring', ring)
   await vi.waitFor(() => expect(alarms.ringingAlarm).toEqual(ring))
   expect(startAlarmSoundLoop).toHaveBeenLastCalledWith('bell')
@@ -54,7 +54,7 @@ test('an alarm rings whatever the list holds, and snoozes with a single request'
   await expect(alarms.snoozeAlarm('gone')).rejects.toThrow('Alarm not found')
 })
 
-test('whoever is signed out still has to get up, but sees nobody’s alarms', async () => {
+test('after signing out an alarm goes on ringing, but the list of alarms is empty', async () => {
   await alarms.fetchAlarms()
   expect(alarms.alarms).toHaveLength(3)
   push('alarm:ring', ring)
@@ -64,7 +64,7 @@ test('whoever is signed out still has to get up, but sees nobody’s alarms', as
   expect(alarms.alarms).toEqual([])
 })
 
-test('a page that is loaded anew rings on, until somebody answers or it is long over', () => {
+test('after a reload an alarm goes on ringing, unless it was dismissed or began an hour ago', () => {
   const storage = (held: Map<string, string>) => ({
     getItem: (key: string) => held.get(key) ?? null,
     setItem: (key: string, value: string) => held.set(key, value),
@@ -90,7 +90,7 @@ test('a page that is loaded anew rings on, until somebody answers or it is long 
   reloaded().dismissAlarm()
   expect(reloaded().ringingAlarm).toBeNull()
 
-  // Phones close tabs that nobody looks at, and load them anew when somebody does.
+  // Phones unload tabs in the background and restore their session storage later.
   alarms.ring(ring)
   const closed = [...tab]
   alarms.dismissAlarm()
@@ -100,7 +100,7 @@ test('a page that is loaded anew rings on, until somebody answers or it is long 
   vi.stubGlobal('localStorage', undefined)
 })
 
-test('an alarm that rings once is off afterwards, and a reminder that repeats waits for its next time', async () => {
+test('after ringing, a single alarm is shown as off, and a repeated reminder with its next time', async () => {
   await Promise.all([alarms.fetchAlarms(), reminders.fetchReminders()])
   const { id, enabled } = alarms.alarms[0]!
   await apiSend('PATCH', `/alarms/${id}/toggle`)
@@ -114,7 +114,7 @@ test('an alarm that rings once is off afterwards, and a reminder that repeats wa
   await vi.waitFor(() => expect(recycling()).toMatchObject({ remindAt, completed: false }))
 })
 
-test('a list that the hub had no answer to is read when it is back', async () => {
+test('a list that couldn’t be loaded is requested again after a reconnect', async () => {
   hub.faults.fail('GET /alarms', 503)
   await alarms.fetchAlarms()
   expect([alarms.alarms.length, alarms.error]).toEqual([0, 'Failure'])
@@ -123,7 +123,7 @@ test('a list that the hub had no answer to is read when it is back', async () =>
   expect(alarms.error).toBeNull()
 })
 
-test('alarms are made, changed, switched and deleted as the hub answers', async () => {
+test('alarms can be created, changed, switched and deleted, and a refused change is not shown', async () => {
   await alarms.fetchAlarms()
   const fields = {
     label: 'Run',
@@ -135,7 +135,7 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   const { id } = await alarms.createAlarm(fields)
   expect(alarms.alarms.at(-1)).toMatchObject({ id, daysOfWeek: [1, 5], enabled: true })
   await alarms.updateAlarm(id, { ...fields, time: '06:30' })
-  // Whoever sees nothing happen presses again.
+  // Two quick presses count as one.
   await Promise.all([alarms.toggleAlarm(id), alarms.toggleAlarm(id)])
   expect(alarms.alarms.at(-1)).toMatchObject({ id, time: '06:30', enabled: false })
 
@@ -147,7 +147,7 @@ test('alarms are made, changed, switched and deleted as the hub answers', async 
   expect(alarms.alarms).toHaveLength(3)
 })
 
-test('an alarm that the hub made unheard isn’t made a second time, nor taken for an old one', async () => {
+test('trying again after a lost response doesn’t create a second alarm, and doesn’t return an older identical one', async () => {
   await alarms.fetchAlarms()
   const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
   const same = () => alarms.alarms.filter(({ label }) => label === old.label)
@@ -163,7 +163,8 @@ test('an alarm that the hub made unheard isn’t made a second time, nor taken f
   await alarms.fetchAlarms()
   expect(alarms.alarms.filter(({ label }) => label === 'Early')).toMatchObject([{ id }])
 
-  // The first one has rung since, which switched it off: whoever sets another wants to be woken.
+  // The hub had created the first alarm, which has rung and is off since then. An identical one is
+  // a new alarm, not a retry.
   hub.faults.lose('POST /alarms')
   const once = { ...old, label: 'Once', daysOfWeek: [] }
   await expect(alarms.createAlarm(once)).rejects.toThrow()
@@ -175,7 +176,7 @@ test('an alarm that the hub made unheard isn’t made a second time, nor taken f
   for (const alarm of [made.id, id, rung, next.id]) await alarms.deleteAlarm(alarm)
 })
 
-test('two alarms that are alike on purpose are two, also after a lost answer', async () => {
+test('a second dialog can create an identical alarm, also after a lost response', async () => {
   await alarms.fetchAlarms()
   const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
   const ferry = { ...old, label: 'Ferry' }
@@ -192,11 +193,11 @@ test('two alarms that are alike on purpose are two, also after a lost answer', a
   for (const { id } of held()) await alarms.deleteAlarm(id)
 })
 
-test('a switch asks for the opposite of what it shows, whatever others have done meanwhile', async () => {
+test('a switch always ends in the state that the user chose, even if another user has switched it before', async () => {
   await alarms.fetchAlarms()
   const { id, enabled } = alarms.alarms[0]!
   const toggles = () => hub.journal.of(`PATCH /alarms/${id}/toggle`).length
-  // Somebody else has switched it.
+  // Another user switches the alarm first.
   await apiSend('PATCH', `/alarms/${id}/toggle`)
   await alarms.toggleAlarm(id)
   expect([alarms.alarms[0]!.enabled, toggles()]).toEqual([!enabled, 1])
@@ -204,7 +205,7 @@ test('a switch asks for the opposite of what it shows, whatever others have done
   expect([alarms.alarms[0]!.enabled, toggles()]).toEqual([enabled, 2])
 })
 
-test('a list that was asked for before a change doesn’t undo it when it comes later', async () => {
+test('a list that was requested before a change doesn’t undo the change', async () => {
   await alarms.fetchAlarms()
   const before = alarms.alarms[0]!
   hub.faults.fail('GET /alarms', 200, alarms.alarms)
@@ -217,10 +218,14 @@ test('a list that was asked for before a change doesn’t undo it when it comes 
 })
 
 test.each([
-  ['a refusal', () => hub.faults.fail('GET /alarms', 500), 'Failure'],
-  ['a page in place of data', () => hub.faults.fail('GET /alarms', 200, '<!doctype html>'), 'HTML'],
+  ['an error response', () => hub.faults.fail('GET /alarms', 500), 'Failure'],
   [
-    'something else than a list',
+    'an HTML page as response',
+    () => hub.faults.fail('GET /alarms', 200, '<!doctype html>'),
+    'HTML',
+  ],
+  [
+    'a response that isn’t a list',
     () => hub.faults.fail('GET /alarms', 200, {}),
     'Unexpected response',
   ],
@@ -233,7 +238,7 @@ test.each([
   expect(alarms.alarms).toHaveLength(3)
 })
 
-test('a running timer counts down here, and only the hub says that it is over', async () => {
+test('a running timer counts down locally, but only completes when the hub reports it', async () => {
   const { id } = await timers.createTimer({ label: 'Eggs', sound: 'marimba', duration: 600 })
   const eggs = () => timers.timers.find((timer) => timer.id === id)!
   expect(timers.timers[0]?.id).toBe(id)
@@ -253,12 +258,13 @@ test('a running timer counts down here, and only the hub says that it is over', 
   await timers.deleteTimer(id)
 })
 
-test('a timer that was reset while no events came shows its full time, however slow the answer', async () => {
+test('a timer that was reset while the connection was down shows its full time, even if the response is slow', async () => {
   const { id } = await timers.createTimer({ label: 'Pasta', sound: 'marimba', duration: 600 })
   const pasta = () => timers.timers.find((timer) => timer.id === id)!
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   await timers.startTimer(id)
-  // The list is still being read after the sign-in, and what the hub tells meanwhile counts as newer.
+  // Wait for the list that is loaded after signing in, because events that arrive before it are
+  // applied to it again.
   await timers.fetchTimers()
   push('timer:update', { timerId: id, status: 'running', remainingSeconds: 599 })
   await heard(() => pasta().remainingSeconds === 599)
@@ -274,7 +280,7 @@ test('a timer that was reset while no events came shows its full time, however s
   await timers.deleteTimer(id)
 })
 
-test('a timer that is stopped and resumed on another device counts on from there', async () => {
+test('a timer that is paused and resumed on another device goes on from the right time', async () => {
   const { id } = await timers.createTimer({ label: 'Rice', sound: 'marimba', duration: 600 })
   const rice = () => timers.timers.find((timer) => timer.id === id)!
   const report = async (status: string, remainingSeconds: number) => {
@@ -293,7 +299,7 @@ test('a timer that is stopped and resumed on another device counts on from there
   await timers.deleteTimer(id)
 })
 
-test('a paused timer keeps what it has', async () => {
+test('a timer can be paused and reset', async () => {
   await timers.fetchTimers()
   const { id } = timers.timers.find(({ status }) => status === 'running')!
   await timers.pauseTimer(id)
@@ -304,7 +310,7 @@ test('a paused timer keeps what it has', async () => {
   expect(timers.timers.find((timer) => timer.id === id)!.remainingSeconds).toBe(80 * 60)
 })
 
-test('reminders are asked for by state, and completed ones join the others', async () => {
+test('completed reminders are requested separately and added to the others', async () => {
   await reminders.fetchReminders({ upcoming: true })
   const upcoming = reminders.reminders.length
   expect(reminders.reminders.every(({ completed }) => !completed)).toBe(true)
@@ -318,7 +324,7 @@ test('reminders are asked for by state, and completed ones join the others', asy
   const soon = new Date(Date.now() + 60_000).toISOString()
   const { id } = await reminders.createReminder({ title: 'Call', remindAt: soon, sound: 'bell' })
   const places = reminders.reminders.map(({ remindAt }) => remindAt)
-  // Notes and repetition that a change leaves out are gone.
+  // Fields that are missing in an update are cleared.
   const fields = { title: 'Call', remindAt: soon, sound: 'bell' }
   await reminders.updateReminder(id, { ...fields, description: 'Mum', recurrence: 'FREQ=DAILY' })
   const emptied = await reminders.updateReminder(id, fields)
@@ -328,7 +334,7 @@ test('reminders are asked for by state, and completed ones join the others', asy
   expect(reminders.reminders.find((item) => item.id === id)?.completed).toBe(true)
 })
 
-test('what repeats and was done early comes again the next time', async () => {
+test('a repeated reminder that was completed early comes back for its next time', async () => {
   const soon = new Date(Date.now() + 2000)
   const fields = { title: 'Pills', remindAt: soon.toISOString(), sound: 'bell' }
   const { id } = await reminders.createReminder({ ...fields, recurrence: 'FREQ=DAILY' })
@@ -346,7 +352,7 @@ test('what repeats and was done early comes again the next time', async () => {
   expect(reminders.recentlyDue).toBeNull()
 })
 
-test('a snooze that the hub does not answer is told in time to wake up', async () => {
+test('a snooze without a response fails after five seconds', async () => {
   await alarms.fetchAlarms()
   const { id } = alarms.alarms[0]!
   hub.faults.delay(`PATCH /alarms/${id}/snooze`, 60_000)
@@ -354,21 +360,21 @@ test('a snooze that the hub does not answer is told in time to wake up', async (
   const outcome = expect(alarms.snoozeAlarm(id)).rejects.toThrow("isn't responding")
   await vi.advanceTimersByTimeAsync(5000)
   await outcome
-  // The hub's own patience runs on the same clock.
+  // The demonstration hub's delay runs on the same faked timers: let it end.
   while (hub.journal.of(`PATCH /alarms/${id}/snooze`).length === 0) {
     await new Promise((resolve) => setImmediate(resolve))
     vi.advanceTimersByTime(60_000)
   }
 })
 
-test('what has fallen due shows for ten seconds, the newest in full', async () => {
+test('a due reminder is shown for ten seconds, also if another one was due shortly before', async () => {
   await reminders.fetchReminders()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const due = async (reminderId: string) => {
     push('reminder:due', { reminderId, title: reminderId, sound: 'bell' })
     while (reminders.recentlyDue?.reminderId !== reminderId) {
       await new Promise((resolve) => setImmediate(resolve))
-      // Events that follow each other closely are handed on a moment later.
+      // Events that arrive shortly after each other are dispatched with a small delay.
       vi.advanceTimersByTime(1)
     }
   }

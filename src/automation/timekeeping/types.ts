@@ -1,9 +1,9 @@
 export interface Alarm {
   id: string
   label: string
-  /** Time of day, "07:00". */
+  /** Local time of day, such as "07:00". */
   time: string
-  /** Weekdays from 0 for Sunday to 6; none for an alarm that rings once. */
+  /** Weekdays from 0 (Sunday) to 6. Empty for an alarm that rings only once. */
   daysOfWeek: number[]
   sound: string
   /** Minutes. */
@@ -19,7 +19,10 @@ export interface Timer {
   duration: number
   remainingSeconds: number
   status: 'idle' | 'running' | 'paused' | 'completed'
-  /** The hub moves it on by the time spent paused. */
+  /**
+   * The hub adds the length of each pause to it, so the time since then is the time that the timer
+   * has run.
+   */
   startedAt: string | null
 }
 
@@ -28,7 +31,7 @@ export interface Reminder {
   title: string
   description?: string | null
   remindAt: string
-  /** An iCalendar rule such as "FREQ=DAILY". */
+  /** An iCalendar recurrence rule, such as "FREQ=DAILY". */
   recurrence?: string | null
   sound: string
   completed: boolean

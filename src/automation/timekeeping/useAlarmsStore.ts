@@ -12,9 +12,15 @@ import type { Alarm, AlarmRing } from './types'
 
 const SNOOZE_ANSWER_MS = 5_000
 const RINGING_KEY = 'yavo_ringing_alarm'
-/** One that began to ring longer ago wakes nobody any more: a tab may be restored in the evening. */
+/**
+ * After a reload, an alarm goes on ringing only if it began less than an hour ago. Otherwise a tab
+ * that is restored in the evening would ring for the morning.
+ */
 const RINGS_ON_MS = 3_600_000
-/** Names the alarm that was last answered in this browser, and when. */
+/**
+ * Stores the id of the alarm that was dismissed last in this browser, and when. The other tabs read
+ * it and stop ringing, too.
+ */
 const ANSWERED_KEY = 'yavo_alarm_answered'
 
 type Fields = Omit<Alarm, 'id' | 'enabled'>
@@ -26,20 +32,26 @@ interface Ringing {
 const isRinging = (value: unknown): value is Ringing | null =>
   isRecord(value) && isRecord(value.alarm) && typeof value.since === 'number'
 
-/** In another tab, while this one was closed. */
+/** True if the alarm was dismissed in another tab while this one was closed. */
 function isAnswered({ alarm, since }: Ringing) {
   const [id, at] = readStored(ANSWERED_KEY)?.split(' ') ?? []
   return id === alarm.alarmId && Number(at) >= since
 }
 
-/** The household's alarm clock. The hub decides when it rings; this client then makes the noise. */
+/**
+ * The alarms of the household. The hub decides when one rings, and reports it by an event; this
+ * client then plays the sound.
+ */
 export const useAlarmsStore = defineStore('alarms', () => {
   const alarms = hubRecords<Alarm>(
     'alarms',
     { label: '', time: '', daysOfWeek: [], enabled: false },
     { enabled: true },
   )
-  /** Outlasts the session: whoever is signed out at seven in the morning still has to get up. */
+  /**
+   * The alarm that is ringing. It isn't cleared when the session ends: a sign-in that expires in
+   * the morning must not silence the alarm.
+   */
   const ringingAlarm = shallowRef<AlarmRing | null>(null)
 
   const createAlarm = (fields: Fields) => alarms.create(fields)
@@ -48,8 +60,9 @@ export const useAlarmsStore = defineStore('alarms', () => {
   const alarmAddition = (): ((fields: Fields) => Promise<Alarm>) =>
     alarms.addition((id, fields) => updateAlarm(id, fields as Fields))
   /**
-   * Asks for the opposite of what the switch shows. The hub only flips it, and somebody else, or the
-   * alarm itself after it has rung, may have done so before: then there is nothing left to ask for.
+   * Switches the alarm on or off. The hub can only toggle, so first read the current state: if
+   * another user has already switched it, or the alarm switched itself off after ringing, no
+   * request is needed.
    */
   async function flip(id: string): Promise<Alarm> {
     const shown = alarms.get(id)
@@ -59,7 +72,10 @@ export const useAlarmsStore = defineStore('alarms', () => {
     alarms.update(id, () => now)
     return now
   }
-  /** A second press before the answer would undo the first. */
+  /**
+   * The requests under way. A second press before the response joins the first one, otherwise it
+   * would undo it.
+   */
   const toggling = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {
     const request = toggling.get(id) ?? flip(id).finally(() => toggling.delete(id))
@@ -82,14 +98,20 @@ export const useAlarmsStore = defineStore('alarms', () => {
     writeStored(RINGING_KEY, null, ofThisTab)
   }
 
-  /** Only this browser falls silent, with all its tabs: the hub isn't told. */
+  /**
+   * Stops the alarm in all tabs of this browser. Other devices go on ringing, because the hub isn't
+   * informed.
+   */
   function dismissAlarm() {
     const alarm = ringingAlarm.value
     fallSilent()
     if (alarm) writeStored(ANSWERED_KEY, `${alarm.alarmId} ${Date.now()}`)
   }
 
-  /** Silent at once. A refusal, or no answer, is raised: nobody would be woken again. */
+  /**
+   * Stops the sound at once and requests the snooze. Throws if the hub refuses or doesn't respond
+   * in time, because then the alarm won't ring again and the user has to know.
+   */
   async function snoozeAlarm(alarmId: string): Promise<void> {
     dismissAlarm()
     const request = apiSend('PATCH', apiPath`/alarms/${alarmId}/snooze`)
@@ -99,7 +121,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
 
   onHubEvent<AlarmRing>('alarm:ring', (alarm) => {
     ring(alarm)
-    // One that rings once is switched off by it, and no event tells.
+    // An alarm that rings only once is now switched off, and there is no event for that.
     void alarms.reread()
   })
 
@@ -108,7 +130,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
     if (alarm && key === ANSWERED_KEY && newValue?.startsWith(`${alarm.alarmId} `)) fallSilent()
   })
 
-  // A page that is loaded anew rings on: the hub rings once, and only a person ends it.
+  // Go on ringing after a reload, because the hub sends the event only once.
   const before = readStoredJson(RINGING_KEY, isRinging, null, ofThisTab)
   if (before && Date.now() - before.since < RINGS_ON_MS && !isAnswered(before))
     ring(before.alarm, before.since)

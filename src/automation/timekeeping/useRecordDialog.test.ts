@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useRecordDialog } from './useRecordDialog'
 
-test('a dialog stays while it saves, and with a refusal', async () => {
+test('the dialog can’t be closed while it saves, and stays open after an error', async () => {
   const scope = effectScope()
   const { open, actions, show, save } = scope.run(() =>
     useRecordDialog({ formOf: () => ({ label: '' }), fieldsOf: (form) => form }),
@@ -20,7 +20,7 @@ test('a dialog stays while it saves, and with a refusal', async () => {
   scope.stop()
 })
 
-test('what a colleague saved stays; without a look at it nothing is saved, and all that was typed is there', async () => {
+test('saving keeps another user’s changes; if they can’t be loaded, nothing is saved and the form is kept', async () => {
   const opened = { id: 'a', label: 'Up', time: '07:00' }
   const readNow = vi.fn().mockRejectedValueOnce(new Error('Not now'))
   const scope = effectScope()

@@ -4,14 +4,20 @@ import { useActions } from '@/ui/useActions'
 
 interface Options<T, F, B> {
   formOf: (record: T | null) => F
-  /** What the hub is sent of a form; null while something is missing. */
+  /** Returns the request's body, or null if a required field is empty. */
   fieldsOf: (form: F) => B | null
-  /** Where the hub keeps one that is changed, and how it stands there now. */
+  /**
+   * For dialogs that also edit existing records: the record's API path, and a function that
+   * requests its current state.
+   */
   pathOf?: (id: string) => string
   readNow?: (id: string) => Promise<T | undefined>
 }
 
-/** The dialog in which a record is made or changed. What was typed outlasts a refusal. */
+/**
+ * The state of a dialog that creates or edits a record. It closes after a successful save; after a
+ * failed one it stays open with everything that was typed.
+ */
 export function useRecordDialog<T extends { id: string }, F extends object, B extends object>({
   formOf,
   fieldsOf,
@@ -21,7 +27,7 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
   const isOpen = ref(false)
   const editedId = ref<string | null>(null)
   const actions = useActions()
-  /** While it is being saved it stays: a refusal is told there, and a late answer closes no other. */
+  /** Can't be closed while it is saving, because the dialog shows the error if that fails. */
   const open = computed({
     get: () => isOpen.value,
     set: (next) => {
@@ -53,7 +59,7 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
     open.value = true
   }
 
-  /** `request` is handed the id of the record that is changed, or null for a new one. */
+  /** `request` gets the id of the edited record, or null for a new one. */
   async function save(request: (fields: B, id: string | null) => Promise<unknown>) {
     if (!fieldsOf(form.value)) return
     const id = editedId.value

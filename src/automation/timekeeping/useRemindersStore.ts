@@ -15,7 +15,6 @@ interface Filter {
 }
 type Fields = Pick<Reminder, 'title' | 'description' | 'remindAt' | 'recurrence' | 'sound'>
 
-/** What the household wants to be reminded of. */
 export const useRemindersStore = defineStore('reminders', () => {
   const reminders = hubRecords<Reminder>(
     'reminders',
@@ -26,10 +25,10 @@ export const useRemindersStore = defineStore('reminders', () => {
         (one, other) => Date.parse(one.remindAt) - Date.parse(other.remindAt),
       ),
   )
-  /** The one that has just fallen due. */
+  /** The reminder that has just become due. It is shown for ten seconds. */
   const recentlyDue = shallowRef<ReminderDue | null>(null)
 
-  /** Completed ones are added to what is there; anything else takes its place. */
+  /** Loads reminders. Completed ones are added to the list; any other request replaces it. */
   const fetchReminders = ({ completed, upcoming }: Filter = {}) =>
     reminders.load(async () => {
       const path = withQuery('/reminders', { completed, upcoming: upcoming || null })
@@ -57,7 +56,7 @@ export const useRemindersStore = defineStore('reminders', () => {
     playAlarmSoundOnce(due.sound).catch((reason) =>
       console.error('[RemindersStore] Failed to sound the reminder:', reason),
     )
-    // The hub alone knows when one that repeats falls due again.
+    // Reload, because only the hub knows when a repeated reminder is due next.
     void reminders.reread()
     reminders.update(due.reminderId, (reminder) =>
       reminder.recurrence ? reminder : { ...reminder, completed: true },

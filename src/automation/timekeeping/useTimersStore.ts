@@ -8,7 +8,10 @@ import type { Timer } from './types'
 
 const TICK_MS = 500
 
-/** Countdown timers. They run on the hub; between its reports this client counts along. */
+/**
+ * Countdown timers. They run on the hub, which reports their time now and then; between its reports
+ * this client counts down itself.
+ */
 export const useTimersStore = defineStore('timers', () => {
   const timers = hubRecords<Timer>(
     'timers',
@@ -23,7 +26,10 @@ export const useTimersStore = defineStore('timers', () => {
   const resetTimer = (id: string) => timers.change('PATCH', id, apiPath`/timers/${id}/reset`)
   const deleteTimer = (id: string) => timers.delete(id, apiPath`/timers/${id}`)
 
-  /** That a timer is over, only the hub says. */
+  /**
+   * Updates the remaining time. At zero the timer stays "running" until the hub reports that it has
+   * ended.
+   */
   function countDown() {
     const now = Date.now()
     for (const [place, timer] of timers.list.value.entries()) {
@@ -32,7 +38,8 @@ export const useTimersStore = defineStore('timers', () => {
       const elapsed = Math.floor((now - Date.parse(startedAt)) / 1000)
       const left = Math.max(0, duration - elapsed)
       if (left === remainingSeconds) continue
-      // Not by `update`: made again over what the hub answers it would undo a reset.
+      // Don't use `update` here: its changes are applied again to a response that arrives later,
+      // and would undo a reset.
       timers.list.value = timers.list.value.with(place, { ...timer, remainingSeconds: left })
     }
   }
@@ -50,7 +57,8 @@ export const useTimersStore = defineStore('timers', () => {
       timers.update(timerId, (timer) => {
         const told = { ...timer, status, remainingSeconds }
         if (status !== 'running' || timer.status === 'running') return told
-        // Set going on another device: the record held here doesn't know since when it runs.
+        // The timer was started on another device, so work out the start from the time that has
+        // passed.
         const passed = timer.duration - remainingSeconds
         return { ...told, startedAt: new Date(now - passed * 1000).toISOString() }
       })

@@ -1,4 +1,4 @@
-/** One's own account, as the hub answers it. Hubs differ in what they know of a person. */
+/** The response to `/users/me`. Some fields are missing on some hubs. */
 export interface AccountRecord {
   id: string
   username?: string
@@ -22,9 +22,12 @@ export interface Profile {
   phone: string
   bio: string
   role: string
-  /** Empty where the hub doesn't tell. */
+  /** Empty if the hub doesn't send it. */
   createdAt: string
   lastLogin: string
-  /** Null where the hub refused to tell: they aren't sent then, since that would replace its own. */
+  /**
+   * Null if the hub refused to send them. They are then left out when saving, because they would
+   * replace the hub's own.
+   */
   preferences: Record<string, unknown> | null
 }

@@ -10,11 +10,11 @@ import { useFormStatus } from './useFormStatus'
 
 export type Account = ReturnType<typeof useAccount>
 
-/** The account of whoever is signed in. */
+/** The account of the signed-in user, and the form to edit it. */
 export function useAccount() {
   const { t } = useI18n()
   const auth = useAuthStore()
-  /** The profile as the hub has it, not as it is being typed. */
+  /** The profile that the hub has. What the user is typing is in `form`. */
   const stored = shallowRef<Profile>({ ...profileOf(auth.user ?? { id: '' }), username: '' })
 
   async function read(): Promise<Profile> {
@@ -32,7 +32,7 @@ export function useAccount() {
     }
     await apiSend('PUT', apiPath`/users/${id}`, body)
     stored.value = { ...stored.value, ...changes }
-    // The frame shows the new name at once.
+    // Show the new name in the menus at once.
     if (auth.user?.id === id) auth.user = { ...auth.user, name: body.full_name, email: body.email }
   }
 

@@ -1,6 +1,9 @@
 import { useStatusLine, type StatusLine } from '@/ui/useStatusLine'
 
-/** How a form of this page went: it stands there until the form's next action. */
+/**
+ * A status line that shows the result until the form's next action. Other status lines hide it
+ * after a while.
+ */
 export function useFormStatus(failure = 'error: '): StatusLine {
   const status = useStatusLine()
   const { show } = status

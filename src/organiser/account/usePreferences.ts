@@ -17,7 +17,10 @@ const initial = {
 }
 export type Preferences = typeof initial
 
-/** What a person likes. Theme and language are this device's; the rest is kept by the hub. */
+/**
+ * The form for the user's preferences. Theme and language are stored on this device, the others on
+ * the hub.
+ */
 export function usePreferences(account: Account) {
   const { t } = useI18n()
   const theme = useThemeStore()
@@ -40,7 +43,10 @@ export function usePreferences(account: Account) {
     return { ...shown }
   }
 
-  /** Only what was changed here: each kind of notification can be set apart from the others. */
+  /**
+   * Sends only the settings that were changed here, because each type of notification can also be
+   * configured on its own.
+   */
   async function saveNotifications({ notifyEmail, notifyPush, notifyDeviceAlerts }: Preferences) {
     const updates = notifications.preferences.map(({ notification_type: notificationType }) => ({
       notificationType,

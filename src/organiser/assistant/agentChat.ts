@@ -12,15 +12,15 @@ import { enqueueAudio } from '@/media/audio/audioQueue'
 import type { AgentConversation, AgentMessage } from './types'
 
 const ANSWER_TIMEOUT_MS = 45_000
-/** A wall tablet stays open for months. */
+/** Limits the memory on a wall tablet, which stays open for months. */
 const MESSAGES_KEPT = 200
 
-/** What is typed to the assistant, and what it answers. */
+/** The chat with the assistant: its messages, and the requests that are typed. */
 export function agentChat() {
   const messages = shallowRef<AgentMessage[]>([])
   const currentConversation = shallowRef<AgentConversation | null>(null)
   const isProcessing = ref(false)
-  /** What is being typed, wherever that began. */
+  /** The text in the field. The page, the drawer and the small chat all show the same one. */
   const draft = ref('')
   const hasMessages = computed(() => messages.value.length > 0)
   const lastMessage = computed(() => messages.value.at(-1) ?? null)
@@ -38,7 +38,7 @@ export function agentChat() {
     addMessage({ id: `msg_${lastId}`, role, content, timestamp: new Date() })
   }
 
-  /** False when it could not be sent; the chat then says so. */
+  /** Returns false if the message couldn't be sent. The chat then shows why. */
   function sendMessage(text: string): boolean {
     if (!useSocketStore().emit('agent:message', { message: text })) {
       console.error('[AgentStore] Socket not connected')
@@ -60,7 +60,8 @@ export function agentChat() {
     say('assistant', 'Request timed out. Please try again.')
   }
 
-  // Typed or spoken, a request has its time to itself: nobody can write while it runs.
+  // Every request, typed or spoken, gets a timeout, because the user can't write while one is being
+  // processed.
   watch(
     isProcessing,
     (processing) => {

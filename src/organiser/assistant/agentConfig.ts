@@ -13,7 +13,7 @@ const defaults: AgentLocalConfig = {
   confirmActions: true,
 }
 
-/** The assistant's settings as this device remembers them. */
+/** The assistant's settings that are stored on this device. */
 export function agentConfig() {
   const config = ref({ ...defaults })
 
@@ -30,7 +30,10 @@ export function agentConfig() {
     writeStored(STORAGE_KEY, JSON.stringify(config.value))
   }
 
-  /** Takes the known fields only: older records hold a provider's key, which has no place here. */
+  /**
+   * Copies only known fields. Older versions stored the provider's API key here, which must not
+   * stay on the device.
+   */
   function merge(changes: Partial<AgentLocalConfig>) {
     const known = Object.entries(changes).filter(
       ([name, value]) => typeof value === typeof defaults[name as keyof AgentLocalConfig],

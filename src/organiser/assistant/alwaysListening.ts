@@ -14,7 +14,9 @@ interface Speech {
   cancelRecording: () => void
 }
 
-/** One spoken request after another, without a tap between them. */
+/**
+ * Starts the next recording by itself after each response, so the user needn't press the button.
+ */
 export function alwaysListening(speech: Speech) {
   const { isListening, isProcessing } = speech
   const alwaysListening = ref(false)

@@ -20,11 +20,11 @@ const defaults: AgentConfig = {
   confirmActions: true,
 }
 
-/** The assistant's settings as the hub has them. */
 export async function readHubConfig(): Promise<AgentConfig> {
   const answer = await apiJson('/agent/config')
   if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
-  // Its other fields, such as an id, must not come back with the settings.
+  // Leave out other fields, such as the record's id, because all that is returned here is sent back
+  // when the settings are saved.
   const known = Object.keys(defaults).map((name) => [name, answer[name]])
   const record = withDefaults<AgentConfig>(Object.fromEntries(known), defaults)
   return {

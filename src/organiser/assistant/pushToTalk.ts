@@ -7,24 +7,27 @@ import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import { AudioRecorder } from './voice/AudioRecorder'
 
-/** People let go of the button with the last syllable. */
+/** Go on recording for a moment, because people release the button during the last syllable. */
 const LAST_SYLLABLE_MS = 200
 
-/** A spoken request: the hub is sent the recording while it grows. */
+/** Records a spoken request and sends it to the hub piece by piece while the user speaks. */
 export function pushToTalk(isProcessing: Ref<boolean>) {
   const isListening = ref(false)
   const recordingError = ref<string | null>(null)
   let recorder: AudioRecorder | null = null
-  /** The microphone is being opened, or what it heard last is still on its way. */
+  /** The microphone is being opened, or the end of a recording is still being sent. */
   let changing = false
   let givenUp = 0
-  /** The hub has only a part of this recording: the rest went to a connection that broke. */
+  /** The connection broke during the recording, so the hub has only a part of it. */
   let isCut = false
 
   const emit = (event: string, ...payload: ArrayBuffer[]) =>
     useSocketStore().emit(event, ...payload)
 
-  /** The hub carries out whatever it hears to be finished, so it isn't told that this recording ends. */
+  /**
+   * Cancels the recording without sending `agent:voice:stop`, because the hub would then carry out
+   * what it has heard so far.
+   */
   function giveUp() {
     givenUp++
     recorder?.cancelRecording()
@@ -51,7 +54,8 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
     return created
   }
 
-  // What went wrong is over once the hub is back, or works on another request.
+  // An error message is outdated when the connection is back, or when the next request is being
+  // processed.
   const forget = () => {
     recordingError.value = null
   }
@@ -61,10 +65,13 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
   })
   watch(isProcessing, (processing) => processing && forget())
 
-  // What is said in a call is none of the assistant's business.
+  // Cancel the recording when a call begins: what is said there isn't meant for the assistant.
   watch(isTalking, (talking) => talking && isListening.value && giveUp(), { flush: 'sync' })
 
-  /** Whoever was gone before the microphone was granted isn't heard. */
+  /**
+   * `isWanted` is checked once the browser has allowed the microphone: if the user has left the
+   * page meanwhile, nothing is recorded.
+   */
   async function startListening(isWanted = () => true) {
     if (isListening.value || changing) {
       console.warn('[AgentStore] Already listening')
@@ -84,7 +91,7 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
       isListening.value = true
       isCut = !emit('agent:voice:start')
     } catch {
-      // The recorder has told why.
+      // The recorder's `error` event has already shown the reason.
     } finally {
       changing = false
     }

@@ -2,7 +2,10 @@ import type { RouteRecordRaw } from 'vue-router'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** One writes at the foot of this page, where the assistant's button would be in the way. */
+    /**
+     * The page has a text field at its bottom, where the assistant's floating button would cover
+     * it. So the button is hidden.
+     */
     hasComposer?: boolean
   }
 }

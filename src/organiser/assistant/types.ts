@@ -3,12 +3,12 @@ export interface AgentMessage {
   role: 'user' | 'assistant'
   content: string
   timestamp: Date | string
-  /** What the hub took the request for, and how sure it was, from 0 to 1. */
+  /** What the hub recognized the request as, and how sure it was, from 0 to 1. */
   intent?: string
   confidence?: number
 }
 
-/** The assistant's settings as this device keeps them. The hub has its own record. */
+/** The settings that this device stores. The hub has a record of its own, `AgentConfig`. */
 export interface AgentLocalConfig {
   enabled: boolean
   wakeWord: string
@@ -23,7 +23,7 @@ export interface AgentConversation {
   messages?: AgentMessage[]
 }
 
-/** The hub's record of the assistant. */
+/** The assistant's settings on the hub. */
 export interface AgentConfig {
   geminiApiKey: string
   language: string

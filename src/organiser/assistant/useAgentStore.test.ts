@@ -44,7 +44,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a request that is never answered ends after 45 s, and ends no other', async () => {
+test('a request without a response times out after 45 s, and its timeout doesn’t end a later request', async () => {
   agent.sendMessage('Is the door locked?')
   await vi.advanceTimersByTimeAsync(40_000)
   dispatchHubEvent('agent:response', {})
@@ -64,13 +64,14 @@ test('a request that is never answered ends after 45 s, and ends no other', asyn
     'Request timed out. Please try again.',
   ])
 
-  // A spoken one is told by the hub, which can fall silent just the same.
+  // For a spoken request the hub sets the state. It may never reset it, so the timeout applies here
+  // as well.
   dispatchHubEvent('agent:typing', { isTyping: true })
   await vi.advanceTimersByTimeAsync(45_000)
   expect(agent.isProcessing).toBe(false)
 })
 
-test('without a connection nothing is taken, and the chat says so', async () => {
+test('without a connection a message isn’t sent, and the chat shows why', async () => {
   online = false
   expect(agent.sendMessage('Lights off')).toBe(false)
   expect(said()).toEqual(['Not connected to server. Please refresh the page.'])
@@ -82,7 +83,7 @@ test('without a connection nothing is taken, and the chat says so', async () => 
   expect(agent.recordingError).toBeNull()
 })
 
-test('what was typed is there wherever the chat goes on, for its author alone', () => {
+test('the typed text is shared by all chat fields, and cleared when the user signs out', () => {
   const open = () => mount(AgentComposer, { props: { placeholder: 'Ask Yavo...' } })
   const typed = () => open().get('textarea').element.value
   const folded = open()
@@ -93,7 +94,7 @@ test('what was typed is there wherever the chat goes on, for its author alone', 
   expect(typed()).toBe('')
 })
 
-test('the hub’s errors and conversations show, and leave with the person', () => {
+test('the hub’s errors and conversations are shown, and cleared when the user signs out', () => {
   dispatchHubEvent('agent:typing', { isTyping: true })
   dispatchHubEvent('agent:error', { error: 'No model' })
   expect([said(), agent.isProcessing]).toEqual([['Error: No model'], false])
@@ -104,7 +105,7 @@ test('the hub’s errors and conversations show, and leave with the person', () 
   expect([agent.hasMessages, agent.currentConversation]).toEqual([false, null])
 })
 
-test('the provider’s key is neither read from an old record nor written back', () => {
+test('the provider’s API key is neither read from old settings on this device nor stored again', () => {
   localStorage.agentConfig = JSON.stringify({ geminiApiKey: 'secret', language: 'sl', enabled: 1 })
   agent.loadConfig()
   agent.updateConfig({ autoListen: true })
@@ -112,7 +113,7 @@ test('the provider’s key is neither read from an old record nor written back',
   expect(localStorage.agentConfig).not.toContain('secret')
 })
 
-test('the page is not locked for good by a spoken request that the hub forgets', async () => {
+test('the overlay of a spoken request disappears even if the hub never reports its end', async () => {
   dispatchHubEvent('agent:wakeword:detected', {})
   expect([agent.wakeWordDetected, agent.wakeWordListening]).toEqual([true, true])
   await vi.advanceTimersByTimeAsync(2000)
@@ -123,7 +124,7 @@ test('the page is not locked for good by a spoken request that the hub forgets',
   expect(agent.wakeWordProcessing).toBe(false)
 })
 
-test('a wake word that was wanted without a connection begins with it; a refusal turns it off', async () => {
+test('the wake word is started once the connection is there, and switched off if the microphone is denied', async () => {
   const start = vi.spyOn(wakeWordStreamer, 'start').mockImplementation(async () => {
     wakeWordStreamer.emit('permission-denied')
   })
@@ -143,7 +144,7 @@ function openMicrophone() {
   return vi.spyOn(AudioRecorder.prototype, 'startRecording').mockResolvedValue()
 }
 
-test('only what was said to its end is carried out', async () => {
+test('a cancelled or interrupted recording is never carried out', async () => {
   const start = openMicrophone()
   vi.spyOn(AudioRecorder.prototype, 'stopRecording').mockResolvedValue(null)
   const cancel = vi.spyOn(AudioRecorder.prototype, 'cancelRecording')
@@ -155,14 +156,15 @@ test('only what was said to its end is carried out', async () => {
   }
   expect(await speak(agent.stopListening)).toEqual(['agent:voice:start', 'agent:voice:stop'])
 
-  // Whoever signs out with the last syllable takes the request along.
+  // Signing out right after speaking cancels the request.
   const signOut = () => {
     void agent.stopListening()
     endSession()
   }
   expect(await speak(signOut)).toEqual(['agent:voice:start'])
 
-  // Of what a broken connection took along the hub knows only the end.
+  // If the connection broke, the hub has only the end of the recording, so it must not carry it
+  // out.
   const breakOff = () => {
     setHubLink('socket', true)
     void agent.stopListening()
@@ -184,7 +186,7 @@ test('only what was said to its end is carried out', async () => {
   expect(cancel).toHaveBeenCalledOnce()
 })
 
-test('nobody is heard out of sight, nor for longer than a minute', async () => {
+test('a recording ends when its button disappears, and after a minute at the latest', async () => {
   const start = openMicrophone()
   let grant = () => {}
   const press = async () => {
@@ -206,7 +208,7 @@ test('nobody is heard out of sight, nor for longer than a minute', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect([agent.isListening, sent.splice(0)]).toEqual([false, ['agent:voice:start']])
 
-  // Whoever leaves while the browser still asks for the microphone has said nothing.
+  // If the user leaves while the browser asks for permission, nothing is recorded.
   start.mockReturnValue(new Promise((resolve) => (grant = resolve)))
   const asking = await press()
   asking.unmount()
@@ -214,14 +216,14 @@ test('nobody is heard out of sight, nor for longer than a minute', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect([agent.isListening, sent]).toEqual([false, []])
 
-  // A request that began by itself goes on.
+  // A recording that wasn't started by the button goes on when the button disappears.
   start.mockResolvedValue()
   await agent.startListening()
   mount(MicButton).unmount()
   expect(agent.isListening).toBe(true)
 })
 
-test('of the hub’s record only the settings are read, since all that is read is sent back', async () => {
+test('other fields than the settings are dropped from the hub’s response', async () => {
   const record = { id: 4, enabled: false, language: 'sl', voiceEnabled: true }
   vi.stubGlobal('fetch', async () => Response.json(record))
   expect(await readHubConfig()).toEqual({

@@ -5,7 +5,10 @@ import { alwaysListening } from './alwaysListening'
 import { pushToTalk } from './pushToTalk'
 import { wakeWord } from './wakeWord'
 
-/** The household's assistant: it runs on the hub, and is typed or spoken to from here. */
+/**
+ * The household's voice assistant. It runs on the hub; this store sends it typed and spoken
+ * requests and keeps the chat.
+ */
 export const useAgentStore = defineStore('agent', () => {
   const chat = agentChat()
   const settings = agentConfig()

@@ -3,12 +3,15 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { readHubConfig, wakeWords } from './hubConfig'
 import { useAgentStore } from './useAgentStore'
 
-/** What people say to be heard. It is the hub that listens: this device may remember another word. */
+/**
+ * Returns the wake word as people say it, such as "Hey Yavo". It is requested from the hub, because
+ * the hub listens for it, and this device's copy may be outdated.
+ */
 export function useWakePhrase(isShown: () => boolean) {
   const agent = useAgentStore()
   const read = useHubRecord({
     initial: '',
-    // Read whenever it comes into sight, and when it was changed here.
+    // Request it whenever it is shown, and after it was changed on this device.
     key: () => isShown() && agent.config.wakeWord,
     async load() {
       const { wakeWord } = await readHubConfig()

@@ -7,10 +7,16 @@ import { wakeWordStreamer } from './voice/WakeWordStreamer'
 
 const STORAGE_KEY = 'wakeWordEnabled'
 const GREETING_MS = 2000
-/** The page is out of reach while a request is heard: it must not stay so if the hub falls silent. */
+/**
+ * An overlay covers the page during a spoken request. If the hub doesn't report its end, close the
+ * overlay after this time.
+ */
 const REQUEST_TIMEOUT_MS = 45_000
 
-/** The microphone stays open and the hub waits for its name. */
+/**
+ * Lets the hub listen for the wake word through this device's microphone, and follows the request
+ * after it.
+ */
 export function wakeWord() {
   const wakeWordEnabled = ref(readStored(STORAGE_KEY) === 'true')
   const wakeWordActive = ref(false)
@@ -108,7 +114,7 @@ export function wakeWord() {
     { immediate: true },
   )
 
-  // With nobody signed in nobody is listened to; the device's own setting stays.
+  // Stop listening when the user signs out, but keep the setting for the next sign-in.
   onSessionEnd(() => void stopStream())
 
   return {

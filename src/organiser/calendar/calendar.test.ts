@@ -19,7 +19,7 @@ const WEDNESDAY = '2025-06-04'
 const custom = (fields: Partial<CustomRecurrence>) => ({ ...noRepeat().custom, ...fields })
 const local = (text: string) => new Date(text).toISOString()
 
-test('a rule is built from the fields of the dialog', () => {
+test('the dialog’s fields are converted to a recurrence rule', () => {
   const cases: [RepeatPreset, string | undefined][] = [
     ['none', undefined],
     ['daily', 'FREQ=DAILY;INTERVAL=1'],
@@ -48,7 +48,7 @@ test('a rule is built from the fields of the dialog', () => {
   }
 })
 
-test('a rule is read into the fields of the dialog', () => {
+test('a recurrence rule is converted to the dialog’s fields', () => {
   const cases: [string, RepeatPreset, Partial<CustomRecurrence>?][] = [
     ['', 'none'],
     ['FREQ=DAILY;BYDAY=MO,TU,WE,TH,FR', 'weekdays'],
@@ -72,7 +72,7 @@ test('a rule is read into the fields of the dialog', () => {
   }
 })
 
-test('the dialog hides no end and no other weekday behind a preset', () => {
+test('a rule with an end or another weekday is shown as a custom rule, not as a preset', () => {
   const ending = 'FREQ=WEEKLY;INTERVAL=1;BYDAY=WE;UNTIL=20250630T000000Z'
   expect(shownRepeat(ending, WEDNESDAY).custom).toMatchObject({ endType: 'on', byDay: ['WE'] })
   expect(shownRepeat('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR', WEDNESDAY).preset).toBe('custom')
@@ -81,9 +81,10 @@ test('the dialog hides no end and no other weekday behind a preset', () => {
   expect(shownRepeat('FREQ=MONTHLY;INTERVAL=1;BYDAY=1MO', WEDNESDAY).preset).toBe('monthly')
 })
 
-test('whole days are those that were chosen, whoever wrote them', () => {
+test('an all-day event has the same days in every format in which it can be stored', () => {
   const cases: [string, string | null, string, string][] = [
-    // As the dialog sends them, as the calendar does, and as a hub may keep the latter.
+    // The same days as the event dialog sends them, as the calendar view does, and as a hub may
+    // store the latter.
     [local('2025-06-04T00:00'), local('2025-06-06T23:59:59'), '2025-06-04', '2025-06-06'],
     ['2025-06-04', '2025-06-07', '2025-06-04', '2025-06-06'],
     ['2025-06-04T00:00:00.000Z', '2025-06-07T00:00:00.000Z', '2025-06-04', '2025-06-06'],
@@ -99,9 +100,9 @@ test('whole days are those that were chosen, whoever wrote them', () => {
   ).toMatchObject({ start: '2025-06-04', end: '2025-06-07', color: '#4285F4' })
 })
 
-test('a day is the same in every time zone, also after its title was changed there', () => {
+test('an all-day event keeps its day if it was saved in another time zone', () => {
   const spans: [string, string | null, string][] = [
-    // Midnight to the last second, in Ljubljana, Tokyo and Los Angeles.
+    // From midnight to the last second, in the time zones of Ljubljana, Tokyo and Los Angeles.
     ['2025-12-11T23:00:00.000Z', '2025-12-12T22:59:59.000Z', '2025-12-12'],
     ['2025-12-11T15:00:00.000Z', '2025-12-13T14:59:59.000Z', '2025-12-13'],
     ['2025-12-12T08:00:00.000Z', '2025-12-13T07:59:59.000Z', '2025-12-12'],
@@ -126,12 +127,12 @@ test('a day is the same in every time zone, also after its title was changed the
   vi.unstubAllEnvs()
 })
 
-test('a text can be read on its colour', () => {
+test('the text colour contrasts with the background', () => {
   const texts = ['#4285F4', '#FF5722', '#fff', '', null].map(contrastTextColor)
   expect(texts).toEqual(['#ffffff', '#1a1a1a', '#ffffff', '#ffffff', '#ffffff'])
 })
 
-test('a marked day is the day of the new event, and the end moves with the start', () => {
+test('a new event has the selected day, and its end moves with its start', () => {
   const form = formOfSelection(
     { startAt: '2025-06-04', endAt: '2025-06-05', allDay: true },
     'family',
@@ -140,7 +141,7 @@ test('a marked day is the day of the new event, and the end moves with the start
 
   const moved = { ...form, startDate: '2025-06-10' }
   expect(endAfterMove(moved, form).endDate).toBe('2025-06-10')
-  // Even a form whose end was left behind never saves an end before its start.
+  // If the end date is before the start date, the event ends on its first day.
   expect(bodyOfForm({ ...moved, title: ' Trip ' }, undefined)).toEqual({
     title: 'Trip',
     calendarId: 'family',
@@ -157,7 +158,7 @@ test('a marked day is the day of the new event, and the end moves with the start
   expect(bodyOfForm({ ...late, endTime: '' }, undefined)).not.toHaveProperty('endAt')
 })
 
-test('an event that is opened and saved again is the same', () => {
+test('saving an event without changes keeps its times', () => {
   const event: CalendarEvent = {
     id: 'trip',
     calendarId: 'family',
@@ -171,7 +172,7 @@ test('an event that is opened and saved again is the same', () => {
   expect(bodyOfForm(formOfEvent(event), undefined)).toEqual(fields)
 })
 
-test('a rule that says more than the dialog stays until its fields are touched', () => {
+test('a rule with details that the dialog can’t show is kept until its fields are changed', () => {
   const event: CalendarEvent = {
     id: 'book-club',
     calendarId: 'anna',
@@ -187,13 +188,13 @@ test('a rule that says more than the dialog stays until its fields are touched',
   expect(body()).toMatchObject({ title: 'Books', recurrence: event.recurrence })
   repeat.value.preset = 'weekly'
   expect(body().recurrence).toBe('FREQ=WEEKLY;INTERVAL=1;BYDAY=MO')
-  // The weekday follows the day of the event.
+  // The rule's weekday changes with the event's date.
   form.value.startDate = '2025-06-06'
   expect(body().recurrence).toBe('FREQ=WEEKLY;INTERVAL=1;BYDAY=FR')
   scope.stop()
 })
 
-test('a calendar that becomes known later is no change of the form', async () => {
+test('preselecting the calendar after it was loaded doesn’t count as a change by the user', async () => {
   const id = ref('')
   const scope = effectScope()
   const { form, isChanged } = scope.run(() => useEventForm(null, {}, () => id.value))!

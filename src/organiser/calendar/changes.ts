@@ -5,8 +5,9 @@ import { apiSend, isUnanswered, type ChangeMethod } from '@/core/transport'
 export type Call = [method: ChangeMethod, path: string]
 
 /**
- * What the calendar asks of the hub. Nothing is thrown: `error` keeps the last refusal. `reread` is
- * called where only the hub knows whether it has made a change.
+ * Sends the calendar's changes to the hub. Instead of throwing, it stores the last error message in
+ * `error`. After a request without a response it calls `reread`, because the hub may have made the
+ * change anyway.
  */
 export function calendarChanges(reread: () => Promise<void>) {
   const error = ref<string | null>(null)
@@ -17,7 +18,10 @@ export function calendarChanges(reread: () => Promise<void>) {
     return text
   }
 
-  /** Once the hub has made the change, `done` takes it over. Null when it was refused. */
+  /**
+   * Awaits a request and passes the response to `done`, which updates the store. Returns null if
+   * the request failed.
+   */
   async function make<T>(
     what: string,
     request: () => Promise<T>,

@@ -15,7 +15,10 @@ export const calendarPalette = [
   '#FF9800',
 ]
 
-/** Dark on pale colours, white on all others and on what is no colour. */
+/**
+ * Returns a dark text colour for pale backgrounds, and white for all others and for invalid
+ * colours.
+ */
 export function contrastTextColor(color: unknown): string {
   const digits = typeof color === 'string' ? color.replace('#', '') : ''
   const [red, green, blue] = [0, 2, 4].map((at) => parseInt(digits.slice(at, at + 2), 16)) as [

@@ -3,7 +3,7 @@ import { contrastTextColor, DEFAULT_COLOR } from './colors'
 import { firstDayOf, lastDayOf, shiftDay } from './days'
 import type { CalendarEvent, Holiday, UserCalendar } from './types'
 
-/** What the view draws, and gives back when it is touched. */
+/** An entry for the calendar library. `record` is the event or holiday that it was made from. */
 export type CalendarEntry = EventInput & { id: string; title: string } & (
     { kind: 'event'; record: CalendarEvent } | { kind: 'holiday'; record: Holiday }
   )
@@ -22,7 +22,7 @@ export function eventEntry(event: CalendarEvent, calendar: UserCalendar | undefi
   } satisfies CalendarEntry
 }
 
-/** The view's whole days end with the beginning of the next one. */
+/** For the calendar library, an all-day event ends at the beginning of the day after. */
 function spanOf({ allDay, startAt, endAt }: CalendarEvent) {
   if (!allDay) return { start: startAt, end: endAt ?? undefined }
   return { start: firstDayOf(startAt), end: shiftDay(lastDayOf(startAt, endAt), 1) }

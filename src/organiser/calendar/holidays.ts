@@ -7,7 +7,10 @@ import { DEFAULT_COLOR } from './colors'
 import { isMoment } from './days'
 import type { Holiday, HolidayCountry } from './types'
 
-/** Public holidays, by country and year. They are a courtesy: a failed load is only logged. */
+/**
+ * Loads public holidays by country and year. Errors are only logged, because the calendar is usable
+ * without them.
+ */
 export function publicHolidays() {
   const holidays = shallowRef<Holiday[]>([])
   const availableCountries = shallowRef<HolidayCountry[]>([])
@@ -34,7 +37,7 @@ export function publicHolidays() {
     }
   }
 
-  /** Holidays of this year and the next: nobody plans further by them. */
+  /** Loads the holidays of this year and the next one. */
   async function loadHolidays(): Promise<void> {
     const year = new Date().getFullYear()
     await Promise.all([year, year + 1].map((each) => fetchHolidays(holidayCountry.value, each)))

@@ -14,7 +14,10 @@ export interface CustomRecurrence {
   count: number
 }
 
-/** How the dialog's fields say when an event comes again. */
+/**
+ * The dialog's fields for a repeated event: a preset, and the custom rule that applies if the
+ * preset is "custom".
+ */
 export interface Repeat {
   preset: RepeatPreset
   custom: CustomRecurrence
@@ -25,7 +28,7 @@ export const noRepeat = (): Repeat => ({
   custom: { freq: 'WEEKLY', interval: 1, byDay: [], endType: 'never', until: '', count: 1 },
 })
 
-/** The weekday of a day; of today while there is none. */
+/** Returns the weekday of a day, or today's if the day is empty. */
 export const weekdayOf = (day: string) => (day ? momentOf(day) : new Date()).getDay()
 
 const WORKDAYS = 'MO,TU,WE,TH,FR'
@@ -63,8 +66,8 @@ export function parseRecurrenceRule(rule: string | null | undefined): Repeat {
 }
 
 /**
- * The same for a form, which must not hide anything: where a preset says less than the rule, such as
- * its end, the fields of the custom rule show all of it.
+ * Like `parseRecurrenceRule`, but for a form, which must show the whole rule. If a preset would
+ * hide a part of it, such as its end, the form shows the custom fields instead.
  */
 export function shownRepeat(rule: string | null | undefined, startDate: string): Repeat {
   const repeat = parseRecurrenceRule(rule)

@@ -2,11 +2,11 @@ export interface UserCalendar {
   id: string
   name: string
   color: string
-  /** Whose it is. */
+  /** The owner's id. */
   userId: string
-  /** The one in which its owner's new events begin. */
+  /** The calendar that is preselected for its owner's new events. */
   isDefault?: boolean
-  /** `holiday` for calendars that nobody writes into. */
+  /** `holiday` for calendars that can't be edited. */
   type?: string
 }
 
@@ -19,13 +19,13 @@ export interface CalendarEvent {
   allDay: boolean
   location?: string | null
   description?: string | null
-  /** Empty where the calendar's own colour applies. */
+  /** Empty to use the calendar's colour. */
   color?: string | null
-  /** In the syntax of RFC 5545. Each occurrence in a range is an event of its own. */
+  /** A recurrence rule as in RFC 5545. The hub returns every occurrence as an event of its own. */
   recurrence?: string | null
 }
 
-/** What the hub is sent: a field that is left out is cleared. */
+/** The request's body. The hub clears the fields that are missing. */
 export type EventBody = Omit<CalendarEvent, 'id'>
 
 export interface Holiday {

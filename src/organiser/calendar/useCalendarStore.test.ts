@@ -37,7 +37,7 @@ beforeEach(async () => {
   await Promise.all([store.initialize(), store.fetchEvents(...range)])
 })
 
-test('one’s own calendars are told from those that others share', async () => {
+test('the user’s own calendars are listed apart from shared ones', async () => {
   const ids = (list: { id: string }[]) => list.map(({ id }) => id)
   expect(ids(store.ownCalendars)).toEqual(['anna', 'family', 'birthdays', 'studio'])
   expect(ids(store.sharedCalendars)).toEqual(['ana-maria', 'running', 'school'])
@@ -51,7 +51,7 @@ test('one’s own calendars are told from those that others share', async () => 
   expect(store.getCalendarById('studio')).toBeUndefined()
 })
 
-test('a calendar that is shown again has its events, also of a range loaded meanwhile', async () => {
+test('showing a hidden calendar loads its events, also for a range that was loaded while it was hidden', async () => {
   store.toggleCalendarVisibility('family')
   expect(titles()).not.toContain('Mia: piano lesson')
   await store.fetchEvents(...range)
@@ -64,20 +64,20 @@ test('a calendar that is shown again has its events, also of a range loaded mean
   expect(titles()).not.toContain('Mia: piano lesson')
   store.toggleCalendarVisibility('family')
 
-  // A new load of the list shows every calendar, whatever was hidden.
+  // Loading the list of calendars shows all of them again.
   store.toggleCalendarVisibility('family')
   await store.fetchEvents(...range)
   await store.fetchCalendars()
   await vi.waitFor(() => expect(titles()).toContain('Mia: piano lesson'))
 })
 
-test('what comes again is on screen each time, its last day included', async () => {
+test('all occurrences of a repeated event are shown, and follow a change of one of them', async () => {
   const until = dayOf(inDays(14)).replaceAll('-', '')
   const recurrence = `FREQ=DAILY;INTERVAL=4;UNTIL=${until}T000000Z`
   await store.createEvent(body({ recurrence }))
   await vi.waitFor(() => expect(times('Cinema')).toHaveLength(4))
 
-  // One time is dragged away; the others stay.
+  // Moving one occurrence leaves the others where they are.
   const second = times('Cinema')[1]!
   const start = inDays(7, 18).toISOString()
   expect(await store.moveEvent(second.id, start, inDays(7, 20).toISOString(), false)).toBe(true)
@@ -88,13 +88,14 @@ test('what comes again is on screen each time, its last day included', async () 
     )
   })
 
-  // One time is opened and given another title: all follow, and none is lost.
+  // A new title applies to all occurrences, also to the one that was moved.
   const third = times('Cinema').find(({ startAt }) => +new Date(startAt) === +inDays(10, 20))!
   const { id, ...fields } = third
   await store.updateEvent(id, { ...fields, title: 'Theatre' })
   await vi.waitFor(() => expect(times('Theatre')).toHaveLength(3))
 
-  // All begin an hour earlier: the one that was dragged away doesn't come back.
+  // After all occurrences were moved by an hour, the one that was moved before doesn't reappear at
+  // its old time.
   const [startAt, endAt] = [inDays(10, 19), inDays(10, 21)].map((date) => date.toISOString())
   await store.updateEvent(id, { ...fields, title: 'Theatre', startAt: startAt!, endAt })
   await vi.waitFor(() => expect(times('Theatre')[0]!.startAt).toContain(startAt!.slice(10, 16)))
@@ -104,7 +105,7 @@ test('what comes again is on screen each time, its last day included', async () 
   await store.deleteEvent(times('Cinema')[0]!.id)
 })
 
-test('a whole day dropped on an hour keeps it, also where the hub moves only the times', async () => {
+test('an all-day event that is dropped on an hour gets that time, also if the hub only changes the times', async () => {
   const day = dayOf(inDays(2))
   const fair = (await store.createEvent(
     body({ title: 'Fair', startAt: day, endAt: null, allDay: true }),
@@ -127,7 +128,7 @@ test('a whole day dropped on an hour keeps it, also where the hub moves only the
   await store.deleteEvent(fair.id)
 })
 
-test('a refusal is told and changes nothing', async () => {
+test('a refused change sets the error and leaves the events as they were', async () => {
   const before = [store.calendars, store.events]
   const shift = times('Early shift')[0] ?? times('Choir')[0]!
   expect(await store.moveEvent(shift.id, body().startAt, null, false)).toBe(false)
@@ -147,7 +148,7 @@ test('a refusal is told and changes nothing', async () => {
   expect(store.missing.size).toBe(0)
 })
 
-test('an event without a readable time leaves the others on screen', async () => {
+test('an event without a valid start is left out, and the others are shown', async () => {
   const day = { calendarId: 'family', allDay: true, startAt: '2026-03-02', title: 'Fair' }
   const answer = [
     { ...day, id: '1', endAt: 'soon' },
@@ -160,7 +161,7 @@ test('an event without a readable time leaves the others on screen', async () =>
   expect(shown).toMatchObject([{ id: '1', start: '2026-03-02', end: '2026-03-03' }])
 })
 
-test('a calendar that is deleted takes its events along', async () => {
+test('deleting a calendar removes its events', async () => {
   const garden = await store.createCalendar({ name: 'Garden', color: '#0F9D58' })
   await store.createEvent(body({ title: 'Sow peas', calendarId: garden!.id }))
   expect(titles()).toContain('Sow peas')
@@ -169,7 +170,7 @@ test('a calendar that is deleted takes its events along', async () => {
   expect(titles()).not.toContain('Sow peas')
 })
 
-test('holidays are those of one country, each once', async () => {
+test('only the holidays of the selected country are shown, each of them once', async () => {
   const shown = () => store.calendarViewEvents.filter(({ kind }) => kind === 'holiday')
   await store.fetchHolidays('si', 2025)
   await store.fetchHolidays('SI', 2025)
@@ -184,14 +185,14 @@ test('holidays are those of one country, each once', async () => {
   expect(shown()).toHaveLength(0)
 })
 
-test('of what comes again under one id, the time that was opened is the one that is saved', async () => {
+test('if all occurrences have the same id, the one that was opened keeps its time', async () => {
   const startAt = inDays(3).toISOString()
   const event = { id: 'daily', ...body({ startAt, endAt: null, recurrence: 'FREQ=DAILY' }) }
   const before = { ...event, startAt: inDays(2).toISOString() }
   hub.faults.fail('GET /calendar', 200, [before, { ...event, title: 'Theirs' }])
   expect(await readEventNow(event)).toMatchObject({ title: 'Theirs', startAt })
 
-  // A search tells of another time only.
+  // The search finds only another occurrence.
   hub.faults.fail('GET /calendar', 200, [])
   hub.faults.fail('GET /calendar/search/Cinema', 200, [before])
   expect(await readEventNow(event)).toMatchObject({ title: 'Cinema', startAt })
@@ -200,7 +201,7 @@ test('of what comes again under one id, the time that was opened is the one that
   expect(await readEventNow(event)).toBeUndefined()
 })
 
-test('what comes again moves once, also when the first answer got lost', async () => {
+test('trying again after a lost response doesn’t move a repeated event twice', async () => {
   const lessons = () => times('Mia: piano lesson')
   const hours = () => new Set(lessons().map(({ startAt }) => new Date(startAt).getHours()))
   const [lesson] = lessons()
@@ -221,7 +222,7 @@ test('what comes again moves once, also when the first answer got lost', async (
   expect(hours()).toEqual(new Set([11]))
 })
 
-test('a new appointment is made once, also when the first answers got lost', async () => {
+test('trying again after a lost response doesn’t create a second event', async () => {
   const { form, save } = effectScope().run(() => useEventForm(null, {}, () => 'family'))!
   const send = () =>
     save(async (fields, id) => {

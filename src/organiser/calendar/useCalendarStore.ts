@@ -23,22 +23,29 @@ const eventDefaults: Partial<CalendarEvent> = {
   allDay: false,
 }
 
-/** An event that begins at no time can't be shown, and must not keep the others from it. */
+/**
+ * Returns the events that have a valid start. One without it can't be shown, and would break the
+ * whole calendar.
+ */
 export const readEvents = (answer: unknown) =>
   hubList<CalendarEvent>(answer, 'id', eventDefaults).filter(({ startAt }) => isMoment(startAt))
 
 export const readCalendars = async () =>
   hubList<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
 
-/** A list that says the same isn't drawn anew: somebody may have a finger on it. */
+/**
+ * Returns the old list if the new one is equal, so that the calendar isn't rendered again while the
+ * user may be dragging an event.
+ */
 const kept = <T>(before: T, now: T) =>
   JSON.stringify(before) === JSON.stringify(now) ? before : now
 
 type CalendarFields = Pick<UserCalendar, 'name' | 'color'>
 
 /**
- * The household's calendars and the events of the range on screen. Nothing here throws: `error`
- * tells, the lists stay as they are, and the answer is null, false or an empty list.
+ * The household's calendars, and the events of the range on the screen. No function here throws:
+ * after a failure `error` has the message, the lists stay as they are, and the result is null,
+ * false or an empty list.
  */
 export const useCalendarStore = defineStore('calendar', () => {
   const { holidays, availableCountries, showHolidays, holidayCountry, ...holidayLoads } =
@@ -48,12 +55,15 @@ export const useCalendarStore = defineStore('calendar', () => {
   const visibleCalendarIds = ref(new Set<string>())
   const loading = ref(false)
   const { error, clearError, report, make, send } = calendarChanges(reread)
-  /** Another range is on screen, and its events are still on their way. */
+  /** True while the events of a new range are loading. */
   const reading = ref(false)
-  /** What is missing on screen, until a later load brings it. */
+  /** Error messages of what couldn't be loaded. They are removed when a later request succeeds. */
   const missing = reactive(new Map<'calendars' | 'events', string>())
 
-  /** The range on screen, and the calendars of which it was loaded: null for all. */
+  /**
+   * The range on the screen, and the calendars whose events were loaded for it. Null means all
+   * calendars.
+   */
   let range: [start: Date, end: Date] | null = null
   let loadedIds: Set<string> | null = null
   const latestRange = latestWins()
@@ -65,7 +75,10 @@ export const useCalendarStore = defineStore('calendar', () => {
   const sharedCalendars = computed(() =>
     calendars.value.filter(({ userId }) => userId !== myId.value),
   )
-  /** Where new events begin. Others have a default of their own, which may be shared with us. */
+  /**
+   * The calendar for new events. Only the user's own calendars are searched for the default,
+   * because a shared one can be its owner's default.
+   */
   const defaultCalendar = computed(
     () =>
       ownCalendars.value.find(({ isDefault }) => isDefault) ??
@@ -143,13 +156,15 @@ export const useCalendarStore = defineStore('calendar', () => {
     if (range) await fetchEvents(...range)
   }
 
-  /** Takes over what others have changed. What is hidden stays hidden. */
+  /** Reloads what other users may have changed. Hidden calendars stay hidden. */
   async function reread(): Promise<void> {
     await fetchCalendars({ keepsHidden: true })
     await reloadEvents()
   }
 
-  /** A calendar that was hidden while the range was loaded has no events in it yet. */
+  /**
+   * Loads the range again if a calendar is visible now that was hidden when the range was loaded.
+   */
   function completeRange() {
     const known = loadedIds
     if (known && [...visibleCalendarIds.value].some((id) => !known.has(id))) void reloadEvents()
@@ -207,7 +222,10 @@ export const useCalendarStore = defineStore('calendar', () => {
     return (await send('share calendar', call, { userId, permission })) !== null
   }
 
-  /** Only the hub knows when an event comes again: what changes one may change many on screen. */
+  /**
+   * Replaces an event in the list. If it repeats, all events are reloaded, because only the hub
+   * knows its other occurrences.
+   */
   function replaceEvent(id: string, answer: CalendarEvent) {
     const now = withDefaults(answer, eventDefaults)
     const before = events.value.find((event) => event.id === id)
@@ -231,7 +249,10 @@ export const useCalendarStore = defineStore('calendar', () => {
     return sent?.answer ?? null
   }
 
-  /** `allDay` is where the event was dropped: some hubs change the times alone. */
+  /**
+   * Moves an event by dragging. Some hubs only change its times: if it was dragged from an hour to the
+   * all-day events, or back, `allDay` is then saved by a second request.
+   */
   async function moveEvent(
     id: string,
     startAt: string,
@@ -243,7 +264,8 @@ export const useCalendarStore = defineStore('calendar', () => {
       replaceEvent(id, { ...event, allDay }),
     )
     if (!sent) {
-      // The view has moved it already, and takes it back when the list is drawn anew.
+      // The calendar view already shows the event at its new place. Rendering the unchanged list
+      // moves it back.
       triggerRef(events)
       return false
     }

@@ -1,4 +1,4 @@
-/** The four ways to look at the calendar, by the name that its view knows them under. */
+/** The calendar's views, with the names that the calendar library uses for them. */
 export const views = {
   month: 'dayGridMonth',
   week: 'timeGridWeek',

@@ -10,7 +10,10 @@ import {
 import { initialsOf } from '@/shell/pictures'
 import type { PresenceZone, UserLocation } from './types'
 
-/* Names come from people: on the map, too, they are text and never markup. */
+/*
+ * Names are untrusted text. Leaflet renders strings as HTML, so it only gets elements with
+ * `textContent` here.
+ */
 
 interface Place {
   latitude: number
@@ -53,7 +56,10 @@ export function addHub(map: LeafletMap, place: Place) {
     .addTo(map)
 }
 
-/** A marker for everybody whose place is known. `draw` brings them in line with the list. */
+/**
+ * Shows a marker for each person whose position is known. `draw` updates the markers to the given
+ * list.
+ */
 export function userLayer(map: LeafletMap, select: (userId: string) => void) {
   const group = layerGroup().addTo(map)
   const markers = new Map<string, { marker: Marker; face: HTMLElement; names: HTMLElement[] }>()
@@ -64,7 +70,8 @@ export function userLayer(map: LeafletMap, select: (userId: string) => void) {
     const spoken = textElement('', 'sr-only')
     const name = textElement('')
     const created = marker(at(user), {
-      // At home people stand on top of each other.
+      // The markers of people at the same place overlap; the one under the mouse comes to the
+      // front.
       riseOnHover: true,
       icon: badge(USER, 'bg-good text-page text-sm font-bold', face, spoken),
     })
@@ -97,7 +104,7 @@ export function userLayer(map: LeafletMap, select: (userId: string) => void) {
   return { draw, show: switched(map, group) }
 }
 
-/** A circle for every zone. */
+/** Shows a circle for each zone. `draw` updates the circles to the given list. */
 export function zoneLayer(map: LeafletMap) {
   const group = layerGroup().addTo(map)
   const circles = new Map<string, { circle: Circle; name: HTMLElement }>()

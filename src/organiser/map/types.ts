@@ -8,7 +8,7 @@ export interface TrackedDevice {
   lastLocationUpdate?: string | null
 }
 
-/** Where somebody was last seen. Without a position latitude and longitude are no numbers. */
+/** Where a person was last seen. If that isn't known, latitude and longitude are NaN. */
 export interface UserLocation {
   userId: string
   username: string
@@ -20,14 +20,14 @@ export interface UserLocation {
   devices: TrackedDevice[]
 }
 
-/** A circle on the map; the hub notices who enters and leaves it. */
+/** A circle on the map. The hub notices when a person enters or leaves it. */
 export interface PresenceZone {
   id: string
   name: string
   latitude: number
   longitude: number
   radiusMeters: number
-  /** Seen by everybody, not only by whoever made it. */
+  /** Visible to all users, not only to the one who created it. */
   isGlobal: boolean
 }
 
@@ -36,7 +36,7 @@ export type ZoneChange = Pick<PresenceZone, 'name' | 'radiusMeters'>
 
 export interface PresenceEvent {
   id: string
-  /** `arrived`, or another value for leaving. */
+  /** `arrived`; any other value means that the person left. */
   eventType: string
   zone?: { name?: string | null } | null
   timestamp: string

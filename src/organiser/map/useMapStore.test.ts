@@ -27,7 +27,7 @@ beforeEach(async () => {
   await map.loadAll()
 })
 
-test('people move as their phones report it, while the map is open', async () => {
+test('positions are updated by events while the map is open', async () => {
   expect(of('milena')?.latitude).toBeNaN()
   map.setupSocketListeners()
   moved('a-stranger', 1)
@@ -63,7 +63,7 @@ test('people move as their phones report it, while the map is open', async () =>
   expect(hub.journal.of('GET /presence/locations')).toHaveLength(0)
 })
 
-test('zones change when the hub agrees, and stay as they are when it doesn’t', async () => {
+test('zones can be created, changed and deleted, and a refused change is not shown', async () => {
   const garden = { name: 'Garden', latitude: 46, longitude: 14, radiusMeters: 60, isGlobal: false }
   hub.faults.lose('POST /presence/zones')
   expect(await map.createZone(garden)).toBeNull()
@@ -84,7 +84,7 @@ test('zones change when the hub agrees, and stay as they are when it doesn’t',
   expect(map.zones.some((zone) => zone.id === id)).toBe(false)
 })
 
-test('a history is known by its person, and a late one doesn’t replace the newest', async () => {
+test('the history belongs to the person who was selected last, even if an earlier response is late', async () => {
   hub.faults.delay('GET /presence/history', 300)
   const late = map.fetchPresenceHistory('jonas')
   await map.fetchPresenceHistory('anna', 5)

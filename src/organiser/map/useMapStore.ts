@@ -47,20 +47,23 @@ async function readLocations(): Promise<UserLocation[]> {
 const readZones = async () =>
   hubList<PresenceZone>(await apiJson('/presence/zones'), 'id', zoneDefaults)
 
-/** Where the people of the household are, and the zones that the hub watches. It never throws: `error` tells. */
+/**
+ * The positions of the household's people, and the presence zones. No function here throws: after a
+ * failure `error` has the message.
+ */
 export const useMapStore = defineStore('map', () => {
   const users = liveList<UserLocation>({ read: readLocations, key: 'userId' })
   const zones = liveList<PresenceZone>({ read: readZones, isUntold: true })
   const presenceHistory = shallowRef<PresenceEvent[]>([])
-  /** Whose history it is. */
+  /** The person to whom `presenceHistory` belongs. */
   const historyUserId = ref<string | null>(null)
   const refusal = ref('')
-  /** Why the last request failed. */
+  /** The last request's error message, or an empty text. */
   const error = computed(() => refusal.value || users.error.value || zones.error.value || '')
 
   const historyReads = latestWins()
 
-  /** Null when it failed, or when its answer is another person's business by now. */
+  /** Awaits a request. Returns null if it failed, or if the user has signed out meanwhile. */
   async function ask<T>(what: string, request: () => Promise<T>): Promise<T | null> {
     const isSame = sameSession()
     try {
@@ -151,7 +154,7 @@ export const useMapStore = defineStore('map', () => {
     listening.forEach((stop) => stop())
     listening = []
   }
-  /** People move all day: only an open map follows them. */
+  /** Listens for positions only while the map is open, because they change all day. */
   function setupSocketListeners() {
     stopListening()
     listening = [
@@ -183,7 +186,7 @@ export const useMapStore = defineStore('map', () => {
     fetchZones: () => zones.load(),
     fetchPresenceHistory,
     loadAll,
-    /** A zone as the hub holds it right before a save. */
+    /** Requests a zone's current state, for merging it right before a save. */
     readZone: (id: string) => heldIn(readZones, id),
     createZone,
     updateZone,

@@ -1,6 +1,6 @@
 import type { NewZone, ZoneChange } from './types'
 
-/** An emptied number field is null until something is typed again. */
+/** The same type, but numbers can be null, which is the value of an empty number field. */
 type Typed<T> = { [K in keyof T]: T[K] extends number ? number | null : T[K] }
 
 export type ZoneDraft = Typed<NewZone>

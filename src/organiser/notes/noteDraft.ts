@@ -2,27 +2,29 @@ import { reactive } from 'vue'
 import { isRecord } from '@/core/hubList'
 import type { Note, NoteForm } from './types'
 
-/** A note that is being written, from its first letter until the hub has it. */
+/** A note that is being written, until the hub has saved it. */
 export interface NoteDraft {
   /** Null until the hub has the note. */
   id: string | null
   form: NoteForm
   isSaving: boolean
-  /** The note is saved as soon as the hub can be reached. */
+  /** The connection is down, and the note is saved as soon as it is back. */
   isWaiting: boolean
-  /** Why the hub refused it. */
+  /** The error message if the hub refused to save the note. */
   refusal: string | null
-  /** What was sent and never answered: the hub may have it or not. */
+  /** The text of a request without a response. The hub may have saved it or not. */
   unanswered: NoteForm | null
-  /** The hub's version that this one is written upon. */
+  /** The hub's version of the note on which the user's changes are based. */
   seen: NoteForm | null
-  /** Another one that came to the hub since: its author has to choose. */
+  /**
+   * A newer version that another device has saved meanwhile. The user has to choose one of the two.
+   */
   newer: NoteForm | null
-  /** Until then another tab may be saving it. */
+  /** Another tab may be saving the note until this time, in milliseconds since 1970. */
   busyUntil: number
-  /** Where this device keeps it, from the first attempt to save it until the hub has it. */
+  /** The key under which this device stores the note until the hub has it. */
   place: string | null
-  /** It outlasts this page. */
+  /** The latest text is stored on this device, so it survives a reload. */
   isKept: boolean
 }
 
@@ -37,7 +39,10 @@ export const formOf = ({ title, content, shared }: NoteForm): NoteForm => ({
 export const isSameForm = (one: NoteForm, other: NoteForm) =>
   one.title === other.title && one.content === other.content && one.shared === other.shared
 
-/** Whether somebody wrote on it since the hub had it. The editor adds an empty line by itself. */
+/**
+ * True if the user has changed the note since the hub's version. An empty paragraph at the end
+ * doesn't count, because the editor adds it by itself.
+ */
 export function isChanged({ form, seen }: NoteDraft): boolean {
   const { title, content, shared } = seen ?? NOTHING
   const isSameContent = [content, `${content}<p></p>`].includes(form.content)
@@ -63,7 +68,7 @@ export const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
     ...draft,
   })
 
-/** What this device keeps of it, and by which the tabs of its author know of each other's work. */
+/** Returns the fields of a draft that this device stores. The user's other tabs read them, too. */
 export const keptOf = ({
   id,
   form,
@@ -76,7 +81,7 @@ export const keptOf = ({
   return { id, form, isWaiting, refusal, unanswered, seen, busyUntil }
 }
 
-/** What a device has kept of a draft; null where that can't be read. */
+/** Parses a stored draft. Returns null if it is invalid. */
 export function recordIn(text: string | null): NoteDraft | null {
   try {
     const kept = JSON.parse(text ?? '') as NoteDraft | null
@@ -94,20 +99,25 @@ export function draftIn(place: string, text: string | null): NoteDraft | null {
   )
 }
 
-/** Where nothing was written, the hub's version is taken over; else `draft.newer` tells of it. */
+/**
+ * Looks whether the note has been changed on the hub. If the user hasn't changed the text, takes
+ * over the hub's version. If both have changed it, stores the hub's version in `draft.newer`.
+ */
 export function compare(draft: NoteDraft, notes: Note[]) {
   const { form, seen, unanswered } = draft
   const now = notes.find(({ id }) => id === draft.id)
   draft.newer = null
   if (!now) return
-  // Whom a note is shared with is no reason to ask.
+  // If only `shared` has changed, the user needn't choose between two versions.
   if (seen && (isSameText(form, seen) || isSameText(now, seen))) takeAnswer(form, seen, now)
   const isKnown = [form, seen, unanswered].some((known) => isSameText(now, known))
   if (isKnown) draft.seen = formOf(now)
   else draft.newer = formOf(now)
 }
 
-/** What was typed while the request was under way stays. */
+/**
+ * Takes over the hub's response, but not for fields that the user has changed during the request.
+ */
 export function takeAnswer(form: NoteForm, sent: NoteForm, answer: NoteForm) {
   if (form.title === sent.title) form.title = answer.title
   if (form.content === sent.content) form.content = answer.content

@@ -5,7 +5,7 @@ import type { Note, NoteForm, NoteImage } from './types'
 
 const defaults = { title: '', content: '', shared: false, updatedAt: '' }
 
-/** All notes that this person may read, or those that hold a text. */
+/** Requests all notes that the user may read, or only those that contain the search text. */
 export async function readNotes(search = ''): Promise<Note[]> {
   const answer = await apiJson(search ? apiPath`/notes/search/${search}` : '/notes')
   return hubList<Note>(Array.isArray(answer) ? answer : [], 'id', defaults)
@@ -17,7 +17,7 @@ export async function createNote(form: NoteForm): Promise<Note> {
   return withDefaults(answer, defaults)
 }
 
-/** Answers whether the hub still has the note. */
+/** Saves a note. Returns false if it has been deleted on the hub. */
 export async function updateNote(id: string, form: NoteForm): Promise<boolean> {
   try {
     await apiSend('PUT', apiPath`/notes/${id}`, form)
@@ -30,7 +30,7 @@ export async function updateNote(id: string, form: NoteForm): Promise<boolean> {
 
 export const deleteNote = (id: string) => apiSend('DELETE', apiPath`/notes/${id}`)
 
-/** One cover a note. */
+/** Requests the first cover photo of each note. */
 export async function readFirstCovers(noteIds: string[]): Promise<Record<string, NoteImage[]>> {
   const answer = await apiJson(withQuery('/notes/covers', { noteIds: noteIds.join(',') }))
   const covers = Object.entries(isRecord(answer) ? answer : {})
@@ -48,7 +48,7 @@ export const addCover = (noteId: string, file: File) => upload(noteId, file, 'co
 export const removeCover = (noteId: string, imageId: string) =>
   apiSend('DELETE', apiPath`/notes/${noteId}/images/${imageId}`)
 
-/** Stores a picture of the note's text. Answers its address, if the hub gives one. */
+/** Uploads a picture of the note's text. Returns its address, or null if the hub sends none. */
 export async function addPicture(noteId: string, file: File): Promise<string | null> {
   const answer = await upload(noteId, file)
   return answer?.filePath || answer?.imageUrl || null

@@ -1,9 +1,9 @@
 export interface Note {
   id: string
   title: string
-  /** Markup, from whoever wrote it: only the editor shows it as such. */
+  /** Untrusted HTML from any user: render it only in `NoteEditor`. */
   content: string
-  /** Everybody at home may read it. */
+  /** All users of this home can read it. */
   shared: boolean
   userId: string
   userName?: string | null

@@ -36,7 +36,7 @@ const titles = () => useNoteDrafts().unsaved.map(({ form }) => form.title)
 const sent = () => hub.journal.of('POST /notes').filter(({ status }) => status < 300)
 const goAway = (times = 1) => hub.faults.fail('POST /notes', 503, { error: 'Starting' }, times)
 
-/** Phones close pages that nobody looks at. */
+/** Simulates a phone that unloads the page in the background and loads it again. */
 async function reload() {
   const kept = { ...stored }
   useAuthStore().leaveHub()
@@ -45,7 +45,7 @@ async function reload() {
   setActivePinia(createPinia())
 }
 
-test('a note that waits for the hub outlives a reload, with what was typed since', async () => {
+test('an unsaved note survives a reload, with its latest text, and is saved then', async () => {
   goAway()
   const draft = written('Written on the train')
   expect(await useNoteDrafts().save(draft)).toBe(false)
@@ -60,7 +60,7 @@ test('a note that waits for the hub outlives a reload, with what was typed since
   expect(JSON.stringify(stored)).not.toContain('plumber')
 })
 
-test('a note that is being written waits only once its page has been closed', async () => {
+test('an open note is listed as unsaved only if its page was closed in the background', async () => {
   const store = useNoteDrafts()
   const comeBack = store.keepWhileAway(written('Pie'))
   await useAuthStore().checkAuth()
@@ -75,7 +75,7 @@ test('a note that is being written waits only once its page has been closed', as
   expect(titles()).toEqual(['Pie'])
 })
 
-test('a note outlives the sign-in that runs out under it, and nobody else sees or sends it', async () => {
+test('an unsaved note survives an expired session, and neither another user nor another hub gets it', async () => {
   const { save } = useNoteDrafts()
   hub.faults.fail('POST /notes', 401)
   hub.faults.fail('POST /auth/refresh', 401)
@@ -100,7 +100,7 @@ test('a note outlives the sign-in that runs out under it, and nobody else sees o
 })
 
 test.each(['known', 'unknown at first'])(
-  'a note goes along with a home, %s, whose hub gets another address',
+  'an unsaved note is kept when the hub of its home, %s, gets another address',
   async (is) => {
     const auth = useAuthStore()
     const isHome = () => vi.waitFor(() => expect(auth.hubId).toBe(hub.home.hubId))
@@ -125,7 +125,7 @@ test.each(['known', 'unknown at first'])(
   },
 )
 
-test('a note that was deleted meanwhile is saved as a new one', async () => {
+test('a note that was deleted on another device is created again when it is saved', async () => {
   const { save, draftOf } = useNoteDrafts()
   const note = await createNote({ title: 'Paint', content: 'White', shared: false })
   const draft = draftOf(note)
@@ -141,7 +141,7 @@ test('a note that was deleted meanwhile is saved as a new one', async () => {
   expect(await readNotes('Paint')).toMatchObject([{ id: draft.id, content: 'Blue' }])
 })
 
-test('what is typed on a waiting note while it is being saved is saved as well', async () => {
+test('text that is typed while an unsaved note is being sent is saved as well', async () => {
   const { save } = useNoteDrafts()
   goAway()
   const draft = written('Written on the train')
@@ -156,7 +156,7 @@ test('what is typed on a waiting note while it is being saved is saved as well',
   expect(await readNotes('Call Jonas')).toHaveLength(1)
 })
 
-test('signing out asks first, and leaves nothing', async () => {
+test('signing out asks before it deletes unsaved notes', async () => {
   goAway(9)
   await useNoteDrafts().save(written('Never sent'))
   const asked = maySignOut('hub')
@@ -171,7 +171,7 @@ test('signing out asks first, and leaves nothing', async () => {
   expect(titles()).toEqual([])
 })
 
-test('what the device can not keep is told, and is lost with a word', async () => {
+test('a note that is too large to store is marked, and its loss is reported when the session ends', async () => {
   goAway(9)
   const draft = written('Photos', 'x'.repeat(3_000_000))
   await useNoteDrafts().save(draft)
@@ -182,7 +182,7 @@ test('what the device can not keep is told, and is lost with a word', async () =
   expect(useToastStore().toasts.at(-1)?.message).toMatch("this device couldn't store it")
 })
 
-test('what a device could not keep while it was typed is not unsaved once it is sent', async () => {
+test('a text that was too large to store no longer counts as unsaved once it was sent', async () => {
   keepTyped('chat-jonas', { text: 'x'.repeat(3_000_000) })
   keepTyped('chat-jonas', null)
   expect(await maySignOut('hub')).toBe(true)

@@ -23,19 +23,27 @@ import { createNote, readNotes, updateNote } from './notesApi'
 import type { Note, NoteForm } from './types'
 
 const RETRY_MS = 10_000
-/** By then the hub has answered, or the tab that asked it is gone. */
+/**
+ * While one tab saves a note, the others leave it alone, but only for this long, because that tab
+ * may have been closed.
+ */
 const BUSY_MS = 60_000
 
-/** A note that is kept bears it wherever it is. */
+/**
+ * Returns the last part of a storage key. It identifies a note even if the rest of the key changes,
+ * which depends on the home's address.
+ */
 const nameIn = (place: string | null) => place?.slice(place.lastIndexOf('/') + 1)
 
 /**
- * Notes that are being written. What was to be saved and couldn't be stays here, also when its
- * dialog, its page or the whole program is closed, until the hub has it or its author gives it up.
+ * The notes that are being written. A note that couldn't be saved is stored on this device until
+ * the hub has it or the user discards it, even if the page is closed meanwhile.
  */
 export const useNoteDrafts = defineStore('noteDrafts', () => {
   const unsaved = ref<NoteDraft[]>([])
-  /** Grows when the hub has another version of a note than before, or than was known. */
+  /**
+   * Grows whenever a note may have changed on the hub. The list of notes watches it and reloads.
+   */
   const saves = ref(0)
   const toast = useToast()
 
@@ -44,26 +52,30 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     return kept ?? newDraft(note ? { id: note.id, form: formOf(note), seen: formOf(note) } : {})
   }
 
-  /** Asked when somebody begins to write: another device may have changed the note since it was read. */
+  /**
+   * Called when the user begins to edit a note: checks whether another device has changed it since
+   * it was loaded.
+   */
   async function renew(draft: NoteDraft) {
     draft.newer = null
     if (!draft.id || draft.isSaving) return
     const before = formOf(draft.form)
     try {
       const notes = await readNotes()
-      // What has just been typed isn't interrupted: saving looks again.
+      // Don't interrupt a user who has already begun to type. The versions are compared again
+      // before saving.
       if (!draft.isSaving && isSameForm(before, draft.form)) compare(draft, notes)
     } catch (error) {
       console.error('Error looking up note:', error)
     }
   }
 
-  /** Both versions stay, until it is saved again. */
+  /** Closes the choice between two versions. The user is asked again at the next save. */
   function postpone(draft: NoteDraft) {
     draft.newer = null
   }
 
-  /** Ends the choice: what `draft.newer` held is given up, or what was written here. */
+  /** Keeps one of the two versions, the user's own or the hub's, and drops the other one. */
   function choose(draft: NoteDraft, isOwn: boolean) {
     draft.seen = draft.newer
     draft.newer = null
@@ -80,12 +92,13 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     draft.place = null
   }
 
-  /** Of a note that is still open on this very page. */
+  /** The key under which `keepWhileAway` has stored a note that is still open on this page. */
   let openPlace: string | null = null
 
   /**
-   * Phones close pages that nobody looks at. What is being written then waits for its author, who has
-   * not yet said that it is to be saved. Answers what ends that.
+   * Stores an open note while the page is in the background, because phones unload such pages.
+   * After a reload it is listed as unsaved, but not saved by itself, because the user hadn't
+   * pressed "Save". Returns a function that removes the stored copy when the page is visible again.
    */
   function keepWhileAway(draft: NoteDraft): () => void {
     const place = draft.place || !isChanged(draft) ? null : newPlace()
@@ -112,8 +125,8 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
   const keptAt = (key: string) => unsaved.value.find(({ place }) => nameIn(place) === nameIn(key))
 
   /**
-   * Its author is back: after a reload, a new sign-in, or a visit to another home. Or it has become
-   * known which home this is.
+   * Loads the user's unsaved notes from this device, after a reload, a sign-in or a change of home.
+   * Also called when the home's id becomes known, because the notes are stored under it.
    */
   function restore() {
     for (const [key, text] of unsavedHere()) {
@@ -124,7 +137,10 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     void retry()
   }
 
-  /** What this device can't keep as it is now stays where an earlier version of it may be. */
+  /**
+   * Moves a stored note to the key of its home, once that is known. If this device couldn't store
+   * the latest text, the old key may hold an earlier version, which stays there.
+   */
   function moveHome(draft: NoteDraft) {
     const { place, isKept } = draft
     const home = unsavedPlace()
@@ -133,18 +149,25 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     if (moveUnsaved(place, key)) draft.place = key
   }
 
-  /** Another tab writes on it, saves it or has moved it. What was typed here meanwhile stays. */
+  /**
+   * Takes over what another tab has stored for this note. Fields that were changed here meanwhile
+   * stay.
+   */
   function follow(draft: NoteDraft, place: string, before: string | null, now: string) {
     const kept = recordIn(now)
     if (!kept) return
     const { form, ...state } = keptOf(kept)
     takeAnswer(draft.form, recordIn(before)?.form ?? form, form)
     Object.assign(draft, draft.isSaving ? null : state, { place })
-    // Two that try at the same moment would make two notes of it.
+    // Wait longer than the other tab, because two tabs that save it at the same moment would create
+    // two notes.
     if (draft.isWaiting) retryIn(2 * RETRY_MS)
   }
 
-  /** Answers whether the hub has it now. A refusal is raised; without a connection it waits. */
+  /**
+   * Saves a note. Returns true if the hub has it now, or false if it has to wait for the connection
+   * or another tab. Throws if the hub refuses it.
+   */
   async function save(draft: NoteDraft): Promise<boolean> {
     if (draft.isSaving) return false
     if (Date.now() < draft.busyUntil) {
@@ -154,14 +177,17 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     const isSame = sameSession()
     draft.isSaving = true
     draft.busyUntil = Date.now() + BUSY_MS
-    // Before it is known how that ends: the page may be gone by then, or the sign-in.
+    // Store the note before the request, because the page may be closed or the session end before
+    // the response.
     if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
     try {
-      // Whoever writes on a note that waits is told that it will be saved.
+      // If the user went on typing while the note was waiting, save that as well: the dialog has
+      // promised it.
       do await send(draft, isSame)
       while (draft.isWaiting && !isSameForm(draft.form, draft.seen!))
       Object.assign(draft, { isWaiting: false, busyUntil: 0 })
-      // Other tabs may have it open: they go on from what the hub has.
+      // Other tabs may have the note open. Store the saved version for them before the entry is
+      // removed.
       if (draft.place) keepUnsaved(draft.place, keptOf(draft))
       discard(draft)
       saves.value++
@@ -183,7 +209,8 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
   async function send(draft: NoteDraft, isSame: () => boolean) {
     if (draft.id || draft.unanswered) {
       const notes = await readNotes()
-      // Nobody else saves it, and no other hub.
+      // The user has signed out or changed to another home. Don't save the note in the next user's
+      // name, or on another hub.
       if (!isSame()) throw new Error('Its author has signed out')
       draft.id ??= ownLike(notes, draft.unanswered!)
       compare(draft, notes)
@@ -194,7 +221,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     const sent = formOf(draft.form)
     draft.unanswered = sent
     try {
-      // Another device may have deleted it.
+      // If another device has deleted the note, create it again.
       if (id && !(await updateNote(id, sent))) draft.id = null
       if (!draft.id) {
         const note = await createNote(sent)
@@ -224,7 +251,8 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     }
   }
 
-  // The connection may be back before live events are, or never have been quite gone.
+  // Retry by a timer as well, because `onHubConnect` only reports the connection for live events.
+  // Requests can work earlier, or fail although that connection was never lost.
   let pause = RETRY_MS
   const later = useTimeoutFn(retry, () => pause, { immediate: false })
   function retryIn(ms: number) {
@@ -242,7 +270,7 @@ export const useNoteDrafts = defineStore('noteDrafts', () => {
     if (!draft) return
     if (newValue !== null) follow(draft, key, oldValue, newValue)
     else if (draft.place === key) {
-      // Another tab has saved it or given it up, or its author has signed out there.
+      // Another tab has saved or discarded the note, or the user has signed out there.
       draft.isWaiting = false
       discard(draft)
       saves.value++
@@ -257,7 +285,10 @@ function newPlace(): string | null {
   return place && `${place}note-${Date.now()}-${Math.random().toString(36).slice(2)}`
 }
 
-/** No answer, or one that isn't the hub's: a proxy's, or the sign-in page of a train's network. */
+/**
+ * True if there was no response, or one that isn't from the hub, such as a proxy's error or the
+ * sign-in page of a public Wi-Fi.
+ */
 function isOutOfReach(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true
   return error.status < 400 || [502, 503, 504].includes(error.status)

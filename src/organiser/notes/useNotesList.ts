@@ -7,10 +7,13 @@ import { readFirstCovers, readNotes } from './notesApi'
 import type { Note, NoteImage } from './types'
 
 const PAUSE_MS = 350
-/** Notes wait this long for their covers: a card that grows later pushes the next one under the finger. */
+/**
+ * The list waits this long for the cover photos. If they came later, the cards would grow and move
+ * under the user's finger.
+ */
 const COVERS_MS = 500
 
-/** The notes on the screen: all of them, or what a search found. */
+/** Loads all notes, or those that contain the search text. */
 export function useNotesList() {
   const notes = shallowRef<Note[]>([])
   const covers = ref<Record<string, NoteImage[]>>({})
@@ -68,7 +71,10 @@ export function useNotesList() {
     if (text.trim()) typing.start()
     else void load()
   })
-  /** What others have written since appears without a word; a search stays a search. */
+  /**
+   * Reloads the list without a spinner, because other users may have changed notes. The search text
+   * still applies.
+   */
   function reread() {
     if (error.value) void load()
     else if (!isLoading.value && !typing.isPending.value) void find()

@@ -8,7 +8,10 @@ import type { ChatMessage } from './types'
 export const hasFile = ({ type, metadata, deletedAt }: ChatMessage): boolean =>
   type !== 'text' && Boolean(metadata?.storageKey) && !deletedAt
 
-/** Where each message's file is. Each is asked for once; one that failed, when the messages change. */
+/**
+ * Returns the address of each message's file, by the message's id. Each is requested once; after a
+ * failure, again when the messages change.
+ */
 export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, string> {
   const links = reactive(new Map<string, string>())
   const asked = new Set<string>()

@@ -6,7 +6,7 @@ import { apiJson } from '@/core/transport'
 import { conversationDefaults, withReadParticipants } from './conversations'
 import type { Conversation } from './types'
 
-/** Reads the conversations. Never fails outward: `error` tells, and the caller keeps its list. */
+/** Requests the list of conversations. Doesn't throw: after a failure `error` has the message. */
 export function conversationReads() {
   const error = ref<string | null>(null)
   const loading = ref(false)
@@ -17,7 +17,7 @@ export function conversationReads() {
     console.error(`[PeopleStore] Failed to ${what}:`, reason)
   }
 
-  /** Null when there is no new list: the hub failed, or a later read has the say. */
+  /** Returns null if the request failed, or if a later one has been started meanwhile. */
   async function readConversations(): Promise<Conversation[] | null> {
     const isLatest = latest()
     loading.value = true

@@ -19,11 +19,11 @@ test.each([
   [talk('direct', ['me']), me, 'me'],
   [talk('direct', ['me', 'jo']), null, 'Chat'],
   [{ ...talk('direct', []), participants: [{ userId: 'gone' }] }, me, 'Unknown'],
-])('a conversation is called after those one has it with', (conversation, user, title) => {
+])('a conversation’s title is its name or its other members', (conversation, user, title) => {
   expect(titleOf(conversation, user)).toBe(title)
 })
 
-test('the conversation with oneself is not one with somebody else', () => {
+test('the user’s conversation with themselves is listed under their own id', () => {
   const found = directConversations([talk('direct', ['me', 'jo']), talk('direct', ['me'])], 'me')
   expect([found.get('jo')?.id, found.get('me')?.id]).toEqual(['me,jo', 'me'])
 })
@@ -32,6 +32,6 @@ test.each([
   [1023, '1023 B'],
   [1536, '1.5 KB'],
   [3_145_728, '3.0 MB'],
-])('%i bytes read %s', (bytes, label) => {
+])('%i bytes are shown as %s', (bytes, label) => {
   expect(sizeLabel(bytes)).toBe(label)
 })

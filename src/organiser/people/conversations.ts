@@ -22,11 +22,14 @@ const othersIn = ({ participants }: Conversation, myId: string | undefined): Par
 export const isWithSelf = (conversation: Conversation, myId: string | undefined): boolean =>
   myId !== undefined && othersIn(conversation, myId).length === 0
 
-/** With whom one speaks in a direct conversation: oneself, where there is nobody else. */
+/**
+ * Returns the other person in a direct conversation. In the user's conversation with themselves, it
+ * is the user.
+ */
 export const partnerIn = (conversation: Conversation, myId: string | undefined) =>
   othersIn(conversation, myId)[0] ?? conversation.participants[0]
 
-/** Conversations that one has with one person alone, by that person. */
+/** Returns the direct conversations, by the other person's id. */
 export function directConversations(
   conversations: Conversation[],
   myId: string | undefined,
@@ -51,6 +54,6 @@ export function titleOf(conversation: Conversation, me: { id: string; name: stri
   return others.map(({ user }) => (user && nameOf(user)) || 'Unknown').join(', ')
 }
 
-/** What there is to read of a message: a file that came without words has its name. */
+/** Returns the message's text, or the name of its file if there is no text. */
 export const textOf = ({ content, metadata, deletedAt }: ChatMessage): string =>
   deletedAt ? '' : content || metadata?.fileName || ''

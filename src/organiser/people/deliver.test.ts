@@ -19,7 +19,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** The line is dead, and nobody has noticed yet. */
+/**
+ * Simulates a lost connection that the client hasn't noticed yet: sending seems to work, but
+ * nothing arrives.
+ */
 const loseSent = () => vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
 const wasSent = (lost: ReturnType<typeof loseSent>) =>
   vi.waitFor(() => expect(lost).toHaveBeenCalledWith('people:chat:message', expect.anything()))
@@ -45,7 +48,7 @@ function write(text: string) {
   return draft
 }
 
-test('nothing but the message itself counts as its arrival', async () => {
+test('a message is pending until it comes back itself, not another one with the same text', async () => {
   const own = usePeopleStore()
   await own.readMessages(ANA)
   arrive('Home at six')
@@ -68,7 +71,7 @@ test('nothing but the message itself counts as its arrival', async () => {
   expect(draft.value).toBe('')
 })
 
-test('what arrives after it was given up is no longer unsent, and is not sent twice', async () => {
+test('a message that arrives after its timeout clears the field, and isn’t sent twice', async () => {
   const lost = loseSent()
   const { draft, failure, send } = write('Buy bread')
   const giveUp = async () => {
@@ -88,7 +91,8 @@ test('what arrives after it was given up is no longer unsent, and is not sent tw
   arrive('Buy bread')
   await vi.waitFor(() => expect([draft.value, failure.value]).toEqual(['', '']))
 
-  // The next one with the same words is another one. Nobody hears of it until the conversation is read.
+  // The next message with the same text is a new one. This time no event reports its arrival, only
+  // the list of messages.
   draft.value = 'Buy bread'
   await giveUp()
   lost.mockClear()
@@ -98,7 +102,7 @@ test('what arrives after it was given up is no longer unsent, and is not sent tw
   expect(lost).not.toHaveBeenCalled()
 })
 
-test('a conversation that can not be read is not written to', async () => {
+test('nothing is sent to a conversation that can’t be loaded, and the reason is shown', async () => {
   const lost = loseSent()
   hub.faults.fail(messages, 403, { error: 'You have left this chat' })
   const { draft, failure, send } = write('Hello')

@@ -9,18 +9,22 @@ const PATIENCE_MS = 10_000
 
 interface Sending {
   text: string
-  /** The messages that were there before. */
+  /** The ids of the messages that were there before this one was sent. */
   known: Set<string>
 }
 
-/** By conversation: what was sent last and has not been seen to arrive. */
+/**
+ * The last message sent to each conversation, until it has arrived. The keys are the conversations'
+ * ids.
+ */
 const underWay = shallowReactive(new Map<string, Sending>())
 onSessionEnd(() => underWay.clear())
 
 /**
- * Sends a message and answers whether the hub has it. A connection can be lost without anybody
- * noticing for a while: only what the hub reports back has arrived. `arrivedLate` is called where that
- * shows after the answer; whoever tries again before sends nothing twice that is there by then.
+ * Sends a message. Returns true once the hub has it, which is certain only when the message comes
+ * back from the hub: a lost connection can go unnoticed for a while. If that takes too long,
+ * returns false, and calls `arrivedLate` if the message arrives later. If the user sends the same
+ * text again meanwhile, the messages are checked first, so that it isn't sent twice.
  */
 export async function deliver(
   conversationId: string,
@@ -33,7 +37,8 @@ export async function deliver(
 
   const before = underWay.get(conversationId)
   const isSame = sameSession()
-  // An older message with the same words must not pass for this one.
+  // Load the messages first, otherwise an older one with the same text would count as this one's
+  // arrival.
   const isRead = await within(PATIENCE_MS, people.readMessages(conversationId))
   if (!isRead || !isSame()) return false
   const isAgain = before?.text === text

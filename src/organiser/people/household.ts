@@ -14,7 +14,7 @@ import type { Person } from './types'
 
 type Presence = Pick<Person, 'status' | 'customMessage'>
 
-/** Who lives here, and whether they can be reached. */
+/** The people of the household and their online status. */
 export function household() {
   const live = liveList<Person>({
     read: async () =>
@@ -27,13 +27,16 @@ export function household() {
     reason: (error) => reasonOf(error, 'Failed to fetch people'),
   })
   const chosenStatus = ref<Person['status'] | null>(null)
-  /** What was chosen here; until then what the hub knows from elsewhere. */
+  /** The user's own status: the one that was chosen here, or else the one that the hub has. */
   const myStatus = computed(
     () => chosenStatus.value ?? live.get(useAuthStore().user?.id ?? '')?.status ?? 'online',
   )
   let untold: Presence | null = null
 
-  /** Without a connection the hub hears of it with the next one; a relay carries it at no time. */
+  /**
+   * Sets the user's own status. If the connection is down, it is sent after the next reconnect. The
+   * relay can't transmit it at all.
+   */
   function setMyStatus(status: Person['status'], customMessage?: string | null) {
     if (isCloudMode()) return void useToast().error(ONLY_AT_HOME)
     chosenStatus.value = status
@@ -41,7 +44,10 @@ export function household() {
     untold = useSocketStore().emit('people:status:set', presence) ? null : presence
   }
 
-  /** Somebody may have moved in since the people were read, and nobody could answer him. */
+  /**
+   * Reloads the people if this user isn't among them. They may be new, and without their entry
+   * nobody could reply to them.
+   */
   function meet(userId: string) {
     if (live.loaded.value && !live.get(userId)) void live.reread()
   }

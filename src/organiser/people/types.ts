@@ -6,7 +6,7 @@ export interface Person {
   customMessage?: string | null
   /** Where the person is, when the hub knows. */
   presenceStatus?: { zoneName?: string | null } | null
-  /** Set when the person has given a picture. */
+  /** Set if the person has uploaded a picture. */
   avatarImageId?: string | null
   imageUrl?: string | null
   lastActiveAt?: string | null
@@ -24,7 +24,7 @@ export interface Conversation {
   name?: string | null
   imageUrl?: string | null
   participants: Participant[]
-  /** What the signed-in person has not read. */
+  /** The number of messages that the signed-in user hasn't read. */
   unreadCount?: number
   lastMessage?: ChatMessage | null
   updatedAt: string

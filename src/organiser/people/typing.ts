@@ -3,7 +3,7 @@ import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 
-/** Who is typing, by conversation. */
+/** The people who are typing at the moment, by conversation. */
 export function typing() {
   const typingUsers = reactive(new Map<string, Set<string>>())
 
@@ -20,7 +20,7 @@ export function typing() {
       else users.delete(userId)
     },
   )
-  // Who stopped while the connection was away was not heard to stop.
+  // People may have stopped typing while the connection was down, and that event is lost.
   onHubConnect(() => typingUsers.clear())
   onSessionEnd(() => typingUsers.clear())
 

@@ -13,9 +13,9 @@ const unanswered = () =>
     : 'Not sent. Your message is still here. Try again when you are connected.'
 
 /**
- * What is being written to somebody, the same in the drawer and on the page. It stays in its field
- * until `deliver` answers that it has arrived, or calls `arrivedLate`; what it throws is why the hub
- * refused it.
+ * The message that the user is writing to a person or group, shared by the drawer and the page. The
+ * text stays in the field until `deliver` returns true or calls `arrivedLate`. If `deliver` throws,
+ * the reason is shown below the field.
  */
 export function useDraft(
   recipientId: string,
@@ -36,7 +36,7 @@ export function useDraft(
     const { text } = readTyped(kept)
     if (!draft.value && typeof text === 'string') store.drafts.set(recipientId, text)
   }
-  // On a page that was just loaded it may not be known yet whose it is.
+  // After a reload the user may not be known yet. Restore the text once they are.
   watch(unsavedPlace, restore, { immediate: true })
 
   const latest = latestWins()
@@ -48,7 +48,8 @@ export function useDraft(
     const sent = draft.value
     function arrived() {
       if (isLatest()) failure.value = ''
-      // The drawer and the page may both be open: what was typed meanwhile in the other stays.
+      // Clear the field only if it still holds the sent text: the user may have typed something
+      // else, on the page or in the drawer.
       if (draft.value === sent) draft.value = ''
     }
     try {

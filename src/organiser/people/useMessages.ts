@@ -8,8 +8,8 @@ import type { Conversation } from './types'
 import { usePeopleStore } from './usePeopleStore'
 
 /**
- * What there is to read in a conversation. It is read from the hub when the conversation opens, and
- * after every lost connection: what was written meanwhile is in no event.
+ * The messages of a conversation. They are loaded when it opens and after every reconnect, because
+ * no event reports what was sent while the connection was down.
  */
 export function useMessages(id: () => string | undefined) {
   const store = usePeopleStore()
@@ -37,7 +37,10 @@ export function useMessages(id: () => string | undefined) {
   }
 }
 
-/** Tells the hub that a conversation was read, and again at each message that comes into view. */
+/**
+ * Marks a conversation as read when it is shown, and again for each new message while it is in
+ * view.
+ */
 export function useReadNotices(
   conversation: () => Conversation | undefined,
   isInView: () => boolean = () => true,

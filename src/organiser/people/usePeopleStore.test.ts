@@ -34,7 +34,7 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(people.conversations).toHaveLength(4))
 })
 
-test('messages count as unread on every screen, but for one’s own and those in view', async () => {
+test('new messages count as unread, except the user’s own and those in the open conversation', async () => {
   expect(people.unreadTotal).toBe(3)
   push('jonas', JONAS)
   await vi.waitFor(() => expect(people.unreadTotal).toBe(4))
@@ -61,7 +61,7 @@ test('messages count as unread on every screen, but for one’s own and those in
   ])
 })
 
-test('what was read on another device is not unread here', async () => {
+test('a conversation that was read on another device is no longer unread here', async () => {
   const read = (userId: string) =>
     hub.hub.emitTo('user:anna', 'people:read', {
       conversationId: JONAS,
@@ -77,7 +77,7 @@ test('what was read on another device is not unread here', async () => {
   await vi.waitFor(() => expect(unread(JONAS)).toBe(0))
 })
 
-test('a conversation that somebody else begins appears by itself', async () => {
+test('a conversation that another user starts is added to the list', async () => {
   const reads = () => hub.journal.of('GET /people/conversations').length
   const before = reads()
   push('tomaz', 'a-new-one')
@@ -85,14 +85,14 @@ test('a conversation that somebody else begins appears by itself', async () => {
   expect(contents('a-new-one')).toEqual(['Hello'])
 })
 
-test('whoever has moved in can be answered as soon as he writes', async () => {
+test('a new member of the household is added to the people with their first message', async () => {
   await people.fetchPeople()
   hub.home.users.push({ ...hub.home.users[1]!, id: 'gerda', name: 'Gerda Schmidt' })
   push('gerda', ANA)
   await vi.waitFor(() => expect(people.people.map(({ userId }) => userId)).toContain('gerda'))
 })
 
-test('the list of people says where they are now, as the map does', async () => {
+test('the place shown for a person is updated when they enter or leave a zone', async () => {
   await signIn('jonas@home.example')
   await people.fetchPeople()
   const place = () =>
@@ -103,7 +103,7 @@ test('the list of people says where they are now, as the map does', async () => 
   await vi.waitFor(() => expect(place()).toBe('Home'))
 })
 
-test('a page of messages neither loses nor repeats what arrives meanwhile', async () => {
+test('a message that arrives while a page is loading is neither lost nor shown twice', async () => {
   hub.faults.delay(`GET /people/conversations/${JONAS}/messages`, 150)
   const reading = people.fetchMessages(JONAS)
   push('jonas', JONAS, { content: 'Found it' })
@@ -119,7 +119,7 @@ test('a page of messages neither loses nor repeats what arrives meanwhile', asyn
   expect(contents(JONAS)).toHaveLength(3)
 })
 
-test('messages are edited, deleted and cleared where they stand', async () => {
+test('events edit, delete and clear messages', async () => {
   await people.fetchMessages(ANA)
   const [first, second] = people.messages.get(ANA)!
   hub.hub.emit('people:message:edited', { ...first, content: 'Any news?' })
@@ -139,7 +139,7 @@ test('messages are edited, deleted and cleared where they stand', async () => {
   expect(unread(JONAS)).toBe(1)
 })
 
-test('a status chosen without a connection reaches the hub with the next one', async () => {
+test('a status that was set without a connection is sent after the reconnect', async () => {
   await people.fetchPeople()
   hub.faults.refuseSockets = true
   hub.dropSockets()
@@ -153,7 +153,7 @@ test('a status chosen without a connection reaches the hub with the next one', a
   )
 })
 
-test('a status that is told while the people are being read outlasts their answer', async () => {
+test('a status event during the loading of the people isn’t undone by the older response', async () => {
   await people.fetchPeople()
   const statusOf = (id: string) => people.people.find(({ userId }) => userId === id)?.status
   const before = statusOf('jonas')
@@ -167,7 +167,7 @@ test('a status that is told while the people are being read outlasts their answe
   expect([before, statusOf('jonas')]).toEqual(['online', 'away'])
 })
 
-test('one’s status is what the hub knows, until another is chosen here', async () => {
+test('the user’s own status is the hub’s, until another one is set here', async () => {
   await signIn('milena@home.example')
   await people.fetchPeople()
   expect(people.myStatus).toBe('dnd')
@@ -175,7 +175,7 @@ test('one’s status is what the hub knows, until another is chosen here', async
   expect(people.myStatus).toBe('away')
 })
 
-test('one broken record hides no other', async () => {
+test('an invalid record doesn’t prevent the others from being shown', async () => {
   const chat = { id: 'odd', participants: [null, { userId: 'eva' }] }
   hub.faults.fail('GET /people/conversations', 200, [null, { id: 'bare' }, chat, 'text'])
   hub.faults.fail('GET /people', 200, [null, { userId: 'eva', username: 7, fullName: {} }, {}])

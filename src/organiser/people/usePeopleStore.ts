@@ -15,12 +15,12 @@ import type { ChatMessage, Conversation } from './types'
 import { typing } from './typing'
 
 const PAGE = 50
-/** Messages that stay in memory of a chat that goes on for months. */
+/** The number of messages that are kept in memory for each chat. */
 const MESSAGES_KEPT = 500
 
 /**
- * The people of the household and what they write to each other. It listens for as long as somebody
- * is signed in, so that unread counts are right on every screen.
+ * The people of the household and their chats. The store listens for events as long as the user is
+ * signed in, so that the unread counts are right on every page.
  */
 export const usePeopleStore = defineStore('people', () => {
   const reads = conversationReads()
@@ -29,9 +29,9 @@ export const usePeopleStore = defineStore('people', () => {
   const conversations = shallowRef<Conversation[]>([])
   const activeConversationId = ref<string | null>(null)
   const messages = shallowReactive(new Map<string, ChatMessage[]>())
-  /** By person: what has been typed and not yet sent. */
+  /** The texts that are being typed, by the recipient's id. */
   const drafts = reactive(new Map<string, string>())
-  /** The conversation that is on screen at this moment: nothing in it is unread. */
+  /** The conversation on the screen. New messages in it don't count as unread. */
   let joinedId: string | null = null
 
   const myId = () => useAuthStore().user?.id
@@ -51,7 +51,10 @@ export const usePeopleStore = defineStore('people', () => {
     conversations.value = (await reads.readConversations()) ?? conversations.value
   }
 
-  /** The newest messages, or those before a cursor. Answers them oldest first, as they are kept. */
+  /**
+   * Requests the newest messages, or those before a cursor, and adds them to `messages`. Returns
+   * them with the oldest first.
+   */
   async function readMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
     const isSame = sameSession()
     const before = new Set(messages.get(id))
@@ -62,10 +65,11 @@ export const usePeopleStore = defineStore('people', () => {
     const page = hubList<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
     const held = messages.get(id) ?? []
     const known = new Set(page.map((message) => message.id))
-    // A full page says nothing of those before it.
+    // If the page is full, there can be older messages before it, so keep those that are loaded
+    // already.
     const start = page.length < PAGE ? 0 : held.findIndex((message) => message.id === page[0]!.id)
     const older = held.slice(0, Math.max(0, start))
-    // What arrived while the page was on its way may be missing from it.
+    // Keep messages that arrived during the request, because the response may lack them.
     const added = held
       .slice(older.length)
       .filter((message) => (cursor || !before.has(message)) && !known.has(message.id))
@@ -73,7 +77,7 @@ export const usePeopleStore = defineStore('people', () => {
     return page
   }
 
-  /** The same for a screen, where `error` tells of a failure. */
+  /** Like `readMessages`, but sets `error` instead of throwing. */
   async function fetchMessages(id: string, cursor?: string): Promise<ChatMessage[]> {
     const isSame = sameSession()
     try {
@@ -84,7 +88,7 @@ export const usePeopleStore = defineStore('people', () => {
     }
   }
 
-  /** The hub answers with the conversation that two people already have, if there is one. */
+  /** Creates a conversation. If the two people already have one, the hub returns that. */
   async function createConversation(
     type: Conversation['type'],
     fields: object,
@@ -107,7 +111,10 @@ export const usePeopleStore = defineStore('people', () => {
     }
   }
 
-  /** False when it could not be sent. It shows in the chat once the hub has it. */
+  /**
+   * Returns false if the message couldn't be sent. It appears in the chat once the hub reports it
+   * by an event.
+   */
   const sendMessage = (
     conversationId: string,
     content: string,
@@ -131,7 +138,7 @@ export const usePeopleStore = defineStore('people', () => {
     if (joinedId === conversationId) joinedId = null
   }
 
-  /** Deletes them for everyone. Answers whether the hub did. */
+  /** Deletes a conversation's messages for all its participants. Returns false if that failed. */
   async function clearMessages(conversationId: string): Promise<boolean> {
     const isSame = sameSession()
     try {
@@ -179,7 +186,7 @@ export const usePeopleStore = defineStore('people', () => {
     messages.set(conversationId, [...held, message].slice(-MESSAGES_KEPT))
 
     const conversation = conversationOf(conversationId)
-    // Somebody has begun a new one: only the hub knows who takes part.
+    // It is a new conversation. Reload the list, because the event doesn't say who takes part.
     if (!conversation) return void fetchConversations()
     const isNews = conversationId !== joinedId && senderId !== myId()
     const unreadCount = (conversation.unreadCount ?? 0) + (isNews ? 1 : 0)
@@ -196,7 +203,7 @@ export const usePeopleStore = defineStore('people', () => {
         participant.userId === userId ? { ...participant, lastReadAt: timestamp } : participant,
       )
       if (participants) changeConversation(conversationId, { participants })
-      // Read on another device, it isn't news here any more.
+      // The user has read the conversation on another device.
       if (userId === myId()) changeConversation(conversationId, { unreadCount: 0 })
     },
   )
@@ -217,7 +224,7 @@ export const usePeopleStore = defineStore('people', () => {
     forgetMessages(conversationId),
   )
 
-  /** What happened while no events came is only known to the hub. */
+  /** Reloads what has changed while the connection was down. */
   function catchUp() {
     if (joinedId) joinConversation(joinedId)
     const isSame = sameSession()

@@ -1,16 +1,19 @@
 import { shallowReactive } from 'vue'
 
 /**
- * What people have just chosen for records, such as a tick: it shows at once, and stays `chosen`
- * until the hub has it or refuses it. However quickly taps follow each other, the last one holds.
+ * Values that the user has changed and the hub hasn't saved yet, such as ticks. `chosen` holds them
+ * by the record's id, so that they are shown at once. If a value changes again during its request,
+ * the latest one is sent after it.
  */
 export function choices<T>(
-  /** Hears also what the value was chosen over, and answers what the hub holds then. */
+  /**
+   * Saves a value; `before` is the one that it replaces. Returns the value that the hub has then.
+   */
   send: (id: string, value: T, before: T) => Promise<T>,
 ) {
   const chosen = shallowReactive(new Map<string, T>())
 
-  /** `taken` hears what the hub holds after each value that it has accepted. */
+  /** `taken` is called after each successful request, with the value that the hub has then. */
   async function choose(id: string, value: T, before: T, taken: (value: T) => void) {
     const isUnderWay = chosen.has(id)
     chosen.set(id, value)

@@ -3,12 +3,15 @@ import { onSessionEnd } from '@/core/session'
 import { keepTyped, readTyped, typedNames, unsavedPlace } from '@/core/unsaved'
 import type { ShoppingItem, ShoppingList } from './types'
 
-/** What is being entered into a list. In a shop there is often no reception. */
+/**
+ * The items that are being added to a list. They are kept on this device until the hub has them,
+ * because shops often have no reception.
+ */
 interface Entry {
   name: string
-  /** Entered while the hub still adds the one before, or refused with it. */
+  /** Items that are sent after the current one, in this order. */
   waiting: string[]
-  /** On its way to the hub. */
+  /** The item whose request is under way. */
   sending: string
 }
 
@@ -17,7 +20,10 @@ const PREFIX = 'list-'
 const isBlank = ({ name, waiting, sending }: Entry) =>
   !name.trim() && waiting.length === 0 && !sending
 
-/** What the page was closed over goes back to where it was typed, unless it is still to be bought. */
+/**
+ * Restores what was typed before the page was closed. An item whose request was under way is left
+ * out if it is on the list now.
+ */
 function readEntry(listId: string, items: ShoppingItem[]): Entry {
   const { name, waiting, sending } = readTyped(PREFIX + listId)
   const isThere = items.some((item) => item.name === sending && !item.checked)
@@ -29,17 +35,22 @@ function readEntry(listId: string, items: ShoppingItem[]): Entry {
 const keepEntry = (listId: string, entry: Entry) =>
   keepTyped(PREFIX + listId, isBlank(entry) ? null : entry)
 
-/** What is being entered, by list. It outlasts the page, as the hub may refuse it later. */
+/**
+ * The items that are being added, by the list's id. They survive a reload, and stay until the hub
+ * has accepted them.
+ */
 export function keptEntries(itemsOf: (listId: string) => ShoppingItem[]) {
   const entries = reactive(new Map<string, Entry>())
   const readKept = (listId: string) => readEntry(listId, itemsOf(listId))
-  // A page that was just loaded may show the lists before it is known whose they are.
+  // After a reload the lists can be shown before the user is known. Restore the items once they
+  // are.
   watch(unsavedPlace, () =>
     entries.forEach((entry, listId) => isBlank(entry) && Object.assign(entry, readKept(listId))),
   )
   watch(entries, () => entries.forEach((entry, listId) => keepEntry(listId, entry)))
   onSessionEnd(() => {
-    // Nobody else adds what still waits.
+    // Empty the queue that `ShoppingListCard` is sending, otherwise it would go on in the next
+    // user's name.
     for (const { waiting } of entries.values()) waiting.length = 0
     entries.clear()
   })

@@ -22,13 +22,13 @@ const list = (name = 'Groceries') => store.lists!.find((known) => known.name ===
 const item = (name: string) => list().items.find((known) => known.name === name)!
 const toggles = (id: string) => hub.journal.of(`POST /shopping/items/${id}/toggle`)
 
-test('a tick shows at once, and quick taps end in what the last one said', async () => {
+test('a tick is shown at once, and after several quick taps the last one counts', async () => {
   const { id } = item('Pasta')
   const release = hub.faults.hold(`POST /shopping/items/${id}/toggle`)
   const taps = [store.tick(item('Pasta'), true)]
   expect(item('Pasta').checked).toBe(true)
   taps.push(store.tick(item('Pasta'), false), store.tick(item('Pasta'), true))
-  // What the hub says meanwhile is older than the tap.
+  // This response is older than the tap and must not undo it.
   await store.loadLists()
   expect(item('Pasta').checked).toBe(true)
   release()
@@ -43,7 +43,7 @@ test('a tick shows at once, and quick taps end in what the last one said', async
   expect(item('Pasta').checked).toBe(true)
 })
 
-test('what somebody else has ticked meanwhile is not taken back', async () => {
+test('an item that another user has ticked meanwhile isn’t unticked', async () => {
   const { id } = item('Pasta')
   const isChecked = item('Pasta').checked
   await toggleItem(id)
@@ -53,7 +53,7 @@ test('what somebody else has ticked meanwhile is not taken back', async () => {
   expect(toggles(id)).toHaveLength(1)
 })
 
-test('what two people tick at the same moment stays ticked', async () => {
+test('an item that two users tick at the same moment stays ticked', async () => {
   const before = store.lists!
   await toggleItem(item('Cat food').id)
   hub.faults.fail('GET /shopping', 200, before)
@@ -62,7 +62,7 @@ test('what two people tick at the same moment stays ticked', async () => {
   expect(item('Cat food').checked).toBe(true)
 })
 
-test('a tick that the hub refuses goes back, and the lists stay', async () => {
+test('a refused tick is undone, and the lists stay on the screen', async () => {
   const { id } = item('Butter')
   hub.faults.fail(`POST /shopping/items/${id}/toggle`, 503, { error: 'The hub is busy' })
   await expect(store.tick(item('Butter'), true)).rejects.toThrow('The hub is busy')
@@ -75,7 +75,7 @@ test('a tick that the hub refuses goes back, and the lists stay', async () => {
   expect(store.error).toBe('')
 })
 
-test('every tap on the count counts, and a refused one goes back', async () => {
+test('quick changes of a count end in the last one, and a refused change is undone', async () => {
   const { id } = item('Butter')
   const taps = [2, 3, 4].map((count) => store.setCount(item('Butter'), count))
   expect(item('Butter').count).toBe(4)
@@ -86,7 +86,7 @@ test('every tap on the count counts, and a refused one goes back', async () => {
   expect(item('Butter').count).toBe(4)
 })
 
-test('two people who count one item add up, and nobody counts below one', async () => {
+test('changes of a count by two users are added up, and a count is at least one', async () => {
   const { id } = item('Butter')
   await countItem(id, 4)
   await store.loadLists()
@@ -101,7 +101,7 @@ test('two people who count one item add up, and nobody counts below one', async 
   expect(item('Butter').count).toBe(1)
 })
 
-test('an item that is deleted is no longer counted, without another reading', async () => {
+test('deleting an item updates the list’s total without another request', async () => {
   const before = list()._count!.items
   hub.journal.clear()
   await store.removeItem(item('Bananas'))
@@ -110,7 +110,7 @@ test('an item that is deleted is no longer counted, without another reading', as
   expect(hub.journal.of('GET /shopping')).toEqual([])
 })
 
-test('lists that were asked for before a change don’t undo it when they come later', async () => {
+test('lists that were requested before a change don’t undo the change', async () => {
   const answer = hub.faults.hold('GET /shopping')
   hub.faults.fail('GET /shopping', 200, store.lists!)
   const reading = store.loadLists({ quiet: true })
@@ -120,7 +120,7 @@ test('lists that were asked for before a change don’t undo it when they come l
   expect(item('Tomatoes')).toBeUndefined()
 })
 
-test('what the hub added without being heard is there, and isn’t added again', async () => {
+test('trying again after a lost response doesn’t add an item or a shop twice', async () => {
   hub.faults.lose('POST /shopping/groceries/items')
   await expect(store.addItem('groceries', 'Vinegar')).rejects.toThrow()
   await vi.waitFor(() => expect(item('Vinegar')).toBeDefined())
@@ -141,7 +141,7 @@ test('what the hub added without being heard is there, and isn’t added again',
   expect(names.filter((name) => added.includes(name)).sort()).toEqual(added.sort())
 })
 
-test('what was typed into a list goes with it, so that signing out doesn’t ask', async () => {
+test('deleting a list drops what was typed into it, so signing out doesn’t warn about it', async () => {
   await store.createList({ name: 'Party', shared: false, storeId: null })
   await vi.waitFor(() => expect(list('Party')).toBeDefined())
   const { id } = list('Party')
@@ -156,7 +156,7 @@ test('what was typed into a list goes with it, so that signing out doesn’t ask
   expect(await maySignOut('hub')).toBe(true)
 })
 
-test('a shop of the retailer has an address, others none; a deleted one leaves its lists', async () => {
+test('only the online shop is created with an address, and deleting a shop keeps its lists', async () => {
   await store.addStore('Corner shop', 'manual')
   await store.addStore('Online', 'mercator')
   const [manual, online] = hub.journal.of('POST /shopping/stores')
@@ -168,7 +168,7 @@ test('a shop of the retailer has an address, others none; a deleted one leaves i
   await vi.waitFor(() => expect(list('Workshop').store).toBeNull())
 })
 
-test('the retailer is searched for the text as it was typed', async () => {
+test('the search text is sent to the online shop unchanged', async () => {
   const found = await searchProducts(' mleko & ')
   expect(found).toEqual([])
   expect(hub.journal.of('GET /shopping/mercator/search')[0]!.path).toContain('q=%20mleko%20%26%20&')
@@ -177,7 +177,7 @@ test('the retailer is searched for the text as it was typed', async () => {
   expect(await fillCart('groceries')).toBe('Done')
 })
 
-test('records that are broken or bare empty no screen', async () => {
+test('invalid records and failed requests don’t empty the lists', async () => {
   const lists = [null, { id: 'a' }, { id: 'b', items: [7, { id: 'x', name: 'Salt', count: 0 }] }]
   hub.faults.fail('GET /shopping', 200, lists)
   await store.loadLists()
@@ -191,7 +191,7 @@ test('records that are broken or bare empty no screen', async () => {
   expect(store.lists).toHaveLength(2)
 })
 
-test('nobody sees the lists of whoever was signed in before', async () => {
+test('after signing out, the next user doesn’t see the previous user’s lists', async () => {
   expect(store.lists!.map(({ name }) => name)).not.toContain('Anna’s birthday')
   useAuthStore().logout()
   expect(store.lists).toBeUndefined()

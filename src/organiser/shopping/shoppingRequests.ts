@@ -11,7 +11,10 @@ import type {
   ShoppingStore,
 } from './types'
 
-/* What the hub is asked about shopping. It alone talks to the retailer. */
+/*
+ * The requests to the hub for shopping lists. They include those for the online shop, which only
+ * the hub can access.
+ */
 
 const listOr = (answer: unknown) => (Array.isArray(answer) ? answer : [])
 
@@ -43,7 +46,7 @@ export const clearChecked = (listId: string) =>
 
 export const addItem = (listId: string, name: string) =>
   apiSend('POST', apiPath`/shopping/${listId}/items`, { name })
-/** Ticks an item that isn't, and unticks one that is. */
+/** Ticks an item, or unticks it if it is ticked. The API can't set a certain state. */
 export const toggleItem = (id: string) =>
   apiSend<Partial<ShoppingItem> | null>('POST', apiPath`/shopping/items/${id}/toggle`)
 export const countItem = (id: string, count: number) =>
@@ -66,7 +69,7 @@ export async function searchProducts(text: string): Promise<RetailerProduct[]> {
 export const addProduct = (listId: string, { productUrl, name }: RetailerProduct) =>
   apiSend('POST', '/shopping/mercator/add-to-list', { listId, productUrl, name, count: 1 })
 
-/** Answers what the hub has to say about it. */
+/** Puts a list's products into the online shop's cart. Returns the hub's message for the user. */
 export async function fillCart(listId: string): Promise<string> {
   const answer = await apiSend(
     'POST',

@@ -1,4 +1,7 @@
-/** A shop of the household's. What the retailer sells can be searched, and bought through its cart. */
+/**
+ * A shop of the household. With the type `mercator` it is the online shop, whose products can be
+ * searched and put into its cart.
+ */
 export interface ShoppingStore {
   id: string
   name: string

@@ -16,17 +16,17 @@ import type {
 } from './types'
 
 /**
- * The household's shopping lists and shops. Others change the same lists and no event tells of it:
- * they are read again after most changes, while what is on the screen stays.
+ * The household's shopping lists and shops. The hub sends no event when another user changes them,
+ * so they are reloaded after most changes.
  */
 export const useShoppingListsStore = defineStore('shoppingLists', () => {
-  /** Lists as the hub last sent them; null until it has. */
+  /** The lists as the hub last returned them, or null before that. */
   const sent = ref<ShoppingList[] | null>(null)
   const stores = ref<ShoppingStore[]>([])
   const error = ref('')
   const latestLists = latestWins()
   const latestStores = latestWins()
-  /** How often the lists here have been changed in place. */
+  /** Counts the changes that were made directly in `sent`. */
   let changes = 0
 
   const ticks = choices(sendTick)
@@ -48,16 +48,23 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const itemNow = async (id: string) =>
     (await requests.readLists()).flatMap(({ items }) => items).find((item) => item.id === id)
 
-  /** The hub only flips: what somebody else has ticked meanwhile would be taken back. */
+  /**
+   * Ticks or unticks an item. The hub can only toggle, so first read the current state: another
+   * user may have ticked it already.
+   */
   async function sendTick(id: string, checked: boolean) {
     if ((await itemNow(id))?.checked === checked) return checked
     const flipped = await requests.toggleItem(id)
-    // On a slow line the other one's tick may have been on its way, too.
+    // If another user ticked it at the same moment, the second request has unticked it. Toggle it
+    // once more.
     if (flipped?.checked === !checked) await requests.toggleItem(id)
     return checked
   }
 
-  /** Others count, too: what was tapped here is added to what the hub holds by now. */
+  /**
+   * Saves an item's count. Another user may have changed it meanwhile, so add the difference to the
+   * hub's current count.
+   */
   async function sendCount(id: string, count: number, before: number) {
     const held = (await itemNow(id))?.count ?? before
     const sum = Math.max(1, held + count - before)
@@ -66,8 +73,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   }
 
   /**
-   * Never fails: `error` tells, and lists that are there stay. A `quiet` reading that fails is only
-   * logged then.
+   * Loads the lists. Doesn't throw: after a failure `error` has the message, and the old lists
+   * stay. With `quiet`, the failure is only logged if there are lists to show.
    */
   async function loadLists({ quiet = false } = {}) {
     const isLatest = latestLists()
@@ -76,7 +83,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     try {
       const answer = await requests.readLists()
       if (!isLatest()) return
-      // It may be older than the change.
+      // The list was changed here during the request, so the response may be outdated.
       if (before !== changes) return await loadLists({ quiet })
       sent.value = answer
       dropDeleted(answer)
@@ -131,7 +138,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     try {
       await request
     } catch (reason) {
-      // The hub may have done it, and only its answer got lost.
+      // The hub may have made the change although the response got lost.
       void loadLists({ quiet: true })
       throw reason
     }
@@ -145,7 +152,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   interface Wanted {
     listId: string
     name: string
-    /** For what the retailer sells. */
+    /** Set for products of the online shop. */
     productUrl?: string
   }
   const itemsOf = (lists: ShoppingList[]) =>

@@ -1,21 +1,24 @@
 import type { DeviceValueConfig } from '../types'
 
-/** What the editor of a list has to know about triggers, conditions or actions. */
+/** What differs between triggers, conditions and actions, for `EntryEditor`. */
 export interface EntryKind<T> {
   noun: 'Trigger' | 'Condition' | 'Action'
   typeField: string & keyof T
-  /** What an entry begins as. */
+  /** Returns a new, empty entry. */
   create(): T
   /** Icons by the entry's type. */
   icons: Record<string, string>
   otherIcon: string
   emptyIcon: string
   emptyText: string
-  /** What it is about, where neither its title nor its description tells. */
+  /**
+   * Returns a line that is shown between the title and the description, such as the device's name.
+   * It can be empty.
+   */
   subject?(entry: T): string
-  /** The line below its title in the list. */
+  /** Returns the description below the title. */
   describe(entry: T): string
-  /** Whether it says enough to be taken into the list. */
+  /** True if all required fields are filled in. */
   isComplete(entry: T): boolean
 }
 
@@ -28,12 +31,12 @@ export const operators = [
   { value: '<=', label: 'Less or Equal' },
 ]
 
-/** False, 0 and empty text are values; an emptied number field holds none. */
+/** True unless the value is missing. An emptied number field holds null. */
 export const isGiven = (value: unknown) => value !== undefined && value !== null
 
-/** What a line of text says of a part that may be missing. */
+/** Returns the part as text, or "?" if it is missing. */
 export const shown = (part: unknown) => (isGiven(part) ? String(part) : '?')
 
-/** The value's name, when it was kept beside its id. */
+/** Returns the names of the device and its value, if they were stored with the value's id. */
 export const valueNameOf = ({ _deviceName, _propertyName }: DeviceValueConfig) =>
   _deviceName && _propertyName ? `${_deviceName} - ${_propertyName}` : ''

@@ -6,7 +6,7 @@ import PersonField from './PersonField.vue'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
 
-test('a person is found by address, kept with a name, and forgotten with both', async () => {
+test('a person can be found by email address, and is stored with id and name until the field is cleared', async () => {
   vi.mocked(apiJson).mockResolvedValue([
     {
       id: 'a',

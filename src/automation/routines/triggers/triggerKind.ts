@@ -35,7 +35,10 @@ export const triggerKind: EntryKind<RoutineTrigger> = {
   isComplete: isRoutineTriggerComplete,
 }
 
-/** A schedule in words; nothing where the words would only repeat it. */
+/**
+ * Returns the schedule in words, or an empty text if there are no better words than the expression
+ * itself.
+ */
 function scheduleText(expression: string) {
   const text = describeCronExpression(expression)
   return text.endsWith(expression) ? '' : text

@@ -6,20 +6,20 @@ import { reasonOf } from '@/ui/useActions'
 import { routinesOf } from '../routine'
 import type { RoutineTrigger } from '../types'
 
-/** Where other services start routines: beside the API, without a credential. */
+/** Returns the address below which webhooks are called: beside `/api`, and without signing in. */
 export const getWebhookBaseUrl = () =>
   `${getRuntimeConfig().apiUrl.replace(/\/api\/?$/, '')}/webhooks`
 
 /**
- * Gives the trigger a new address; the old one is dead from then on. Whoever replaces it wants that: a
- * failure tells where it isn't.
+ * Replaces a trigger's webhook address and returns the new one. The old address stops working.
+ * Users replace an address that has leaked, so the error says if the old one is still valid.
  */
 export async function regenerateWebhook(triggerId: string, old?: string) {
   const path = apiPath`/routines/triggers/${triggerId}/regenerate-hook`
   try {
     return await apiSend<{ hookId: string }>('POST', path)
   } catch (error) {
-    // The hub may have replaced it and its answer got lost.
+    // Without a response, look whether the hub has replaced the address anyway.
     const hookId = isUnanswered(error) ? await heldHook(triggerId) : old
     if (hookId && hookId !== old) return { hookId }
     if (!hookId) throw error

@@ -11,14 +11,20 @@ import type { SceneAction } from '../types'
 import { useValueTables } from './useValueTables'
 import { actionsOf, rowsOf, unlisted } from './valueRows'
 
-/** What a scene sets, from the hub to the tables and back. They show while `isShown`. */
+/**
+ * Loads the actions of a scene, fills the tables in which the user edits them, and saves them. A
+ * table is only made once `isShown` is true.
+ */
 export function useSceneValues(
   sceneId: string,
   roomId: () => string | null,
   isShown: () => boolean,
 ) {
   const entities = useEntitiesStore()
-  /** Until it has been read there is no table, so that nothing is overwritten unseen. */
+  /**
+   * The actions as they were loaded. Until then there is no table, otherwise saving would overwrite
+   * actions that the user never saw.
+   */
   const known = useHubRecord({
     initial: { actions: [] as SceneAction[] },
     load: async () => ({ actions: await readSceneActions(sceneId) }),
@@ -27,14 +33,17 @@ export function useSceneValues(
     () => (isShown() && known.loaded ? roomId() : null),
     () => known.record.actions,
   )
-  /** What was to be saved each time: the hub may have stored it, whatever it answered. */
+  /**
+   * The actions of every attempt to save. The hub may have stored any of them, even if the request
+   * failed.
+   */
   const tried: SceneAction[][] = []
-  /** What the tables said when the hub took it for certain. */
+  /** The tables' content at the last successful save. */
   let taken: SceneAction[] | undefined
 
   /**
-   * Answers the request that saves what was changed in the tables, which may be nothing; or none, when
-   * somebody was asked and thinks better of it.
+   * Returns a function that saves the changes of the tables; if nothing has changed, it does
+   * nothing. Returns undefined if the user was asked about other actions and cancelled.
    */
   async function prepare(): Promise<(() => Promise<void>) | undefined> {
     const begun = known.record.actions
@@ -50,7 +59,10 @@ export function useSceneValues(
     }
   }
 
-  /** The actions that the room's table doesn't list are kept, unless somebody wants them removed. */
+  /**
+   * The table lists only one room's values. If the scene has actions beside them, asks whether to
+   * keep or to remove those. Returns undefined if the user cancels.
+   */
   async function withoutUnwanted(actions: SceneAction[]): Promise<SceneAction[] | undefined> {
     const room = roomId()
     const others = room ? unlisted(rowsOf(entities.devices, room, actions), actions) : []
@@ -77,7 +89,7 @@ export function useSceneValues(
   return {
     known,
     table,
-    /** An empty table isn't a choice: saving it would empty the scene. */
+    /** False for an empty table, because saving it would remove all actions of the scene. */
     isReady: computed(() => Boolean(table.value?.rows.length) && !table.value!.building),
     prepare,
   }

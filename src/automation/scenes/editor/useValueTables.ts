@@ -11,13 +11,13 @@ const PARALLEL_READS = 4
 
 export interface ValueTable {
   rows: ValueRow[]
-  /** Its choices are still being read. */
+  /** The options of its selects are still being loaded. */
   building: boolean
 }
 
 /**
- * What a scene can set, a table for each room. It is made when it is first shown, and keeps what was
- * chosen in it when people look elsewhere.
+ * The tables of values that a scene can set, one for each room. A table is made when its room is
+ * first shown, and keeps the user's choices while another room is shown.
  */
 export function useValueTables(
   shownRoom: () => string | null,
@@ -34,7 +34,7 @@ export function useValueTables(
     table.building = false
   })
 
-  /** Without an answer there is nothing to choose from; the value stays as it is. */
+  /** Loads the options of a select. If that fails, the list stays empty and the value unchanged. */
   async function readOptions(row: ValueRow) {
     if (row.trait.trait_type !== 'Enum') return
     const answer = await apiJson<{ enum_options?: EnumOption[] } | null>(

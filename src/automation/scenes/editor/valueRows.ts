@@ -3,7 +3,7 @@ import { propertyName, traitOf, type ValueTrait } from '@/devices/values/valueSe
 import { targetsOf, valueIdOf } from '../sceneActions'
 import type { SceneAction } from '../types'
 
-/** A value that the scene can set. */
+/** A row of the table: a value that the scene can set. */
 export interface ValueRow {
   valueId: string
   deviceId: string
@@ -12,13 +12,16 @@ export interface ValueRow {
   trait: ValueTrait
   included: boolean
   targetValue: unknown
-  /** The value as it was when the table was made. */
+  /** The device's value when the table was made. */
   currentValue: unknown
 }
 
 const unset = { Boolean: false, Number: 0, Color: '', String: '', Enum: '' }
 
-/** Everything in a room that can be set; what the scene doesn't set begins with what it is now. */
+/**
+ * Returns a row for every settable value in the room. Values that the scene doesn't set yet start
+ * with the device's current value.
+ */
 export function rowsOf(
   devices: readonly Device[],
   roomId: string,
@@ -34,7 +37,7 @@ export function rowsOf(
         .filter(({ modeSettable }) => modeSettable !== false)
         .map((value) => {
           const { valueKey = '' } = value
-          // Hubs write the keys of colours in either case.
+          // Some hubs write the keys of colours in lower case, others don't.
           const trait = traitOf({ ...value, valueKey: valueKey.toLowerCase() })
           const included = targets.has(value.id)
           return {
@@ -53,15 +56,19 @@ export function rowsOf(
     )
 }
 
-/** The actions that the table doesn't list: of other rooms, of other kinds, of what can't be set now. */
+/**
+ * Returns the actions that have no row in the table: those for other rooms, for values that can't
+ * be set now, and those of other types.
+ */
 export function unlisted(rows: readonly ValueRow[], actions: readonly SceneAction[]) {
   const listed = new Set(rows.map(({ valueId }) => valueId))
   return actions.filter((action) => !listed.has(valueIdOf(action)))
 }
 
 /**
- * The scene as the table has it. What stays keeps its delay and its place, and an earlier step to the
- * same value, such as the first half of a blink, its own target. What was added comes last.
+ * Returns the scene's actions as the user has edited them in the table. Existing actions keep their
+ * order and delay; new ones are added at the end. If several actions set the same value, such as a
+ * lamp that blinks, the table's value goes to the last of them.
  */
 export function actionsOf(
   rows: readonly ValueRow[],

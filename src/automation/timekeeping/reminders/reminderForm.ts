@@ -5,7 +5,7 @@ import type { Reminder } from '../types'
 export interface ReminderForm {
   title: string
   description: string
-  /** Local, as its two fields hold them: `2026-01-31` and `07:30`. */
+  /** Local date and time, such as `2026-01-31` and `07:30`. */
   date: string
   time: string
   recurrence: string
@@ -33,7 +33,10 @@ export function reminderFormOf(reminder: Reminder | null, now = new Date()): Rem
   }
 }
 
-/** What the hub is told; null while something is missing. What is left out it takes for cleared. */
+/**
+ * Returns the request's body, or null if a required field is empty. Empty optional fields are left
+ * out, and the hub then clears them.
+ */
 export function reminderFieldsOf(form: ReminderForm) {
   const title = form.title.trim()
   if (!title || !form.date || !form.time) return null

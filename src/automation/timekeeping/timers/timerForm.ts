@@ -15,11 +15,11 @@ export const emptyTimerForm = (): TimerForm => ({
   seconds: 0,
 })
 
-/** In seconds. */
+/** Returns the timer's length in seconds. */
 export const durationOf = ({ hours, minutes, seconds }: TimerForm): number =>
   (hours ?? 0) * 3600 + (minutes ?? 0) * 60 + (seconds ?? 0)
 
-/** What the hub is told; null while something is missing. */
+/** Returns the request's body, or null if the name or the time is missing. */
 export function timerFieldsOf(form: TimerForm) {
   const { label, sound } = form
   const duration = durationOf(form)

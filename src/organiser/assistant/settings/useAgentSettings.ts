@@ -5,17 +5,23 @@ import type { AgentConfig, AgentLocalConfig } from '../types'
 import { useAgentStore } from '../useAgentStore'
 
 export interface AgentForm extends AgentLocalConfig {
-  /** The key for the provider's service. It is never kept on this device. */
+  /**
+   * The API key for the provider's service. It is only sent to the hub, never stored on this
+   * device.
+   */
   geminiApiKey: string
 }
 
-/** The hub's record of the assistant, and this device's copy of it. */
+/**
+ * The form for the assistant's settings. They are saved on the hub, and a copy without the API key
+ * on this device.
+ */
 export function useAgentSettings() {
   const agent = useAgentStore()
   const remembered = agent.config
 
   return useSettingsForm<AgentForm>({
-    // The device writes its wake word with a blank.
+    // This device's default has a space in the wake word, the hub an underscore.
     initial: {
       ...remembered,
       wakeWord: remembered.wakeWord.replaceAll(' ', '_'),

@@ -1,4 +1,4 @@
-/* What the assistant can speak, as the hub's speech synthesis names it. */
+/* The languages and voices of the assistant, with the ids of the hub's speech synthesis. */
 
 export interface AgentLanguageOption {
   code: string
@@ -90,13 +90,13 @@ const voices: AgentVoiceOption[] = [
   { id: 'sw_CD-lanfrica-medium', language: 'sw', label: 'Swahili (CD) - Lanfrica' },
 ]
 
-/** Some languages have none. */
+/** Returns a language's first voice, or undefined, because some languages have none. */
 export const firstVoiceOf = (language: string): string | undefined =>
   voices.find((voice) => voice.language === language)?.id
 
 /**
- * To choose from: the voices of a language, or the English ones where it has none. The one that is
- * kept stands among them, whatever it speaks.
+ * Returns the voices to choose from: those of the language, or the English ones if it has none. The
+ * voice that is set at present is always among them.
  */
 export function voicesFor(language: string, kept: string): AgentVoiceOption[] {
   const spoken = firstVoiceOf(language) ? language : 'en'

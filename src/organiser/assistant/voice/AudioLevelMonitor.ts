@@ -1,6 +1,6 @@
 import { openAudioContext } from '@/media/audio/context'
 
-/** How loud an open microphone is, once a frame, from 0 to 100. */
+/** Measures the loudness of an open microphone, from 0 to 100, once for each animation frame. */
 export class AudioLevelMonitor {
   private readonly context = openAudioContext()
   private readonly analyser = this.context.createAnalyser()

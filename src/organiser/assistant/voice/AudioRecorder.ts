@@ -15,7 +15,7 @@ interface RecorderOptions {
 }
 
 interface RecorderEvents {
-  /** A slice of the recording; all of them in their order make one file. */
+  /** A piece of the recording. Joined in their order, the pieces are one audio file. */
   'audio-chunk': { data: ArrayBuffer; timestamp: number }
   'recording-started': void
   'recording-stopped': void
@@ -32,14 +32,14 @@ const CONTAINERS = [
   'audio/mp4',
 ] as const
 
-/** Records speech and hands it out piece by piece. The microphone is open only meanwhile. */
+/** Records speech and emits it piece by piece. The microphone is only open during a recording. */
 export class AudioRecorder extends Emitter<RecorderEvents> {
   readonly config: Required<RecorderOptions>
   private mediaRecorder: MediaRecorder | null = null
   private audioStream: MediaStream | null = null
   private audioChunks: Blob[] = []
   private isRecording = false
-  /** Ends with the delivery of the newest piece. */
+  /** Resolves once all pieces so far have been emitted. */
   private delivery: Promise<void> = Promise.resolve()
 
   constructor(options: RecorderOptions = {}) {
@@ -98,7 +98,8 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
     recorder.ondataavailable = ({ data }) => {
       if (data.size === 0 || this.mediaRecorder !== recorder) return
       this.audioChunks.push(data)
-      // One after another: a small piece is read faster than the larger one before it.
+      // Wait for the previous piece, because a small piece is read faster than a large one before
+      // it.
       this.delivery = this.delivery.then(async () => {
         const bytes = await data.arrayBuffer()
         if (this.mediaRecorder !== recorder) return
@@ -112,7 +113,7 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
     }
   }
 
-  /** Answers the whole recording, once every piece of it has been handed out. */
+  /** Returns the whole recording, after all its pieces have been emitted. */
   async stopRecording(): Promise<Blob | null> {
     const recorder = this.mediaRecorder
     if (!this.isRecording || !recorder) {
@@ -160,7 +161,7 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
     console.log('[AudioRecorder] Recording cancelled')
   }
 
-  /** Lets go of the microphone and of what was recorded. */
+  /** Closes the microphone and drops the recording. */
   cleanup(): void {
     closeMicrophone(this.audioStream ?? undefined)
     this.audioStream = null

@@ -1,4 +1,3 @@
-/** Named events, each with any number of handlers, which are called in the order they came. */
 export class Emitter<Events extends object> {
   private handlers = new Map<keyof Events, ((value: never) => void)[]>()
 

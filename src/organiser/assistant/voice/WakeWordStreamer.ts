@@ -16,27 +16,36 @@ interface StreamerEvents {
   'permission-denied': void
 }
 
-/** Speech is far from full loudness: so much more, and it fills the meter. */
+/** Amplifies the level for the meter, because normal speech is far below full loudness. */
 const LEVEL_GAIN = 5
 
-/** Keeps the microphone open and lets the hub listen for the wake word. */
+/** Keeps the microphone open and streams it to the hub, which listens for the wake word. */
 export class WakeWordStreamer extends Emitter<StreamerEvents> {
   private socket: HubSocket | null = null
   private microphone: PcmMicrophone | null = null
-  /** A person may turn it off again while the browser still asks whether the microphone may be used. */
+  /**
+   * Identifies the latest `start`. If the user switches it off while the browser still asks for
+   * permission, the microphone is closed again.
+   */
   private wanted: object | null = null
 
   get active(): boolean {
     return this.microphone !== null
   }
 
-  /** Unplugged, or taken by another program: nobody is to believe that the home still listens. */
+  /**
+   * The microphone was unplugged, or another program took it. Report an error, otherwise the user
+   * would believe that the assistant still listens.
+   */
   private async lose() {
     await this.stop()
     this.emit('error', 'The microphone was disconnected')
   }
 
-  /** Connections come and go while the microphone stays open. */
+  /**
+   * Sets the connection to stream to. After a reconnect it is a new one, while the microphone stays
+   * open.
+   */
   setSocket(socket: HubSocket | null): void {
     this.socket = socket
   }
@@ -71,7 +80,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
     this.emit('stopped')
   }
 
-  /** Tells the hub that the request has been said, without waiting for silence. */
+  /** Ends the spoken request at once, otherwise the hub waits for a pause. */
   commitCapture(): void {
     this.send('agent:wakeword:commit')
   }
@@ -87,7 +96,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
     this.emitChunk(floatTo16BitPcm(samples))
   }
 
-  /** Nothing waits for a connection: old sound would be of no use. */
+  /** Drops the sound while there is no connection, because it would be of no use later. */
   private send(event: string, ...payload: ArrayBuffer[]) {
     if (this.socket?.connected) this.socket.emit(event, ...payload)
   }

@@ -21,7 +21,7 @@ class FakeRecorder extends EventTarget {
     this.state = 'recording'
     FakeRecorder.current = this
   }
-  /** A piece whose bytes take so long to read. */
+  /** Records a piece whose bytes take `delay` milliseconds to read. */
   hear(text: string, delay: number) {
     const data = new Blob([text])
     const bytes = new TextEncoder().encode(text).buffer
@@ -61,7 +61,7 @@ function listenedRecorder() {
   return { recorder, pieces }
 }
 
-test('a recording is handed out in its order, and whole before it ends', async () => {
+test('all pieces of a recording are emitted, in their order, before it ends', async () => {
   const { recorder, pieces } = listenedRecorder()
   expect(recorder.config.mimeType).toBe('audio/mp4')
   expect(recorder.createAudioLevelMonitor()).toBeNull()
@@ -77,7 +77,7 @@ test('a recording is handed out in its order, and whole before it ends', async (
   expect(opened).toEqual([expect.objectContaining({ stopped: true })])
 })
 
-test('of a cancelled recording nothing more is handed out', async () => {
+test('a cancelled recording emits nothing more and closes the microphone', async () => {
   const { recorder, pieces } = listenedRecorder()
   await recorder.startRecording()
   FakeRecorder.current.hear('secret', 5)
@@ -87,7 +87,7 @@ test('of a cancelled recording nothing more is handed out', async () => {
   expect(opened[0]?.stopped).toBe(true)
 })
 
-test('the home hears frames while it is connected, and the level tells how loud', async () => {
+test('sound is streamed only while there is a connection, and its level is measured', async () => {
   const streamer = new WakeWordStreamer()
   const socket = { connected: false, emit: vi.fn() }
   streamer.setSocket(socket as never)
@@ -110,7 +110,7 @@ test('the home hears frames while it is connected, and the level tells how loud'
   expect((socket.emit.mock.calls[0]![1] as ArrayBuffer).byteLength).toBe(8192)
 })
 
-test('a home whose microphone was unplugged does not seem to listen', async () => {
+test('an unplugged microphone is reported as an error, and the streamer is no longer active', async () => {
   const streamer = new WakeWordStreamer()
   const failed = new Promise((resolve) => streamer.on('error', resolve))
   await streamer.start()
@@ -119,7 +119,7 @@ test('a home whose microphone was unplugged does not seem to listen', async () =
   expect(streamer.active).toBe(false)
 })
 
-test('turned off while the browser still asks, the microphone does not stay open', async () => {
+test('if the user switches it off before the browser allows the microphone, the microphone is closed again', async () => {
   navigator.mediaDevices.getUserMedia = () =>
     new Promise((resolve) => (allow = () => resolve(openStream() as never)))
   const streamer = new WakeWordStreamer()

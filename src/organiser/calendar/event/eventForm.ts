@@ -12,18 +12,18 @@ export interface EventForm {
   allDay: boolean
   location: string
   description: string
-  /** Empty for the calendar's colour. */
+  /** Empty to use the calendar's colour. */
   color: string
 }
 
-/** What was marked in the calendar, in its own texts. */
+/** The time that the user has selected in the calendar, as days or timestamps. */
 export interface Selection {
   startAt: string
   endAt: string
   allDay: boolean
 }
 
-/** Hours for whole days that become a part of one. */
+/** The time to begin with when the user unticks "All day". */
 const workingHour = { startTime: '09:00', endTime: '10:00' }
 
 const timed = (start: Date, end: Date | null) => ({
@@ -70,7 +70,10 @@ export function formOfSelection(selection: Partial<Selection>, calendarId: strin
   }
 }
 
-/** The end keeps its distance when the start is moved. Without an end, or a whole start, it stays. */
+/**
+ * Returns the end after the start was moved, so that the event keeps its length. If a field is
+ * empty, the end stays as it is.
+ */
 export function endAfterMove(form: EventForm, before: { startDate: string; startTime: string }) {
   const { startDate, startTime, endDate, endTime } = form
   if (form.allDay) {
@@ -85,7 +88,7 @@ export function endAfterMove(form: EventForm, before: { startDate: string; start
 
 const at = (date: string, time: string) => new Date(`${date}T${time}`)
 
-/** An event as it is sent: without what is empty. */
+/** Returns the request's body for an event, without its empty fields. */
 export function bodyOfEvent(event: CalendarEvent): EventBody {
   const { title, calendarId, startAt, endAt, allDay, location, description, color } = event
   const { recurrence } = event
@@ -102,7 +105,10 @@ export function bodyOfEvent(event: CalendarEvent): EventBody {
   }
 }
 
-/** What the hub is told. Fails with a reason for people when the times make no sense. */
+/**
+ * Returns the request's body for a form. Throws an error for the user if the start is missing or
+ * after the end.
+ */
 export function bodyOfForm(form: EventForm, recurrence: string | undefined): EventBody {
   const { title, calendarId, allDay, location, description, color } = form
   const { start, end } = spanOf(form)
@@ -123,7 +129,8 @@ export function bodyOfForm(form: EventForm, recurrence: string | undefined): Eve
 
 function spanOf({ allDay, startDate, startTime, endDate, endTime }: EventForm) {
   if (allDay) {
-    // A hidden field is no reason to refuse: the last day is never before the first.
+    // The end date may be hidden, so don't reject a date before the start: use the start date
+    // instead.
     const last = endDate < startDate ? startDate : endDate
     return { start: at(startDate, '00:00'), end: endDate ? at(last, '23:59:59') : null }
   }

@@ -12,7 +12,7 @@ const isAt = (event: CalendarEvent, startAt: string) =>
   +momentOf(event.startAt) === +momentOf(startAt)
 const readWhere = async (path: string) => readEvents((await heldNow(() => apiJson(path))) ?? [])
 
-/** Asks for what stands in the calendar at the time of an event. */
+/** Returns the request's path for all events at the time of this one. */
 function pathOfTime({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
   const start = momentOf(startAt)
   const end = endAt ? momentOf(endAt) : start
@@ -23,27 +23,30 @@ function pathOfTime({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
 }
 
 /**
- * An event as the hub holds it now. It is looked for where it stood, under whatever title, and by its
- * title wherever somebody has moved it. Undefined when it is gone.
+ * Returns an event as the hub has it now, or undefined if it was deleted. The API can't request a
+ * single event. So look at its old time first, where it may have got another title, and then search
+ * for its title, because another user may have moved it.
  */
 export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent | undefined> {
   const { id, title, startAt, endAt, allDay, recurrence } = event
   const find = async (path: string) => {
     const same = (await readWhere(path)).filter((item) => item.id === id)
-    // Hubs may give one id to all the times that an event comes again.
+    // On some hubs all occurrences of a repeated event have the same id.
     return same.find((item) => isAt(item, startAt)) ?? same[0]
   }
 
   const there = await find(pathOfTime(event))
   if (there || !title.trim()) return there
   const elsewhere = await find(apiPath`/calendar/search/${title.trim()}`)
-  // A search brings the next time of what comes again, which says nothing of when this one is.
+  // For a repeated event the search returns its next occurrence, so keep the time of the one that
+  // was opened.
   return elsewhere && recurrence ? { ...elsewhere, startAt, endAt, allDay } : elsewhere
 }
 
 /**
- * The event that a change has left there, if the hub made it unheard. Hubs may name each time that an
- * event comes again by its hour: it then has another id, and a change under the old one moves it again.
+ * Looks for the event that an unanswered request has left behind. On some hubs an occurrence's id
+ * contains its time: if the request has moved it, it has a new id, and sending the change again
+ * with the old id would move it twice.
  */
 export const readChangedEvent = async (body: EventBody): Promise<CalendarEvent | undefined> =>
   (await readWhere(pathOfTime(body))).find(

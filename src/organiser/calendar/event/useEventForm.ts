@@ -13,7 +13,10 @@ import {
 } from './eventForm'
 import { pathOfEvent, readChangedEvent, readEventNow } from './readEventNow'
 
-/** A form as it is merged with what others saved: begin and end move together. */
+/**
+ * Returns the form as it is merged with other users' changes. The times are one field, so that
+ * start and end always belong together.
+ */
 const partsOf = ({ title, ...form }: EventForm, recurrence?: string | null) => {
   const { allDay, startDate, startTime, endDate, endTime, ...texts } = form
   const times = [allDay, startDate, startTime, endDate, endTime] as const
@@ -21,7 +24,10 @@ const partsOf = ({ title, ...form }: EventForm, recurrence?: string | null) => {
 }
 type Parts = ReturnType<typeof partsOf>
 
-/** Whoever changes a title moves nothing, whatever the texts of the event say that the fields can't. */
+/**
+ * Returns the request's body. If the user hasn't changed the times, the event's own timestamps are
+ * sent, because the form's fields can't hold all of them, such as seconds.
+ */
 function bodyOf({ times, recurrence, ...texts }: Parts, event: CalendarEvent | null): EventBody {
   const [allDay, startDate, startTime, endDate, endTime] = times
   const form = { ...texts, allDay, startDate, startTime, endDate, endTime }
@@ -30,7 +36,9 @@ function bodyOf({ times, recurrence, ...texts }: Parts, event: CalendarEvent | n
   return { ...body, startAt: event.startAt, endAt: event.endAt ?? undefined, allDay: event.allDay }
 }
 
-/** The dialog's fields: filled from an event or a selection, and turned into what the hub is told. */
+/**
+ * The form of the event dialog: fills its fields from an event or a selected time, and saves them.
+ */
 export function useEventForm(
   event: CalendarEvent | null,
   selection: Partial<Selection>,
@@ -46,7 +54,8 @@ export function useEventForm(
   const snapshot = ref(text())
   const isChanged = computed(() => text() !== snapshot.value)
 
-  // The list of calendars may arrive after the dialog has opened.
+  // The calendars may be loaded after the dialog has opened. Choosing the default one then doesn't
+  // count as a change by the user.
   watch(defaultCalendarId, (id) => {
     if (form.value.calendarId) return
     const wasChanged = isChanged.value
@@ -58,7 +67,7 @@ export function useEventForm(
   watch(
     () => [form.value.startDate, form.value.startTime] as const,
     ([startDate, startTime]) => {
-      // While a date is being typed there is none.
+      // The fields are empty while the user types a date.
       if (!startDate || !startTime) return
       Object.assign(form.value, endAfterMove(form.value, start))
       start = { startDate, startTime }
@@ -68,7 +77,10 @@ export function useEventForm(
 
   const initialRepeat = JSON.stringify(repeat.value)
   const initialRule = buildRecurrenceRule(repeat.value, form.value.startDate)
-  /** A rule that says more than the fields can show stays as it is until they are touched. */
+  /**
+   * Some rules have details that the fields can't show. Keep such a rule until the user changes the
+   * fields.
+   */
   function recurrence(): string | undefined {
     const isRicher = event?.recurrence && event.recurrence !== initialRule
     if (isRicher && JSON.stringify(repeat.value) === initialRepeat) return event.recurrence!
@@ -79,9 +91,9 @@ export function useEventForm(
   const body = () => bodyOf(shown(), event)
 
   const edit = event && beginEdit(partsOf(formOfEvent(event), event.recurrence), pathOfEvent(event))
-  /** As the hub was last seen to hold it. */
+  /** The event as the hub last returned it. */
   let now = event
-  /** What was sent last: the hub may have taken it, and its answer got lost. */
+  /** The last request's body. If its response got lost, the hub may have saved it anyway. */
   let sent: EventBody | undefined
   async function readHeld(): Promise<CalendarEvent | undefined> {
     const held = (now && (await readEventNow(now))) ?? (sent && (await readChangedEvent(sent)))
@@ -89,7 +101,10 @@ export function useEventForm(
     return held
   }
 
-  /** `send` is handed the id that the event has by now, or none for a new one. */
+  /**
+   * `send` gets the event's current id, which can change when it is moved, or undefined for a new
+   * event.
+   */
   async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
     const own = body()
     if (!edit) {

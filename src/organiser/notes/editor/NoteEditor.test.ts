@@ -12,7 +12,7 @@ async function open(modelValue: string) {
   return { editor, text: () => wrapper.props('modelValue'), wrapper }
 }
 
-test('each key writes the text out once, and never the data of its pictures', async () => {
+test('a key press serializes the text only once, and without the data of its pictures', async () => {
   const photo = '<img src="data:image/png;base64,AAAA">'
   const drawing = '<img src="data:image/svg+xml,&lt;svg id=&quot;a&amp;b&quot;/&gt;" alt="0">'
   const { editor, text } = await open(`<p>Boots</p>${photo}<blockquote>${drawing}</blockquote>`)
@@ -26,7 +26,7 @@ test('each key writes the text out once, and never the data of its pictures', as
   expect(outputs[0]).not.toContain('data:')
 })
 
-test('undo never brings back a text that the hub has replaced', async () => {
+test('undo doesn’t revert changes that came from the hub', async () => {
   const { editor, text, wrapper } = await open('<p>White</p>')
   await wrapper.setProps({ modelValue: '<p>White, green</p>' })
   editor.commands.insertContentAt(1, 'Blue, ')
@@ -38,26 +38,26 @@ test('undo never brings back a text that the hub has replaced', async () => {
 const GAP = '\u2003'
 test.each([
   [
-    'of a web page',
+    'from a web page',
     '<table><tr><td>041 555 017</td><td>2nd floor</td></tr><tr><td>041 555 018</td><td>Attic</td></tr></table>',
     `<p>041 555 017${GAP}2nd floor</p><p>041 555 018${GAP}Attic</p>`,
   ],
   [
-    'of a letter, with a heading in bold',
+    'from a text document, with a bold heading',
     '<table><thead><tr><th style="font-weight: bold"><p>Room</p></th><th><div><p>m²</p></div></th></tr></thead><tbody><tr><td><p>Attic</p></td><td><p>24</p></td></tr></tbody></table>',
     `<p><strong>Room</strong>${GAP}m²</p><p>Attic${GAP}24</p>`,
   ],
   [
-    'of a spreadsheet, with an empty cell',
+    'from a spreadsheet, with an empty cell',
     '<table><tr><td>Attic</td><td><br></td><td>24</td></tr></table>',
     `<p>Attic${GAP}${GAP}24</p>`,
   ],
   [
-    'that lays out a mail',
+    'that is the layout of an email',
     '<table><tr><td><p>Dear all,</p><p>see you</p></td><td>Anna</td><td><ul><li>Tent</li></ul></td></tr></table>',
     `<p>Dear all,</p><p>see you</p><p>Anna</p><ul><li><p>Tent</p></li></ul>`,
   ],
-])('a pasted table %s becomes lines', async (_, table, lines) => {
+])('a pasted table %s is converted to lines', async (_, table, lines) => {
   const { editor, text } = await open('')
   editor.view.pasteHTML(table, new Event('paste') as ClipboardEvent)
   await vi.waitFor(() => expect(text()).not.toBe(''))

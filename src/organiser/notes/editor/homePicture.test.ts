@@ -22,6 +22,6 @@ it.each([
   ['http://172.32.0.1/a.png', 'http://172.32.0.1/a.png'],
   ['data:image/png;base64,AA==', 'data:image/png;base64,AA=='],
   ['javascript:alert(1)', null],
-])('a picture at %s is read from %s', async (address, url) => {
+])('a picture stored as %s is loaded from %s', async (address, url) => {
   expect(await homePictureUrl(address)).toBe(url)
 })

@@ -1,13 +1,14 @@
 import { loadSavedConnections } from '@/core/connect/savedConnections'
 import { hubPictureUrl } from '@/shell/pictures'
 
-/** Names and addresses that lead somewhere else on every device and in every network. */
+/** Host names and addresses that are only valid on one device or in one network. */
 const PRIVATE =
   /^(localhost|.+\.local|(127|10)(\.\d+){3}|192\.168(\.\d+){2}|172\.(1[6-9]|2\d|3[01])(\.\d+){2}|\[(::1|f[cd].*|fe[89ab].*)\])$/
 
 /**
- * Where a note's picture is read. Its address names the hub as the device that inserted it reached
- * it: every other device reads it from the hub that it uses itself. Pictures of websites stay there.
+ * Returns the address from which this device can load a picture of a note. The stored address has
+ * the hub's host name as the device that inserted the picture knew it, so replace that by the one
+ * that this device uses. Pictures of other websites keep their address.
  */
 export async function homePictureUrl(address: string | null): Promise<string | null> {
   const url = hubPictureUrl(address)

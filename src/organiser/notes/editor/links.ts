@@ -2,8 +2,8 @@ const KNOWN = /^(https?|mailto|tel):/i
 const OTHER = /^[a-z][a-z0-9+.-]*:(?!\d)/i
 
 /**
- * The address that a link gets for what was typed, or found in a note: web, mail and phone only.
- * One without a scheme is a web address.
+ * Returns the address for a link, or null if it isn't a web, mail or phone address. The text was
+ * typed by the user or comes from a note. Without a scheme it is a web address.
  */
 export function linkAddress(typed: string | null | undefined): string | null {
   const text = typed?.trim() ?? ''

@@ -9,8 +9,9 @@ import { linkAddress } from './links'
 import { tablesAsLines } from './tablesAsLines'
 
 /*
- * What a note can hold. Notes come from everybody at home: whatever isn't named here, attributes
- * included, is dropped when a note is read, so that nothing else ever reaches the page.
+ * The elements and attributes that a note can have. Notes are untrusted HTML from any user:
+ * everything that isn't allowed here is removed when a note is parsed, so it never reaches the
+ * page.
  */
 
 const ALIGNMENTS = ['left', 'center', 'right'] as const
@@ -48,7 +49,7 @@ const Picture = Node.create({
     },
   ],
   renderHTML: ({ HTMLAttributes }) => ['img', HTMLAttributes],
-  // The text keeps the address as it is; only what is shown is read from where this device can.
+  // Replace the address only in the `img` that is shown. The note's text keeps the stored one.
   addNodeView:
     () =>
     ({ node }) => {
@@ -83,8 +84,9 @@ export const noteExtensions = [
 const PICTURE = '<img src="'
 
 /**
- * The text as it is stored, written out at each key. Browsers take long over the megabytes of a
- * picture: they write it without its address, which is put in afterwards.
+ * Returns the text as HTML. This runs at every key press, and browsers are slow to serialize data
+ * URLs of several megabytes. So the pictures are serialized without their addresses, which are
+ * inserted afterwards.
  */
 export function noteHtml(content: Content): string {
   const addresses: string[] = []

@@ -1,10 +1,10 @@
-/** Wider than a space, and kept where spaces run together. */
+/** An em space: wider than a normal space, and never collapsed by the browser. */
 const GAP = '\u2003'
 const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, img, table'
 
 /**
- * A note has no tables: the rows of one that is pasted become lines, in which the cells keep a gap.
- * What a cell holds beyond a line stands by itself.
+ * Converts tables in pasted HTML to lines, because notes can't have tables. Each row becomes a line
+ * with gaps between the cells. A cell that holds more than one line becomes a block of its own.
  */
 export function tablesAsLines(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
@@ -15,7 +15,7 @@ export function tablesAsLines(html: string): string {
     const text = textOf(cell)
     const isLine = blocks.every((block) => block.matches('p, div') && textOf(block) === text)
     if (isLine) {
-      // Spreadsheets fill empty cells with a break, which would end the row's line.
+      // Spreadsheets put a line break into empty cells, which would split the row.
       if (!text) cell.replaceChildren()
       for (const line of blocks) rename(line, 'span')
       if (cell.previousElementSibling?.matches('span')) cell.prepend(GAP)
@@ -31,7 +31,7 @@ const textOf = ({ textContent }: Element) => textContent?.trim()
 
 function rename(element: Element, name: string) {
   const renamed = element.ownerDocument.createElement(name)
-  // Bold print may be the cell's own.
+  // Copy the style, because the cell itself can be bold.
   renamed.setAttribute('style', element.getAttribute('style') ?? '')
   renamed.append(...element.childNodes)
   element.replaceWith(renamed)

@@ -4,7 +4,10 @@ import { getHubBaseUrl } from '@/core/runtimeConfig'
 import { noticeDialog } from '@/ui/confirmDialog'
 import { addPicture } from '../notesApi'
 
-/** Pictures go to the hub; those of a note that the hub doesn't have yet are kept in its text. */
+/**
+ * Inserts pictures into a note's text. They are uploaded to the hub. For a new note, which the hub
+ * doesn't have yet, they are stored in the text as data URLs.
+ */
 export function usePictures(editor: ShallowRef<Editor | undefined>, noteId: () => string | null) {
   const isUploading = ref(false)
 
@@ -12,7 +15,8 @@ export function usePictures(editor: ShallowRef<Editor | undefined>, noteId: () =
     const id = noteId()
     const src = id ? await upload(id, file) : await readDataUrl(file)
     if (!src || !editor.value || editor.value.isDestroyed) return
-    // The cursor goes on below: in place it would have the picture selected, and typing replace it.
+    // Add an empty paragraph for the cursor. Otherwise the picture would be selected, and typing
+    // would replace it.
     editor.value.commands.insertContent([{ type: 'image', attrs: { src } }, { type: 'paragraph' }])
   }
 
@@ -32,7 +36,7 @@ export function usePictures(editor: ShallowRef<Editor | undefined>, noteId: () =
     return null
   }
 
-  /** Takes the first picture among what was pasted or dropped. */
+  /** Inserts the first picture among pasted or dropped files. Returns false if there is none. */
   function take(files: FileList | undefined): boolean {
     const picture = [...(files ?? [])].find(({ type }) => type.startsWith('image/'))
     if (picture) void insert(picture)
