@@ -16,7 +16,7 @@ afterEach(() => scope.stop())
 
 const deviceIn = (id: string) => hub.home.devices.find((device) => device.id === id)!
 
-/** The editor as the settings dialog shows it, once it has read the device. */
+/** Opens the editor for a device and waits until it has loaded. */
 async function edit(id: string) {
   await signIn()
   scope = effectScope()
@@ -25,7 +25,7 @@ async function edit(id: string) {
   return editor
 }
 
-/** Save, as the dialog does it. */
+/** Saves in the same order as the dialog. */
 async function save(editor: Awaited<ReturnType<typeof edit>>) {
   await editor.saveDevice()
   return editor.saveReferences()
@@ -77,7 +77,7 @@ test('a save puts back nothing that a colleague saved meanwhile, in names, setti
   expect(device).toMatchObject({ shortName: 'Mine', settings: { travel_seconds: 71 } })
   expect(addresses(device.id).position).toEqual([second!.groupAddress, first!.groupAddress])
 
-  // What is put back after a save that was refused in part is a change, too.
+  // Restoring the first address after another one was saved is a change too, and has to be sent.
   typed(third)
   expect(await save(editor)).toBe(true)
   typed({ groupAddress: position![0]!, dpt: 5 })
@@ -116,7 +116,7 @@ test('a setting that is tried and put back brings its values back with their add
   expect(await save(editor)).toBe(true)
   expect(addresses('terrace-lights')).toEqual(before)
 
-  // The hub makes the record of a new value only when the device is saved.
+  // The hub creates the record of a new value only when the device is saved.
   settings.has_color_temp = true
   await vi.waitFor(() => expect(keys()).toContain('color_temp'))
   editor.values.references.controlKnx = {

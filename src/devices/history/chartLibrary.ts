@@ -13,8 +13,8 @@ import {
 } from 'chart.js'
 
 /*
- * The charting library with what the program draws, and nothing more. It is heavy: only components
- * that are loaded when a chart is first shown may import this.
+ * The charting library with only the parts that the app uses. It is large, so import this file only
+ * from components that are loaded when a chart is first shown.
  */
 Chart.register(
   BarController,
@@ -29,7 +29,8 @@ Chart.register(
   Tooltip,
 )
 Chart.defaults.animation = false
-// A curve through readings at uneven times must neither run back nor tell of values that never were.
+// With readings at uneven intervals, other curves can run backwards or show values that were never
+// measured.
 Chart.defaults.elements.line.cubicInterpolationMode = 'monotone'
 
 export { Chart }

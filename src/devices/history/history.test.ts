@@ -19,7 +19,7 @@ import { countedSince, loadLastDay, pointsOf, readingText, type ValueHistory } f
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isUnanswered: () => true }))
 
-/** No clock anywhere is put forward or back in the month before. */
+/** In the month before, daylight saving time neither begins nor ends anywhere. */
 const NOW = Date.parse('2026-02-10T12:00:00Z')
 const HOUR = 3_600_000
 const ago = (hours: number, rest: object = {}) => ({
@@ -67,7 +67,7 @@ const heights = (history: ValueHistory) =>
 test('a chart draws what its kind of logging knows', () => {
   const data = [ago(2, { avg: 20, min: 19, max: 22 }), ago(1, { value: 21 })]
   expect(heights({ loggingType: 'Analog', data })).toEqual([
-    // What was read last still holds.
+    // The line is extended to the end, because the last reading is still valid.
     ['Value', [20, 21, 21]],
     ['Range (Min-Max)', [22, null, null]],
     ['Min', [19, null, null]],
@@ -97,7 +97,7 @@ test('states hold until the next one, and a lone reading has a dot', () => {
   expect(lineOf({ data: measured.slice(1) })).toMatchObject({ pointRadius: [3, 0] })
 })
 
-/** A long time without a change, then many at once. */
+/** Long gaps, and several readings within a short time. */
 const uneven = [24, 12, 11.9, 11.8, 1, 0.9].map((hours, place) =>
   ago(hours, { value: [20, 20, 29, 20, 21, 25][place] }),
 )
@@ -219,7 +219,7 @@ test('on a wall the last 24 hours stay the last ones', async () => {
   expect(asked()).toHaveLength(2)
   answers[1]!({})
   await flushPromises()
-  // A tablet that slept has to catch up with the night.
+  // A tablet's timers stop while it sleeps. When it wakes and reconnects, it has to reload.
   vi.setSystemTime(NOW + 8 * HOUR)
   setHubLink('socket', true)
   expect(asked()).toHaveLength(3)
