@@ -5,7 +5,10 @@ import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import { useEntitiesStore } from './useEntitiesStore'
 
-/* What changed while the connection was down, with a hub whose answers come when the test says so. */
+/*
+ * Tests how values are loaded that changed while the connection was down. Each test decides when
+ * the hub responds.
+ */
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
 
@@ -13,13 +16,13 @@ let answers: ((door: string | null) => void)[]
 let store: ReturnType<typeof useEntitiesStore>
 
 /**
- * Answers the oldest request for devices, with the door as it was when the hub wrote that; without
- * one the answer is lost.
+ * Responds to the oldest request for devices with this state of the door. With null, the response
+ * gets lost.
  */
 async function answer(door: string | null) {
   answers.shift()!(door)
   await flushPromises()
-  // What is heard in quick succession is drawn together.
+  // Changes that arrive shortly after each other are shown together.
   vi.advanceTimersByTime(250)
 }
 

@@ -14,7 +14,10 @@ import { useDeviceLiveValues } from './useDeviceLiveValues'
 import { useEntitiesStore } from './useEntitiesStore'
 import { useSetpoint } from './useSetpoint'
 
-/* The store, control and live values against a hub: real requests, real events. */
+/*
+ * Tests the store, device control and live values with real requests to a demonstration hub, and
+ * its real events.
+ */
 
 let hub: RunningHub
 let store: ReturnType<typeof useEntitiesStore>
@@ -39,7 +42,7 @@ afterAll(() => hub.stop())
 const valueOf = (deviceId: string, key: string) =>
   store.getDevice(deviceId)?.deviceValues?.find(({ valueKey }) => valueKey === key)?.currentValue
 
-/** Live values as a widget holds them, in a scope that can be closed like one. */
+/** Creates live values as a widget does. `close` unmounts it. */
 function view(deviceId: string | Ref<string>) {
   const scope = effectScope()
   const { currentValues } = scope.run(() =>
@@ -59,7 +62,7 @@ async function reconnect() {
 const rooms = () => hub.hub.io.sockets.adapter.rooms
 let marks = 0
 
-/** Until the hub has heard all that was sent so far. */
+/** Waits until the hub has processed all that was sent to it before. */
 async function heard() {
   const mark = `mark-${++marks}`
   useSocketStore().subscribe('device', mark)
@@ -233,7 +236,7 @@ test('a connection that returns reads the devices, and the whole home when it is
   store.lastUpdated = Date.now() - 31_000
   expect(await readAgain()).toEqual([1, 1, 1, 1, 1])
 
-  // A room that was renamed in a short gap has its new name as soon as the home may be read again.
+  // Rooms aren't reloaded after a short interruption, but as soon as the data is 30 seconds old.
   store.lastUpdated = Date.now() - 29_000
   hub.journal.clear()
   await reconnect()

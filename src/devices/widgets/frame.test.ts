@@ -42,7 +42,7 @@ test('pictures are fetched from the hub, wherever the page comes from', async ()
     expect(image.attributes('src')).toBe('http://192.168.1.20:16161/api/pictures/fan')
   }
 
-  // One that can't be had gives way to the symbol, until the hub is back.
+  // If the picture can't be loaded, the icon is shown until the connection to the hub returns.
   await pin.get('img').trigger('error')
   expect(pin.find('img').exists()).toBe(false)
   expect(pin.get('[data-icon]').attributes('data-icon')).toBe('mode_fan')

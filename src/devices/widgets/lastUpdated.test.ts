@@ -26,7 +26,7 @@ test('a device that has long been silent doesn’t look fresh', async () => {
   const foot = mount(LastUpdated, { props: { device: useEntitiesStore().getDevice('leak')! } })
   expect(foot.text()).toBe(`Last updated: ${heard.toLocaleString()}`)
 
-  // It says that nothing has changed.
+  // A report counts even if the value hasn't changed.
   const now = new Date()
   dispatchHubEvent('device_value_changed', { deviceId: 'leak', valueKey: 'state', value: false })
   await nextTick()

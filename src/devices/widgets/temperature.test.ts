@@ -51,7 +51,7 @@ test('a thermostat is sent where the hand rested, and shows what it reports', as
   await vi.advanceTimersByTimeAsync(300)
   expect(sent().slice(1)).toEqual([['target_temperature', 22]])
 
-  // While the hub has yet to answer, the presets do nothing.
+  // The presets are disabled while a request is running.
   stage.answer = () => new Promise(() => {})
   await button('17°').trigger('click')
   await vi.advanceTimersByTimeAsync(300)
@@ -98,7 +98,7 @@ test('a target goes on from what was set, however late the device reports it', a
   await report('target_temperature', 21.5)
   expect(await warmer()).toBe(23)
   expect(tile.text()).toContain('23°C')
-  // A device that keeps its old target is believed.
+  // If the device then reports its old target, that one counts again.
   await report('target_temperature', 21)
   expect(await warmer()).toBe(21.5)
   tile.unmount()

@@ -2,7 +2,9 @@ import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { button, report, sent, show, stage, touchBar } from './harness'
 
-/* The widgets as people touch them: what goes out, and what is shown when. */
+/*
+ * Tests the widgets as a user operates them: what is sent to the hub, and when the widget changes.
+ */
 
 vi.mock('@/core/transport', () => ({
   apiJson: vi.fn(),
