@@ -6,7 +6,7 @@ import { apiDelete, apiJson, apiSend } from '@/core/transport'
 export interface SettingField {
   key: string
   label: string
-  /** `number`, `boolean`, `select` or `time`. Anything else is edited as text. */
+  /** `number`, `boolean`, `select` or `time`; anything else is text. */
   type: string
   default?: unknown
   min?: number
@@ -14,13 +14,13 @@ export interface SettingField {
   step?: number
   unit?: string
   required?: boolean
-  /** The options of a `select`. */
+  /** The choices of a `select`. */
   options?: (SettingValue | { value: SettingValue; label: string })[]
   description?: string
 }
 export type SettingValue = string | number | boolean
 
-/** A pattern for automations that the hub offers, such as a light that follows motion. */
+/** A pattern that the hub offers, such as a light that follows motion. */
 export interface AutomationTypeMeta {
   automationType: string
   name: string

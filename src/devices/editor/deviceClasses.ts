@@ -10,7 +10,7 @@ export interface DeviceClass {
   classId: string
   name: string
   category?: string
-  /** In lower case, such as `knx` or `matter`. */
+  /** In lower case: `knx`, `matter`, … */
   integrationTypes: string[]
 }
 
@@ -56,7 +56,7 @@ export interface IntegrationMapping {
   matterRole?: string
 }
 
-/** A KNX datapoint type, such as `9`, `"9.001"` or `"DPST-9-1"`. */
+/** A KNX datapoint type: 9, "9.001" or "DPST-9-1". */
 export type Dpt = number | string
 
 export type Settings = Record<string, unknown>

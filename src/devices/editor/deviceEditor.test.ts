@@ -116,7 +116,7 @@ test('a setting that is tried and put back brings its values back with their add
   expect(await save(editor)).toBe(true)
   expect(addresses('terrace-lights')).toEqual(before)
 
-  // The hub creates the record of a new value only when the device is saved.
+  // The hub makes the record of a new value only when the device is saved.
   settings.has_color_temp = true
   await vi.waitFor(() => expect(keys()).toContain('color_temp'))
   editor.values.references.controlKnx = {

@@ -13,8 +13,8 @@ import {
 } from 'chart.js'
 
 /*
- * The charting library with only the parts that the app uses. It is large, so import this file only
- * from components that are loaded when a chart is first shown.
+ * The charting library with what the program draws, and nothing more. It is heavy: only components
+ * that are loaded when a chart is first shown may import this.
  */
 Chart.register(
   BarController,

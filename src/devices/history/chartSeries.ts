@@ -12,9 +12,9 @@ import {
 export interface SeriesLook {
   /** The name in the legend and the tooltip. */
   label?: string
-  /** `#rrggbb` or `rgb(r, g, b)`. The default is blue. */
+  /** `#rrggbb` or `rgb(r, g, b)`; blue if there is none. */
   color?: string | null
-  /** Draws a dot for each point, unless there are too many to tell them apart. */
+  /** Each point has a dot, unless there are so many that they would run together. */
   dots?: boolean
 }
 
@@ -104,7 +104,7 @@ export function chartSeries(
   ]
 }
 
-/** Makes each bar as wide as the time over which its increase was counted. */
+/** Lets each bar cover the time over which its increase was counted. */
 export const barWidths: Plugin<'line' | 'bar'> = {
   id: 'barWidths',
   afterDatasetsUpdate(chart) {

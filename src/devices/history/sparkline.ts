@@ -58,8 +58,8 @@ const stepsPath = ([first, ...rest]: Spot[]): string =>
   `M${at(first!)}${rest.map(({ x, y }) => `H${x.toFixed(1)}V${y.toFixed(1)}`).join('')}`
 
 /**
- * Returns a smooth curve through all points. It rises and falls only between readings, never beyond
- * them, so it doesn't show values that were never measured.
+ * Returns a smooth curve through all points. Between two readings it never leaves their range, so it
+ * doesn't show values that were never measured.
  */
 function curvePath(spots: Spot[]): string {
   const slopes = spots.slice(1).map(({ x, y }, place) => {

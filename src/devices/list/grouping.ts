@@ -178,7 +178,7 @@ export function typeIcon(type: string): string {
   return Object.hasOwn(typeIcons, key) ? typeIcons[key]! : 'devices'
 }
 
-/** `binary_sensor` becomes "Binary Sensor". */
+/** `binary_sensor` reads "Binary Sensor". */
 export const typeTitle = (type: string) =>
   type
     .split('_')

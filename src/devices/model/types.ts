@@ -20,7 +20,7 @@ export interface DeviceValue {
   valueType?: string
   unit?: string | null
   decimalPlaces?: number | null
-  /** False if the value can only be read. */
+  /** False marks a value that can only be read. */
   modeSettable?: boolean
   loggingType?: LoggingType
   metadata?: {

@@ -117,7 +117,7 @@ export function useDeviceControl() {
     return false
   }
 
-  /** Like `setProperty`, for a caller that already knows which of the device's values to set. */
+  /** Like `setProperty`, for a caller that knows which of the device's values it means. */
   async function setValue(
     device: Pick<Controllable, 'id'>,
     { valueKey }: Pick<DeviceValue, 'valueKey'>,

@@ -26,10 +26,7 @@ const RETRY_MS = 10_000
 
 type Payload = { id: string } & Record<string, unknown>
 
-/**
- * The client's copy of the home. It is loaded once after sign-in and then updated by the hub's
- * events.
- */
+/** The client's copy of the home: read once after sign-in, then kept current by the hub's events. */
 export const useEntitiesStore = defineStore('entities', () => {
   const log = changeLog()
   const devices = recordList<Device>(log)

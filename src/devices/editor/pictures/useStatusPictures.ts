@@ -9,7 +9,7 @@ import { reasonOf } from '@/ui/useActions'
 import { useAsker } from '@/ui/useAsker'
 import { useStatusLine } from '@/ui/useStatusLine'
 
-/** A picture and its index in the hub's list. The list can have gaps. */
+/** A picture with its place in the hub's list, which may have gaps. */
 export interface StatusPicture {
   url: string
   index: number

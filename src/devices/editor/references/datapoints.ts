@@ -5,7 +5,7 @@ import { sharedRead } from '@/core/sharedRead'
 import { apiJson } from '@/core/transport'
 import type { Dpt } from '../deviceClasses'
 
-/* The datapoints of an integration, to which device values can be linked. */
+/* The datapoints of an integration: what a device value can be linked to. */
 
 export interface KnxGroupAddress {
   groupAddress: string

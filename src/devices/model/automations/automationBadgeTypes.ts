@@ -8,10 +8,7 @@ export interface AutomationBadgeType {
   /** The badge's colour while the automation is active, and the text colour on it. */
   activeColor: string
   activeInk?: 'black'
-  /**
-   * The key of the value that is true while the automation is active. Without it, the badge never
-   * shows that state.
-   */
+  /** The key of the flag that says whether it is active. Without one it never shows as active. */
   activeKey?: string
   /** The key of the ISO timestamp at which the automation acts next. */
   isoKey?: string
