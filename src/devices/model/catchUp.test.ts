@@ -62,13 +62,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('what changed during a short drop is read at once', async () => {
+test('values that changed during a short interruption are loaded at once', async () => {
   await drop()
   await answer('open')
   expect(door()).toBe('open')
 })
 
-test('an answer that was overtaken by the next drop and by an event changes nothing', async () => {
+test('a response that is older than the last interruption or event changes nothing', async () => {
   await drop()
   await drop()
   await answer('closed')
@@ -77,7 +77,7 @@ test('an answer that was overtaken by the next drop and by an event changes noth
   expect(door()).toBe('open')
 })
 
-test('a home that was being read during the drop is caught up with', async () => {
+test('if the home was loading during an interruption, the missed values are loaded afterwards', async () => {
   void store.refresh()
   await drop()
   await answer('closed')
@@ -86,7 +86,7 @@ test('a home that was being read during the drop is caught up with', async () =>
   expect(store.loading).toBe(false)
 })
 
-test('however often the line drops, the devices are on their way once, and each answer is shown', async () => {
+test('after several interruptions only one request for devices runs at a time, and each response is shown', async () => {
   for (let i = 0; i < 4; i++) await drop()
   expect(answers).toHaveLength(1)
   await answer('open')
@@ -97,7 +97,7 @@ test('however often the line drops, the devices are on their way once, and each 
   expect(answers).toHaveLength(0)
 })
 
-test('an answer that got lost is asked for again soon', async () => {
+test('a request whose response got lost is repeated soon', async () => {
   await drop()
   await answer(null)
   vi.advanceTimersByTime(10_000)

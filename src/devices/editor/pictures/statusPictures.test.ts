@@ -27,7 +27,7 @@ const stored = () =>
       .statusThumbnailUrls!.map(async (url) => url && (await fetch(hub.url + url)).text()),
   )
 
-test('pictures of states are changed one by one, and none is lost on the way', async () => {
+test('status pictures are replaced and deleted one at a time, and a failure loses none', async () => {
   await signIn()
   const device = hub.home.devices.find(({ id }) => id === 'awning')!
   device.statusThumbnailUrls = []
