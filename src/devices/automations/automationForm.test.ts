@@ -33,7 +33,7 @@ const stored: DeviceAutomation = {
   ],
 }
 
-test('an automation that is saved as it was read keeps its lists in order and its settings', () => {
+test('saving an unchanged automation keeps its settings and the order of its bindings', () => {
   expect(changeOf(formOf(stored, heating), heating)).toEqual({
     name: 'Boiler',
     enabled: true,
@@ -48,7 +48,7 @@ test('an automation that is saved as it was read keeps its lists in order and it
   })
 })
 
-test('what was picked is known again in what the hub has stored of it', () => {
+test('a form with newly picked values equals the form that is filled after the save', () => {
   const trait = { trait_type: 'Boolean' } as const
   const picked = { valueId: 'window', deviceName: 'Window', propertyName: 'Open', trait }
   const form = {
@@ -64,7 +64,7 @@ test('what was picked is known again in what the hub has stored of it', () => {
   expect(asStored(form)).toEqual(formOf({ ...stored, bindings }, heating))
 })
 
-test('a new one is complete with a name and one value for each required role', () => {
+test('a new automation is complete with a name and one value for each required role', () => {
   const form = { name: ' ', enabled: true, ...emptySettings(heating) }
   expect(form.config).toEqual({ above: 10, quiet: false })
   form.bindings.output = [{ valueId: 'pump' }]

@@ -6,10 +6,13 @@ import type {
   DeviceAutomation,
 } from './deviceAutomations'
 
-/** A place for a value; null while it is empty. */
+/** A device value that is bound to a role, or null if none is chosen yet. */
 export type Slot = Partial<ValueSelection> | null
 
-/** Slots by role. Most roles have one slot; those of `listRoles` have as many as people add. */
+/**
+ * The bound values by role. Most roles have one slot. Those in `listRoles` have as many as the user
+ * adds.
+ */
 export type Bindings = Record<string, Slot[]>
 
 export interface AutomationForm {
@@ -24,7 +27,7 @@ interface ListRole {
   note: string
 }
 
-/** Roles that take several values, which keep their order. */
+/** Roles that can be bound to several values. Their order is kept. */
 export const listRoles = new Map<string, ListRole>([
   ['zone', { item: 'Zone', note: 'Zones will be watered sequentially in the order listed above.' }],
   [
@@ -48,13 +51,16 @@ const defaultsOf = ({ configSchema }: AutomationTypeMeta) =>
       .map((field) => [field.key, field.default]),
   )
 
-/** What a new automation of this type begins with. */
+/** Returns the default settings and empty bindings for a new automation of this type. */
 export const emptySettings = (type: AutomationTypeMeta) => ({
   config: defaultsOf(type),
   bindings: Object.fromEntries(rolesOf(type).map((role) => [role, [null]])) as Bindings,
 })
 
-/** What a stored automation holds; without its type, its bindings have no place. */
+/**
+ * Fills the form with a stored automation. Without `type` the roles aren't known, so the bindings
+ * stay empty.
+ */
 export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta): AutomationForm {
   const { name, enabled, config, bindings = [] } = automation
   const form: AutomationForm = { name, enabled, config: { ...config }, bindings: {} }
@@ -75,8 +81,9 @@ export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta):
 }
 
 /**
- * A form as `formOf` will fill it once this has been stored: by that, the next save knows what an earlier
- * one without an answer has done. A value that was just picked says more, and places may be empty.
+ * Brings the form into the shape in which `formOf` will return it after it has been saved: without
+ * empty slots, and without what only the value picker knows. If the response to a save gets lost,
+ * the next save compares the two to find out whether the hub has stored the first.
  */
 export const asStored = ({ bindings, ...form }: AutomationForm): AutomationForm => ({
   ...form,

@@ -45,7 +45,7 @@ const looks = new Map<string, AutomationLook>(
   }),
 )
 
-/** How a pattern is shown where the hub's own list of patterns isn't at hand. */
+/** Returns the icon, colour and name of a pattern without loading the hub's list of patterns. */
 export function automationLook(type: string): AutomationLook {
   const badge = Object.hasOwn(automationBadgeTypes, type) ? automationBadgeTypes[type] : undefined
   return looks.get(type) ?? { name: badge?.label ?? type, ...other }

@@ -2,7 +2,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
-/** A field of a pattern's settings. */
+/** Describes one setting of a pattern. */
 export interface SettingField {
   key: string
   label: string
@@ -26,10 +26,10 @@ export interface AutomationTypeMeta {
   name: string
   description: string
   icon?: string
-  /** Roles, in the order in which they are shown and sent. */
+  /** The roles to which device values are bound, in the order in which they are shown and sent. */
   requiredBindings: string[]
   optionalBindings: string[]
-  /** A local role takes only values of the device that the automation belongs to. */
+  /** A role with `localOnly` can only be bound to values of the automation's own device. */
   bindingMetadata: { role: string; localOnly?: boolean }[]
   configSchema: SettingField[]
 }
@@ -39,7 +39,7 @@ export interface AutomationBinding {
   valueId: string
 }
 
-/** What can be changed of an automation. */
+/** The fields of an automation that can be changed after it was created. */
 export interface AutomationChange {
   name: string
   enabled: boolean
@@ -47,7 +47,10 @@ export interface AutomationChange {
   bindings: AutomationBinding[]
 }
 
-/** A pattern at work for one device. Lists count its bindings, the single record holds them. */
+/**
+ * An automation of one device, made from a pattern. Lists contain only the number of its bindings;
+ * `readAutomation` returns the bindings too.
+ */
 export interface DeviceAutomation {
   id: string
   name: string
@@ -76,7 +79,10 @@ export async function readAutomations(deviceId: string): Promise<DeviceAutomatio
   return hubList(await ask('Failed to load device automations', apiJson(path)), 'id', defaults)
 }
 
-/** The record with its bindings; where it has gaps, what the list said counts. */
+/**
+ * Loads an automation with its bindings. Fields that are missing in the response are taken from
+ * `listed`.
+ */
 export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAutomation> {
   const answer = await ask('Failed to load automation data', apiJson(pathOf(listed.id)))
   if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
@@ -84,7 +90,7 @@ export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAu
   return { ...record, bindings: hubList(bindings ?? [], 'valueId') }
 }
 
-/** The patterns that fit a type of device; without one, all there are. */
+/** Loads the patterns for a type of device, or all patterns if none is given. */
 export async function readAutomationTypes(deviceType?: string): Promise<AutomationTypeMeta[]> {
   const path = withQuery('/device-automations/meta/types', { deviceType })
   const types = hubList<AutomationTypeMeta>(

@@ -3,7 +3,9 @@ import { hubList, recordsOf } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import type { DeviceValue, EnumOption } from '../model/types'
 
-/** The hub's definition of a kind of device. A device carries the id of its class as `deviceType`. */
+/**
+ * A class of devices, as the hub defines it. The `deviceType` of a device is the id of its class.
+ */
 export interface DeviceClass {
   classId: string
   name: string
@@ -12,7 +14,10 @@ export interface DeviceClass {
   integrationTypes: string[]
 }
 
-/** A class as the hub resolves it for certain settings: they may decide which values there are. */
+/**
+ * A class with its values and settings. The hub returns it for certain settings, because these can
+ * decide which values a device has.
+ */
 export interface FullDeviceClass extends DeviceClass {
   description?: string
   icon?: string
@@ -21,7 +26,7 @@ export interface FullDeviceClass extends DeviceClass {
   settingDefinitions?: SettingDefinition[]
   defaultSettings?: Record<string, unknown>
   mappings?: IntegrationMapping[]
-  /** Some classes keep their mappings apart by integration. */
+  /** Some classes have these instead of `mappings`: a separate list for each integration. */
   integrationMappings?: { knx?: IntegrationMapping[]; matter?: IntegrationMapping[] }
 }
 
@@ -35,11 +40,11 @@ export interface SettingDefinition {
   type?: string
   options?: EnumOption[]
   visibleWhen?: { settingKey: string; operator: string; value: unknown }
-  /** A value picker offers only what can be set. */
+  /** For a setting that refers to a device value: offers only values that can be set. */
   writableOnly?: boolean
 }
 
-/** How one value of a class leads to a datapoint of an integration. */
+/** Describes a datapoint that a value of this class can be linked to. A value can have several. */
 export interface IntegrationMapping {
   valueKey: string
   referenceType: 'control' | 'status' | 'attribute'
@@ -65,7 +70,7 @@ const list = async (integration?: string, category?: string) =>
 
 const lists = ['values', 'settings', 'settingDefinitions', 'mappings'] as const
 
-/** A field that should be a list and isn't counts as missing. */
+/** Treats a field that should be a list but isn't as missing. */
 function fullClassOf(answer: FullDeviceClass | null): FullDeviceClass | null {
   if (!answer) return null
   const read = lists.map((name) => [

@@ -16,7 +16,7 @@ afterEach(() => scope.stop())
 
 const deviceIn = (id: string) => hub.home.devices.find((device) => device.id === id)!
 
-/** The editor as the settings dialog shows it, once it has read the device. */
+/** Opens the editor for a device and waits until it has loaded. */
 async function edit(id: string) {
   await signIn()
   scope = effectScope()
@@ -25,7 +25,7 @@ async function edit(id: string) {
   return editor
 }
 
-/** Save, as the dialog does it. */
+/** Saves in the same order as the dialog. */
 async function save(editor: Awaited<ReturnType<typeof edit>>) {
   await editor.saveDevice()
   return editor.saveReferences()
@@ -42,7 +42,7 @@ const addresses = (id: string) =>
 const asked = () =>
   hub.journal.entries.filter(({ path }) => path.includes('/device-classes/')).length
 
-test('a changed setting leaves every address where it was', async () => {
+test('changing a setting changes no address', async () => {
   const editor = await edit('awning')
   const before = addresses('awning')
   expect(before.position).toEqual([expect.any(String), expect.any(String)])
@@ -53,7 +53,7 @@ test('a changed setting leaves every address where it was', async () => {
   expect(addresses('awning')).toEqual(before)
 })
 
-test('a save puts back nothing that a colleague saved meanwhile, in names, settings or links', async () => {
+test('a save doesn’t overwrite names, settings or links that another user has changed meanwhile', async () => {
   const editor = await edit('living-blinds')
   const { position } = addresses('living-blinds')
   const [first, second, third] = [...hub.home.buses.datapoints.get('knx')!.knx!]
@@ -77,7 +77,7 @@ test('a save puts back nothing that a colleague saved meanwhile, in names, setti
   expect(device).toMatchObject({ shortName: 'Mine', settings: { travel_seconds: 71 } })
   expect(addresses(device.id).position).toEqual([second!.groupAddress, first!.groupAddress])
 
-  // What is put back after a save that was refused in part is a change, too.
+  // Restoring the first address after another one was saved is a change too, and has to be sent.
   typed(third)
   expect(await save(editor)).toBe(true)
   typed({ groupAddress: position![0]!, dpt: 5 })
@@ -87,7 +87,7 @@ test('a save puts back nothing that a colleague saved meanwhile, in names, setti
   expect(device.shortName).toBeNull()
 })
 
-test('a hub that tells little of a single device, or nothing, changes nothing of it', async () => {
+test('if the hub returns an incomplete device or an error before a save, the other fields stay', async () => {
   const device = deviceIn('kitchen-ceiling')
   const { settings, roomId, icon } = device
   const editor = await edit(device.id)
@@ -103,7 +103,7 @@ test('a hub that tells little of a single device, or nothing, changes nothing of
   }
 })
 
-test('a setting that is tried and put back brings its values back with their addresses', async () => {
+test('changing a setting and changing it back restores the values and their addresses', async () => {
   const editor = await edit('terrace-lights')
   const before = addresses('terrace-lights')
   const keys = () => editor.values.values.value.map(({ valueKey }) => valueKey)
@@ -127,7 +127,7 @@ test('a setting that is tried and put back brings its values back with their add
   expect(addresses('terrace-lights').color_temp).toEqual([before.on_off![0], undefined])
 })
 
-test('a setting may be changed right before the device is saved', async () => {
+test('a setting that was changed right before the save is taken into account', async () => {
   const editor = await edit('kitchen-ceiling')
   const { on_off } = addresses('kitchen-ceiling')
   editor.form.value.settings.has_brightness = false
@@ -136,7 +136,7 @@ test('a setting may be changed right before the device is saved', async () => {
   expect(addresses('kitchen-ceiling').brightness).toBeUndefined()
 })
 
-test('saving the device leaves the links of added values as they were stored', async () => {
+test('saving the device doesn’t change the links of custom values', async () => {
   const editor = await edit('worktop')
   const [address] = addresses('worktop').on_off!
   const body = { valueKey: 'power', name: 'Power', valueType: 'number', unit: 'W', settable: false }
@@ -174,7 +174,7 @@ test('saving the device leaves the links of added values as they were stored', a
 })
 
 test.each(['landing-light', 'reading-lamp'])(
-  'saving %s leaves a link to another integration until one of its own takes its place',
+  'saving %s keeps a link to another integration until it is replaced',
   async (id) => {
     const value = deviceIn(id).values[0]!
     const { controlReference } = value
@@ -195,7 +195,7 @@ test.each(['landing-light', 'reading-lamp'])(
   },
 )
 
-test('recreated values begin without links; those that people added keep theirs', async () => {
+test('recreated values have no links, and custom values keep theirs', async () => {
   const editor = await edit('christmas-tree')
   const [address] = addresses('christmas-tree').on_off!
   const body = { valueKey: 'lit', name: 'Lit', valueType: 'boolean', unit: null, settable: false }
@@ -210,7 +210,7 @@ test('recreated values begin without links; those that people added keep theirs'
   })
 })
 
-test('a value that is linked anew follows the new entity with its own transformer', async () => {
+test('a custom value keeps its transformer when it is linked to another entity', async () => {
   await edit('vacuum')
   const entities = hub.home.buses.datapoints.get('homeassistant')!.homeassistant!
   const [old, next] = entities as [(typeof entities)[0], (typeof entities)[0]]
@@ -235,7 +235,7 @@ test('a value that is linked anew follows the new entity with its own transforme
   expect(emptied.transformer).toEqual({})
 })
 
-test('of the links of an added value only what was changed is sent', () => {
+test('only changed links of a custom value are sent', () => {
   const details = { entityId: 'sensor.load', scaleFactor: '0.001', precision: 2 }
   const held = normalizeDeviceValue({
     id: 'load',
@@ -262,7 +262,7 @@ test('of the links of an added value only what was changed is sent', () => {
   expect(changed({ status: null })).toEqual({ status: null })
 })
 
-test('links are sent one after another, and each refusal is told', async () => {
+test('links are sent one after another, and the user sees each refusal', async () => {
   const editor = await edit('living-blinds')
   const path = (key: string) =>
     `PATCH /devices/living-blinds/values/living-blinds.${key}/references`
@@ -279,7 +279,7 @@ test('links are sent one after another, and each refusal is told', async () => {
   )
 })
 
-test('of two answers the one to the latest settings counts, and typed addresses stay', async () => {
+test('a late response for older settings is ignored, and entered addresses stay', async () => {
   await signIn()
   scope = effectScope()
   const editor = scope.run(() => useDeviceEditor(null, 'knx'))!

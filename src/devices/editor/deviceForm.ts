@@ -2,14 +2,14 @@ import { copyOf } from '@/core/ownChanges'
 import type { Device } from '../model/types'
 import type { Settings } from './deviceClasses'
 
-/** What people fill in of a device. */
+/** The fields of a device that the editor shows or creates. */
 export interface DeviceForm {
   deviceName: string
   shortName: string | null
   speechFullName: string | null
   speechShortName: string | null
   integrationId: string
-  /** Null for a device that stands in no room. */
+  /** Null if the device isn't in a room. */
   roomId: string | null
   /** The id of its class. */
   deviceType: string
@@ -35,7 +35,10 @@ export const deviceFormOf = (device?: Device | null, integrationId?: string): De
   logicScript: device?.logicScript ?? '',
 })
 
-/** The part of an integration's apparatus that a device stands for. */
+/**
+ * The endpoint of a physical device that a device of the app stands for, such as one socket of a
+ * power strip.
+ */
 export interface DeviceEndpoint {
   endpointType?: string
   endpointLabel?: string

@@ -5,7 +5,7 @@ import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
 import type { ValueReference } from './references/references'
 
-/* What the editor of a device asks of the hub. */
+/* The requests of the device editor. */
 
 export interface NewValue {
   valueKey: string
@@ -15,7 +15,7 @@ export interface NewValue {
   settable: boolean
 }
 
-/** A link that is left out stays as it is; null takes it away. */
+/** The links to change: null removes a link, and a missing one stays as it is. */
 export interface ValueLinks {
   status?: ValueReference | null
   control?: ValueReference | null
@@ -29,7 +29,7 @@ const valuesIn = (answer: object | null): DeviceValue[] => {
 export const readValues = async (deviceId: string) =>
   valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}`))
 
-/** What a device that is there can be given anew. */
+/** The fields that can be changed after a device was created. */
 const changeable = [
   'deviceName',
   'shortName',
@@ -47,7 +47,10 @@ export async function updateDevice(deviceId: string, form: DeviceForm): Promise<
   return normalizeDevice(await apiSend<object>('PATCH', apiPath`/devices/${deviceId}`, changes))
 }
 
-/** Creates what an editor in mode `add` holds. Answers the device as far as the hub describes it. */
+/**
+ * Creates a device. Returns the hub's record, or the form's data if the hub created the device but
+ * didn't return a readable record.
+ */
 export async function createDevice(data: DeviceForm): Promise<object> {
   try {
     return (await apiSend<object | null>('POST', '/devices', data)) ?? data
@@ -60,7 +63,7 @@ export async function createDevice(data: DeviceForm): Promise<object> {
 
 export const deleteDevice = (deviceId: string) => apiDelete(apiPath`/devices/${deviceId}`)
 
-/** Makes all values anew, as the device's class has them; those that people added stay. */
+/** Lets the hub create all values of the device's class again. Values that users added stay. */
 export const recreateValues = async (deviceId: string) =>
   valuesIn(await apiSend<object>('POST', apiPath`/devices/${deviceId}/reinit-values`))
 

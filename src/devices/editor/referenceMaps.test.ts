@@ -21,7 +21,7 @@ const addressesOf = (
   return [control?.groupAddress, status?.groupAddress]
 }
 
-test('what is typed for a mapping counts before what the hub had, also when it was emptied', () => {
+test('an edited link takes precedence over the stored one, even if it was emptied', () => {
   const mappings = [mapping('control'), mapping('status')]
   const controlKnx = { position: knx('1/1/1') }
   const statusKnx = { position: knx('1/1/2') }
@@ -32,20 +32,20 @@ test('what is typed for a mapping counts before what the hub had, also when it w
   expect(addressesOf({ controlKnx, statusKnx: emptied }, mappings)).toEqual(['1/1/1', ''])
 })
 
-test('of two fields for one link the empty one takes nothing away', () => {
+test('if two fields edit the same link, the empty one is ignored', () => {
   const mappings = [mapping('control'), mapping('control')]
   const controlKnx = { position__0: knx('1/1/1'), position__1: knx('') }
   expect(addressesOf({ controlKnx }, mappings)).toEqual(['1/1/1', ''])
 })
 
-test('an attribute is stored where the value has no link of that kind', () => {
+test('the link of an attribute is stored only if no other mapping needs its place', () => {
   const statusKnx = { position__1: knx('3/3/3') }
   expect(addressesOf({ statusKnx }, [mapping('control'), mapping('attribute')])[1]).toBe('3/3/3')
   const both = [mapping('status'), mapping('attribute')]
   expect(addressesOf({ statusKnx }, both)[1]).toBe('')
 })
 
-test('a new device is linked by the roles of its class', () => {
+test('the links of a new device have the roles from its class', () => {
   const maps = noReferences()
   maps.controlKnx = { position: knx('1/1/1'), position__1: knx('1/1/9') }
   maps.statusKnx = { position: knx('  ') }

@@ -11,9 +11,9 @@ import {
 } from './references/references'
 
 /*
- * The links of a device's values while it is being edited. What the hub has stands under the key of
- * its value; what is typed for the n-th mapping of a value stands under a key of its own and counts
- * first.
+ * The links of a device's values while they are edited. The key of a stored link is the key of its
+ * value. An edited link has a key of its own for each mapping of the value (see `referenceKey`) and
+ * takes precedence over the stored one.
  */
 
 export interface ReferenceMaps {
@@ -23,7 +23,7 @@ export interface ReferenceMaps {
   statusMatter: ReferenceMap<MatterReferenceConfig>
 }
 
-/** The integrations whose datapoints the values of a class are linked to. */
+/** The integrations whose datapoints the list of values can link to. */
 export type Bus = 'knx' | 'matter'
 export type Side = 'control' | 'status'
 export type Config = KnxReferenceConfig | MatterReferenceConfig
@@ -52,7 +52,10 @@ const mapOf = (maps: ReferenceMaps, bus: Bus, side: Side): ReferenceMap<Config> 
 export const isFilled = (config: Config | undefined) =>
   Boolean(config && ('groupAddress' in config ? config.groupAddress : config.propertyId).trim())
 
-/** Where the link of an attribute is kept: with what is read of KNX, with what is set of Matter. */
+/**
+ * Returns on which side the link of a mapping is stored. The hub has no side for an `attribute`:
+ * with KNX its link is stored as `status`, with Matter as `control`.
+ */
 export const sideOf = (bus: Bus, { referenceType }: IntegrationMapping): Side =>
   referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType
 
@@ -80,7 +83,10 @@ const readers = {
   statusMatter: matterLink,
 }
 
-/** The maps with the links of these values as the hub has them; those of other values stay. */
+/**
+ * Returns a copy of the maps in which the links of these values are replaced by those that the hub
+ * has stored.
+ */
 export function withStored(maps: ReferenceMaps, values: readonly DeviceValue[]): ReferenceMaps {
   const next = { ...maps }
   for (const name of mapNames) {
@@ -94,7 +100,7 @@ export function withStored(maps: ReferenceMaps, values: readonly DeviceValue[]):
   return next
 }
 
-/** Only what was typed since the maps were as they were `before`. */
+/** Returns only the links that have changed since `before`. */
 export function typedSince(maps: ReferenceMaps, before: ReferenceMaps): ReferenceMaps {
   const next = noReferences()
   for (const name of mapNames) {
@@ -113,7 +119,10 @@ export const hasAnyLink = (maps: ReferenceMaps, bus: Bus) =>
 export const mappingsOf = (valueKey: string, mappings: readonly IntegrationMapping[]) =>
   mappings.filter((mapping) => mapping.valueKey === valueKey)
 
-/** What creates a device: its filled links, each with the role that its class gives it. */
+/**
+ * Returns the datapoints for the request that creates a device: every link that was filled in, with
+ * the role that the class gives it.
+ */
 export function datapointsOf(
   values: readonly { valueKey: string }[],
   bus: Bus,
@@ -161,8 +170,9 @@ export function datapointsOf(
 }
 
 /**
- * The hub keeps one link to set a value and one to read it. A value's attribute has a place of its
- * own only where no mapping of that kind takes it.
+ * Returns whether the hub can store the link of this mapping for an existing device. A value has
+ * only two links, `control` and `status`. An `attribute` mapping uses one of them if no other
+ * mapping needs it.
  */
 export function isStored(
   bus: Bus,
@@ -181,7 +191,10 @@ const expectedMatter = (mapping?: IntegrationMapping) => ({
   attributeId: mapping?.matterAttributeId,
 })
 
-/** Both links of a value as the hub takes them; a value without one sends an empty one. */
+/**
+ * Returns both links of a value as the hub expects them. A missing link is sent with an empty
+ * address.
+ */
 export function referencesOf(
   valueKey: string,
   bus: Bus,
@@ -196,7 +209,7 @@ export function referencesOf(
       const counts = sideOf(bus, mapping) === side && isStored(bus, mapping, mappings)
       return config && counts ? [config] : []
     })
-    // Of several fields for one link the last counts, unless it was left empty.
+    // If several fields edit the same link, use the last one that isn't empty.
     const config = typed.findLast(isFilled) ?? typed.at(-1) ?? map[valueKey]
     const expected = own.find(({ referenceType }) => referenceType === side)
     if (bus === 'matter') return toValueReference(matterLink(config ?? expectedMatter(expected)))

@@ -11,7 +11,7 @@ import {
   type Settings,
 } from './deviceClasses'
 
-/** The kinds of device that the hub knows. */
+/** The classes of devices that the hub knows. */
 export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   const deviceClasses = shallowRef<DeviceClass[]>([])
   const loading = ref(false)
@@ -19,7 +19,10 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   const initialized = ref(false)
   const fullClassCache = shallowReactive(new Map<string, FullDeviceClass>())
   const reads = latestWins()
-  /** What was asked before the cache was emptied must not fill it again. */
+  /**
+   * Increased when the cache is cleared, so that a response to an older request isn't cached any
+   * more.
+   */
   let cacheAge = 0
 
   const deviceClassByIntegration = computed(() =>
@@ -52,12 +55,15 @@ export const useDeviceClassesStore = defineStore('deviceClasses', () => {
     }
   })
 
-  /** Loads the list unless it is there already. Never fails: `error` tells. */
+  /**
+   * Loads the list unless that has been done. It never rejects: after a failure, `error` has the
+   * reason.
+   */
   async function initialize(): Promise<void> {
     if (!initialized.value) await load()
   }
 
-  /** The class as it is with these settings; null when the hub can't tell. */
+  /** Loads a class as it is with these settings. Returns null if that fails. */
   async function getFullClass(
     classId: string,
     settings?: Settings,

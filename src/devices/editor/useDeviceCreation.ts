@@ -13,7 +13,11 @@ interface Editor {
   getData(): DeviceForm
 }
 
-/** One that is there can't be changed: its links aren't given anew with the rest. */
+/**
+ * Creates the device only once, even if the response to the first try gets lost. There is no
+ * `change` function: if the user edits the form before trying again, that creates another device,
+ * because links can't be changed together with the other fields.
+ */
 function deviceAddition() {
   const entities = useEntitiesStore()
   return createOnce<DeviceForm, Device, object>({
@@ -28,15 +32,16 @@ function deviceAddition() {
   })
 }
 
-/** For dialogs in which a new device is filled in: what their "Create Device" does. */
+/** What a dialog with a new device needs for its "Create Device" button. */
 export function useDeviceCreation() {
   const saving = ref(false)
   const latest = latestWins()
   let add = deviceAddition()
 
   /**
-   * Answers what was sent and what the hub made of it, or nothing; people have then been told why.
-   * `isWaitedFor` is false when the dialog has been closed meanwhile.
+   * Validates the form and creates the device. Returns the sent data and the hub's record, or
+   * undefined if that failed: the user has then been shown why. `isWaitedFor` is false if the
+   * dialog has been closed meanwhile.
    */
   async function create({ validate, getData }: Editor) {
     if (saving.value) return undefined
@@ -59,7 +64,10 @@ export function useDeviceCreation() {
     }
   }
 
-  /** What is still on its way belongs to an earlier opening of the dialog. */
+  /**
+   * Call this when the dialog opens again. A request that is still running belongs to the time
+   * before.
+   */
   function beginAnew() {
     latest.drop()
     add = deviceAddition()

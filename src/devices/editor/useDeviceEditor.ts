@@ -25,7 +25,9 @@ async function readIntegrationType(id: string): Promise<string> {
   return (normalizeIntegration(answer ?? {}).integrationType ?? '').toLowerCase()
 }
 
-/** A device while it is filled in: its form, its class, and its values with their links. */
+/**
+ * The state of the device form: the device's fields, its class, and its values with their links.
+ */
 export function useDeviceEditor(
   device: Device | null | undefined,
   integrationId?: string,
@@ -44,7 +46,10 @@ export function useDeviceEditor(
   const form = toRef(edited, 'record')
   const classId = () => form.value.deviceType
   const settings = () => form.value.settings
-  /** What the choice shows while the hub is asked for it. */
+  /**
+   * The class that the select shows. While the class is loading, `form.deviceType` still has the
+   * old one.
+   */
   const pickedClass = ref(classId())
 
   const values = useDeviceValues(device?.id)
@@ -72,7 +77,10 @@ export function useDeviceEditor(
   const bus = computed(() => busOf(known.record.integrationType))
   const mappings = computed(() => mappingsIn(deviceClass.value ?? {}, known.record.integrationType))
 
-  /** The links as they were when a setting changed: of a new device only later ones still fit. */
+  /**
+   * The links as they were at the last change of a setting. A new device drops them when its class
+   * has been loaded for the new settings, because they may no longer fit.
+   */
   let outdated = { ...values.references }
   watch(settings, () => (outdated = { ...values.references }), { deep: true })
 
@@ -82,7 +90,7 @@ export function useDeviceEditor(
     if (!device) Object.assign(values.references, typedSince(values.references, outdated))
   }
 
-  /** Makes a new device one of this class, with the class's own settings. */
+  /** Sets the class of a new device and fills the form with the defaults of that class. */
   async function chooseClass(id: string) {
     pickedClass.value = id
     const isThere = await resolve(id, {})
@@ -103,7 +111,7 @@ export function useDeviceEditor(
     if (templates) values.templates.value = templates
   }
 
-  /** Takes values that the hub has just made. */
+  /** Shows the values that the hub has just created again. */
   async function beginAnew(list: DeviceValue[]) {
     values.take(list)
     store.clearCache()
@@ -121,7 +129,7 @@ export function useDeviceEditor(
     return { valid: errors.length === 0, errors }
   }
 
-  /** What the hub needs to create the device. */
+  /** Returns the data for the request that creates the device. */
   function getData() {
     const data = copyOf(form.value)
     const templates = deviceClass.value?.values
@@ -136,14 +144,17 @@ export function useDeviceEditor(
     }
   }
 
-  /** Saves the fields of a device that is there, and answers it as the hub has stored it. */
+  /** Saves the fields of an existing device and returns the hub's record. */
   const saveDevice = (): Promise<Device> =>
     edited.save((record) => updateDevice(device!.id, record))
 
-  /** Answers whether the hub took the links of all values; if not, people have been told. */
+  /**
+   * Saves the links of all values. Returns false if the hub refused some of them, after showing the
+   * reasons in a dialog.
+   */
   async function saveReferences(): Promise<boolean> {
     if (!device || !known.loaded || !bus.value) return true
-    // Save may be pressed right after a setting was changed.
+    // If a setting was changed right before "Save", wait until the class has been loaded for it.
     await follow()
     const refusals = await values
       .save(bus.value, mappings.value)

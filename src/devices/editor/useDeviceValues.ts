@@ -14,12 +14,15 @@ import {
   type ReferenceMaps,
 } from './referenceMaps'
 
-/** A value that people added to their device, beside those of its class. */
+/** True for a value that a user added to the device. All others come from its class. */
 export const isCustom = ({ source }: { source?: string }) => source === 'user'
 
 type Links = ReturnType<typeof referencesOf>
 
-/** How the hub turns what it reads into the value outlasts another address. */
+/**
+ * Adds the stored transformer to the links, so that it is kept when the value is linked to another
+ * address.
+ */
 function withTransformer({ control, status }: Links, value: DeviceValue): Links {
   const transformerConfig = transformerOf(value)
   const isKept = isLinked(status) && Object.keys(transformerConfig).length > 0
@@ -29,8 +32,9 @@ function withTransformer({ control, status }: Links, value: DeviceValue): Links 
 const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.propertyId)
 
 /**
- * What is sent of a value's links. One to another integration doesn't show among them: it is left out,
- * and so stays, unless something was chosen in its place.
+ * Returns the links that have to be sent for a value. The list of values can't show a link to
+ * another integration. Such a link is left out, so that the hub keeps it, unless the user has
+ * chosen another one.
  */
 function asChanged(links: Links, now: Links, value: DeviceValue): ValueLinks {
   const sent: ValueLinks = withTransformer(links, value)
@@ -42,13 +46,16 @@ function asChanged(links: Links, now: Links, value: DeviceValue): ValueLinks {
 }
 
 /**
- * The values of a device as the settings on the screen make them, with their links to the bus.
- * Nothing that the hub has is given up before the device is saved: a setting that is tried and put
- * back brings its values and their links back with it.
+ * The values that a device has with the settings in the form, and their links to KNX or Matter.
+ * Stored values are kept until the device is saved: if the user changes a setting and then changes
+ * it back, the values and their links are there again.
  */
 export function useDeviceValues(deviceId?: string) {
   const stored = shallowRef<DeviceValue[]>([])
-  /** What the class has; null while that is what the hub has. */
+  /**
+   * The values that the class defines for the settings in the form. While this is null, because the
+   * class has not been loaded, the stored values are shown.
+   */
   const templates = shallowRef<ValueTemplate[] | null>(null)
   const references = shallowReactive(noReferences())
 
@@ -63,11 +70,14 @@ export function useDeviceValues(deviceId?: string) {
     return [...ofClass, ...added]
   })
 
-  /** The links as they were filled in, and what somebody has tried to save of a value's since. */
+  /**
+   * The links with which the form was filled. `edits` remembers, for each value, which links
+   * earlier tries to save have sent.
+   */
   let begun = noReferences()
   const edits = new Map<string, ReturnType<typeof beginEdit<Whole<Links>>>>()
 
-  /** The hub's records, with the links that they have now. */
+  /** Fills the list with the hub's records and their links. */
   function take(list: DeviceValue[]) {
     stored.value = list
     begun = withStored(noReferences(), list)
@@ -78,7 +88,7 @@ export function useDeviceValues(deviceId?: string) {
   const add = (value: DeviceValue) => (stored.value = [...stored.value, value])
   const drop = (valueId: string) => (stored.value = stored.value.filter(({ id }) => id !== valueId))
 
-  /** Reads the links that one value was given; what is typed for the others stays. */
+  /** Reloads the links of one value. Unsaved links of the other values stay. */
   async function renew(valueId: string) {
     const list = await readValues(deviceId!)
     stored.value = list
@@ -88,10 +98,14 @@ export function useDeviceValues(deviceId?: string) {
     Object.assign(references, withStored(references, renewed))
   }
 
-  /** Sends the links one after another. Answers what the hub refused, a line for each value. */
+  /**
+   * Saves the links of all values, one after another. Returns a line of text for each value that
+   * the hub refused.
+   */
   async function save(bus: Bus, mappings: readonly IntegrationMapping[]): Promise<string[]> {
     if (!deviceId) return []
-    // Colleagues may have linked values meanwhile, and with other settings the hub has made some.
+    // Another user may have changed links meanwhile. And if a setting was changed, the hub has
+    // created new values, whose ids are needed here.
     stored.value = (await heldNow(() => readValues(deviceId))) ?? stored.value
     const refusals: string[] = []
     for (const value of values.value) {
@@ -102,7 +116,8 @@ export function useDeviceValues(deviceId?: string) {
       edits.set(valueKey, edit)
       const send = async (merged: Whole<Links>, now: Whole<Links>) => {
         const links = unwhole<Links>(merged)
-        // What people added is linked at once; only what was changed in the list of values is sent.
+        // The links of custom values are saved with their own button. Send them here only if they
+        // were changed in this list, too.
         if (isCustom(value) && saysSame(merged, now)) return
         if (!id && !Object.values(links).some(isLinked)) return
         if (!id) throw new Error('The hub has no such value')

@@ -6,12 +6,12 @@ import { copyOf } from '@/core/ownChanges'
 import type { FullDeviceClass, IntegrationMapping, Settings } from './deviceClasses'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 
-/** A setting may be typed letter by letter; the hub is asked when the hand rests. */
+/** Wait until the user has stopped typing before the class is requested for the new settings. */
 const REST_MS = 350
 
 /**
- * The class of the device as the hub resolves it for the settings that the form shows: they decide
- * which values there are. `onResolved` runs for each answer to changed settings.
+ * Loads the device's class for the settings in the form, and again when they change, because they
+ * decide which values the device has. `onResolved` is called after each reload.
  */
 export function useResolvedClass(
   classId: () => string,
@@ -22,7 +22,7 @@ export function useResolvedClass(
   const deviceClass = shallowRef<FullDeviceClass | null>(null)
   const failed = ref(false)
   const latest = latestWins()
-  /** What the hub was asked for last; nothing once it had no answer. */
+  /** The settings of the last request. Null if it failed. */
   let asked: Settings | null = null
 
   const definitions = computed(
@@ -35,7 +35,7 @@ export function useResolvedClass(
       ),
   )
 
-  /** Answers whether the class is there; a newer question takes the place of an older one. */
+  /** Loads the class. Returns false if that failed or if a newer request has been sent since. */
   async function resolve(id: string, chosen = settings()): Promise<boolean> {
     const isLatest = latest()
     asked = copyOf(chosen)
@@ -59,7 +59,10 @@ export function useResolvedClass(
   }
   let running = Promise.resolve()
 
-  /** Ends when the class fits the settings, or can't be had. */
+  /**
+   * Reloads the class if settings have changed since the last request. Resolves when that is done
+   * or has failed.
+   */
   function follow(): Promise<void> {
     rest.stop()
     if (classId() && isOutdated()) running = reload()

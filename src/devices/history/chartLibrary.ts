@@ -29,7 +29,8 @@ Chart.register(
   Tooltip,
 )
 Chart.defaults.animation = false
-// A curve through readings at uneven times must neither run back nor tell of values that never were.
+// With readings at uneven intervals, other curves can run backwards or show values that were never
+// measured.
 Chart.defaults.elements.line.cubicInterpolationMode = 'monotone'
 
 export { Chart }

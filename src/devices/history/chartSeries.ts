@@ -10,7 +10,7 @@ import {
 } from './valueHistory'
 
 export interface SeriesLook {
-  /** Named in the legend and beside the pointer. */
+  /** The name in the legend and the tooltip. */
   label?: string
   /** `#rrggbb` or `rgb(r, g, b)`; blue if there is none. */
   color?: string | null
@@ -21,12 +21,15 @@ export interface SeriesLook {
 const BLUE = 'rgb(59, 130, 246)'
 const MOST_DOTS = 120
 const THIN_BAR = 6
-/** Carries the lower edge of the band between minimum and maximum; nobody is told of it. */
+/** The label of the line at the lower edge of the min–max band. The legend leaves it out. */
 export const LOWER_EDGE = 'Min'
 
 export const isBars = ({ loggingType }: ValueHistory) => loggingType === 'Counter'
 
-/** What a chart draws of a history from `start` to `end`, by the way in which the value is logged. */
+/**
+ * Returns the datasets for a chart from `start` to `end`. The value's logging type decides what is
+ * drawn.
+ */
 export function chartSeries(
   history: ValueHistory,
   start: number,
@@ -41,11 +44,12 @@ export function chartSeries(
     `rgba(${(channelsOf(line) ?? [59, 130, 246]).join(', ')}, ${opacity})`
   const along = (height: (point: (typeof points)[number]) => number | null) =>
     points.map((point) => ({
-      // What held as the period began counts for the height of the chart, too.
+      // The first point can be older than `start`. Move it there, so that the y axis takes it into
+      // account.
       x: Math.max(start, Date.parse(point.timestamp)),
       y: height(point) as number,
     }))
-  /** What was read last still holds. */
+  /** Extends the line to `end`, because the last reading is still valid. */
   const upToEnd = (data: ReturnType<typeof along>) => {
     const last = data.at(-1)
     return last && last.x < end ? [...data, { x: end, y: last.y }] : data
@@ -58,7 +62,8 @@ export function chartSeries(
         type: 'bar',
         label: label || 'Delta',
         data,
-        // Thin bars are outline throughout: else they would make a pattern of their own.
+        // Fill thin bars with the colour of their outline. Otherwise outlines and fillings would
+        // look like a striped pattern.
         backgroundColor: ({ chart }) => (chart.width / data.length < THIN_BAR ? line : fill(0.7)),
         borderColor: line,
         borderWidth: 1,
@@ -78,7 +83,7 @@ export function chartSeries(
     borderWidth: 2,
     backgroundColor: fill(0.5),
     stepped: areStates(points, loggingType) && 'before',
-    // No line leads to a reading that stands alone.
+    // Draw a dot for a reading without neighbours, because no line leads to it.
     pointRadius: [...data.map((_, place) => (isAlone(place) ? 3 : radius)), 0],
     pointHoverRadius: isSetpoint ? 5 : 4,
   }

@@ -19,7 +19,7 @@ import { countedSince, loadLastDay, pointsOf, readingText, type ValueHistory } f
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isUnanswered: () => true }))
 
-/** No clock anywhere is put forward or back in the month before. */
+/** In the month before, daylight saving time neither begins nor ends anywhere. */
 const NOW = Date.parse('2026-02-10T12:00:00Z')
 const HOUR = 3_600_000
 const ago = (hours: number, rest: object = {}) => ({
@@ -49,9 +49,11 @@ test.each([
   [1, '%', '1.0'],
   [21.25, '°C', '21.3'],
   ['armed_home', null, 'armed_home'],
-])('%j in %s reads %s', (value, unit, text) => expect(readingText(value, unit, () => 1)).toBe(text))
+])('%j with the unit %s is shown as %s', (value, unit, text) =>
+  expect(readingText(value, unit, () => 1)).toBe(text),
+)
 
-test('what the hub answers in place of points is no point', () => {
+test('invalid points in a response are ignored', () => {
   const data = [{ timestamp: 'yesterday' }, null, ago(1, { value: 3 })]
   expect(pointsOf({ data } as ValueHistory)).toEqual([data[2]])
   expect(pointsOf({ data: '<html>' } as never)).toEqual([])
@@ -64,10 +66,10 @@ const heights = (history: ValueHistory) =>
     data.map(({ y }) => y),
   ])
 
-test('a chart draws what its kind of logging knows', () => {
+test('the logging type decides which lines or bars a chart has', () => {
   const data = [ago(2, { avg: 20, min: 19, max: 22 }), ago(1, { value: 21 })]
   expect(heights({ loggingType: 'Analog', data })).toEqual([
-    // What was read last still holds.
+    // The line is extended to the end, because the last reading is still valid.
     ['Value', [20, 21, 21]],
     ['Range (Min-Max)', [22, null, null]],
     ['Min', [19, null, null]],
@@ -84,7 +86,7 @@ test('a chart draws what its kind of logging knows', () => {
   expect(heights({ data })).toEqual([['Value', [null, 21, 21]]])
 })
 
-test('states hold until the next one, and a lone reading has a dot', () => {
+test('states are drawn in steps, and a single reading as a dot', () => {
   const lineOf = (history: ValueHistory) => chartSeries(history, NOW - 24 * HOUR, NOW)[0]!
   const door = [ago(30, { value: false }), ago(2, { value: true }), ago(1, { value: false })]
   for (const loggingType of ['Digital', 'Setpoint', undefined]) {
@@ -97,14 +99,14 @@ test('states hold until the next one, and a lone reading has a dot', () => {
   expect(lineOf({ data: measured.slice(1) })).toMatchObject({ pointRadius: [3, 0] })
 })
 
-/** A long time without a change, then many at once. */
+/** Long gaps, and several readings within a short time. */
 const uneven = [24, 12, 11.9, 11.8, 1, 0.9].map((hours, place) =>
   ago(hours, { value: [20, 20, 29, 20, 21, 25][place] }),
 )
 const isRising = (numbers: number[]) =>
   numbers.every((number, place) => number >= (numbers[place - 1] ?? number))
 
-test('a curve neither runs back nor leaves the range of its readings', () => {
+test('a curve never runs backwards or leaves the range of its readings', () => {
   const [line] = chartSeries({ loggingType: 'Analog', data: uneven }, NOW - 24 * HOUR, NOW)
   const points = line!.data.map(({ x, y }) => ({ x: (x! - NOW) / HOUR, y: y! }))
   const area = { left: -1000, right: 1000, top: -1000, bottom: 1000 }
@@ -127,14 +129,14 @@ test('a curve neither runs back nor leaves the range of its readings', () => {
   expect([Math.min(...across), Math.max(...across)]).toEqual([2, 38])
 })
 
-test('an increase took no longer than the others, and a day at most', () => {
+test('after a gap, the bar of a counter covers the usual interval, and at most a day', () => {
   const since = (...hours: number[]) => countedSince(hours.map((hour) => hour * HOUR))
   expect(since(100)).toEqual([76 * HOUR])
   expect(since(24, 48, 120, 144)).toEqual([0, 24, 96, 120].map((hour) => hour * HOUR))
   expect(since(1, 2, 3, 3.5)).toEqual([0, 1, 2, 3].map((hour) => hour * HOUR))
 })
 
-test('a sparkline draws bars, steps or a curve, and nothing without points', () => {
+test('a sparkline has bars, steps or a curve, and is empty without points', () => {
   const points = [ago(24, { value: 1, delta: 1 }), ago(12, { value: 3, delta: 3 })]
   expect(sparklineShape([], 'Analog', NOW)).toEqual({ line: '', area: '' })
   expect(sparklineShape(points, 'Setpoint', NOW).line).toBe('M0.0 38.0H120.0V2.0H240')
@@ -144,7 +146,7 @@ test('a sparkline draws bars, steps or a curve, and nothing without points', () 
   )
 })
 
-test('the time axis has round marks, and names each day once', () => {
+test('the time axis has ticks at round times, and shows each date once', () => {
   const start = new Date(2026, 2, 9, 13, 20).getTime()
   const marks = timeTicks(start, start + 24 * HOUR, 8).map(({ value }) => value)
   expect(marks.map((mark) => new Date(mark).getHours())).toEqual([15, 18, 21, 0, 3, 6, 9, 12])
@@ -154,7 +156,7 @@ test('the time axis has round marks, and names each day once', () => {
   expect(timeTicks(NOW, NOW, 5).length).toBeLessThan(2)
 })
 
-test('also among bars the line of a day stands where the day begins', () => {
+test('in a bar chart, too, the grid line of a day is at its beginning', () => {
   const brush: Record<string | symbol, unknown> = {}
   const context = new Proxy(brush, {
     get: (set, name) => set[name] ?? (() => ({ width: 10 })),
@@ -173,7 +175,7 @@ test('also among bars the line of a day stands where the day begins', () => {
   vi.restoreAllMocks()
 })
 
-test('of two periods asked for, the later one is shown', async () => {
+test('a late response for the previous period is ignored', async () => {
   const { history, loading, error, load } = effectScope().run(useValueHistory)!
   void load('a/b', '30d')
   const [path] = asked()
@@ -196,7 +198,7 @@ test('of two periods asked for, the later one is shown', async () => {
   expect([history.value, error.value]).toEqual([{ unit: 'back' }, null])
 })
 
-test('small pictures ask a few at a time, and not at all once they are gone', async () => {
+test('sparklines load a few at a time, and not at all once they are unmounted', async () => {
   const gone = new AbortController()
   const loads = ['1', '2', '3', '4', '5', '6'].map((id) =>
     loadLastDay(id, id === '5' ? gone.signal : new AbortController().signal),
@@ -211,7 +213,7 @@ test('small pictures ask a few at a time, and not at all once they are gone', as
   expect((await Promise.all(loads)).map((points) => points.length)).toEqual([0, 1, 1, 1, 0, 1])
 })
 
-test('on a wall the last 24 hours stay the last ones', async () => {
+test('a sparkline that stays open is reloaded regularly', async () => {
   const view = mount(ValueSparkline, { props: { valueId: 'watts' } })
   answers[0]!({ data: [ago(6, { value: 1 })] })
   await flushPromises()
@@ -219,7 +221,7 @@ test('on a wall the last 24 hours stay the last ones', async () => {
   expect(asked()).toHaveLength(2)
   answers[1]!({})
   await flushPromises()
-  // A tablet that slept has to catch up with the night.
+  // A tablet's timers stop while it sleeps. When it wakes and reconnects, it has to reload.
   vi.setSystemTime(NOW + 8 * HOUR)
   setHubLink('socket', true)
   expect(asked()).toHaveLength(3)
@@ -229,7 +231,7 @@ test('on a wall the last 24 hours stay the last ones', async () => {
   expect(asked()).toHaveLength(3)
 })
 
-test('the activity of a chatty device is loaded again at its own pace, while somebody can see it', async () => {
+test('the timeline of a device that reports often is reloaded at intervals, and only while it is visible', async () => {
   const { deviceValues } = reactive(
     normalizeDevice({
       id: 'plug',

@@ -2,7 +2,7 @@ import { areStates, countedSince, DAY, plotted, type HistoryPoint } from './valu
 
 export const WIDTH = 240
 export const HEIGHT = 40
-/** Half a line's width, so that the line isn't cut at its highest point. */
+/** Half of the line's width, so that the line isn't cut off at its highest point. */
 const EDGE = 2
 
 interface Spot {
@@ -12,13 +12,13 @@ interface Spot {
 
 const at = ({ x, y }: Spot) => `${x.toFixed(1)} ${y.toFixed(1)}`
 
-/** What an SVG draws: a line, if there is one, and the area below it. */
+/** The SVG paths of a sparkline: a line (empty for bars) and the area below it. */
 interface Shape {
   line: string
   area: string
 }
 
-/** The last 24 hours up to `now`: a curve, steps, or bars for what is counted. */
+/** Returns the shape for the 24 hours before `now`: a curve, steps, or bars for a counter. */
 export function sparklineShape(
   points: readonly HistoryPoint[],
   loggingType: string | undefined,
@@ -41,7 +41,7 @@ export function sparklineShape(
     const since = countedSince(values.map(({ time }) => time))
     return { line: '', area: barsPath(spots, since.map(across)) }
   }
-  // What was read last still holds.
+  // Extend the line to the right edge, because the last reading is still valid.
   const line = `${areStates(points, loggingType) ? stepsPath(spots) : curvePath(spots)}H${WIDTH}`
   return { line, area: `${line}V${HEIGHT}H${spots[0]!.x.toFixed(1)}z` }
 }
@@ -57,7 +57,10 @@ const barsPath = (spots: Spot[], since: number[]): string =>
 const stepsPath = ([first, ...rest]: Spot[]): string =>
   `M${at(first!)}${rest.map(({ x, y }) => `H${x.toFixed(1)}V${y.toFixed(1)}`).join('')}`
 
-/** Through all spots; it turns only at them, so that it tells of no value that never was. */
+/**
+ * Returns a smooth curve through all points. Between two readings it never leaves their range, so it
+ * doesn't show values that were never measured.
+ */
 function curvePath(spots: Spot[]): string {
   const slopes = spots.slice(1).map(({ x, y }, place) => {
     const before = spots[place]!

@@ -12,7 +12,7 @@ const steps = [
 
 const zone = (time: number) => new Date(time).getTimezoneOffset() * MINUTE
 
-/** Marks at round times of the local clock, at most about so many. */
+/** Returns ticks at round times of the local clock, about `most` of them or fewer. */
 export function timeTicks(start: number, end: number, most: number): Tick[] {
   const step = steps.find((size) => (end - start) / size <= most) ?? end - start
   const ticks: Tick[] = []
@@ -29,7 +29,10 @@ const dateAndTime = { ...date, hour: '2-digit', minute: '2-digit' } as const
 
 export const timeText = (time: number) => new Date(time).toLocaleString(undefined, dateAndTime)
 
-/** Within hours the time counts; beyond, the day, which stands once where it begins. */
+/**
+ * Returns the label of a tick. For a period of hours it is the time; for longer ones the date,
+ * which is left out if the tick before has the same.
+ */
 export function tickText(time: number, before: number | undefined, withTime: boolean): string {
   if (withTime) return timeText(time)
   const day = (moment: number) => new Date(moment).toLocaleDateString(undefined, date)

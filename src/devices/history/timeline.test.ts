@@ -30,7 +30,7 @@ const colorCases: [Partial<DeviceValue>, unknown, string][] = [
   [{ valueKey: 'unlock' }, true, accent],
   [{ valueKey: 'unlock' }, false, grey],
 ]
-test.each(colorCases)('%o at %j is drawn in %s', (value, reading, color) =>
+test.each(colorCases)('%o with the value %j has the colour %s', (value, reading, color) =>
   expect(timelineSegmentColor(value as DeviceValue, reading, accent)).toBe(color),
 )
 
@@ -43,7 +43,7 @@ const stretches = (...points: [number, unknown][]) =>
     () => accent,
   ).map(({ value, startPct, widthPct, noData }) => [noData ? 'unknown' : value, startPct, widthPct])
 
-test('stretches fill the window, whatever lies around it', () => {
+test('segments fill the whole period, even if points lie outside of it', () => {
   expect(stretches()).toEqual([['unknown', 0, 100]])
   expect(stretches([1250, true], [1500, false])).toEqual([
     ['unknown', 0, 25],
@@ -56,7 +56,7 @@ test('stretches fill the window, whatever lies around it', () => {
   ])
 })
 
-test('a stretch says what it was and for how long', () => {
+test('a segment has a label with its value, and its duration', () => {
   const label = (value: unknown, of: Partial<DeviceValue>, noData = false) =>
     timelineSegmentLabel({ value, noData } as never, { valueKey: 'x', ...of } as DeviceValue)
   expect(label(21.6, { unit: '°C' })).toBe('22 °C')

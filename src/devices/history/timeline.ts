@@ -5,22 +5,22 @@ import { clamp } from '../widgets/numbers'
 import { isOn } from '../widgets/widget'
 import { readingText, type HistoryPoint } from './valueHistory'
 
-/** A stretch of time over which a value stayed as it was. */
+/** A time span in which a value didn't change. */
 export interface ActivitySegment {
   startTime: number
   endTime: number
   value: unknown
-  /** Who set it. */
+  /** What set the value, such as `user` or `automation`. */
   source: string | null
-  /** Where it begins and how long it is, in percent of the window. */
+  /** Start and width, in percent of the strip. */
   startPct: number
   widthPct: number
   color: string
-  /** The history doesn't tell the state. */
+  /** True if the value in this time span isn't known. */
   noData: boolean
 }
 
-/** The points of one value as the stretches between them; what lies before the window is cut off. */
+/** Turns the points of a value into segments between `start` and `end`. */
 export function buildTimelineSegments(
   points: readonly HistoryPoint[],
   start: number,
@@ -69,7 +69,7 @@ function digitalColor(key: string, accent: string): string {
 const blend = (from: Channels, to: Channels, part: number) =>
   `rgb(${from.map((channel, i) => Math.round(channel + (to[i]! - channel) * part)).join(',')})`
 
-/** The colour of a stretch tells what the value was. */
+/** Returns the colour for a value. `accent` is the colour for "on". */
 export function timelineSegmentColor(
   { valueKey, loggingType, unit }: Value,
   value: unknown,
@@ -81,7 +81,7 @@ export function timelineSegmentColor(
     case 'power':
     case 'on_off':
     case 'state':
-      // What a plug draws is neither on nor off.
+      // With a unit, such as W, this is the power that a plug consumes, not its on/off state.
       if (unit) return BLUE
       return isOn(value) ? accent : GREY
     case 'brightness':
@@ -107,7 +107,7 @@ export function timelineSegmentColor(
 
 type Named = Pick<DeviceValue, 'valueKey' | 'unit' | 'decimalPlaces'>
 
-/** A reading in words, as the strips have it. */
+/** Formats a reading with its unit for the timeline. */
 export function timelineReading({ unit, decimalPlaces }: Named, value: unknown): string {
   const text = readingText(value, unit, () => decimalPlaces ?? 0)
   return typeof value === 'number' && unit ? `${text} ${unit}` : text

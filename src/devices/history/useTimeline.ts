@@ -6,7 +6,7 @@ import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } fro
 import { isLogged, loadHistory, periodLength, pointsOf, STAYS_RECENT_MS } from './valueHistory'
 
 const AT_ONCE = 3
-/** A power meter reports every second: the strips follow, but not at its pace. */
+/** A power meter reports every second. Reload the strips at most this often. */
 const REFRESH_MS = 3000
 
 interface TimelineProps {
@@ -22,8 +22,9 @@ interface Strips {
 }
 
 /**
- * The activity strips of a device. One load runs at a time; they change together when it is
- * complete. What the device reports meanwhile makes one more. Nothing is loaded that nobody sees.
+ * Loads the activity strips of a device, only while they are on the screen. All strips are replaced
+ * together when a load is complete. If the device reports something meanwhile, one more load
+ * follows.
  */
 export function useTimeline(
   props: TimelineProps,
@@ -79,7 +80,10 @@ export function useTimeline(
     if (inSight.value && !running) resting ??= window.setTimeout(load, REFRESH_MS)
   }
 
-  /** Another device or period is another picture: the old one goes at once. */
+  /**
+   * For another device or period, remove the old strips at once instead of showing them until the
+   * new ones are loaded.
+   */
   watch(
     [() => props.deviceId, period, () => shown.value.map(({ id }) => id).join()],
     () => {

@@ -3,16 +3,13 @@ import { onHubConnect } from '@/core/hubEvents'
 import { isUnanswered } from '@/core/transport'
 import { loadHistory, periodStart, type ValueHistory } from './valueHistory'
 
-/**
- * The history that a chart shows. One request is under way at a time: whoever asks for another
- * value or period gives up the one before.
- */
+/** Loads the history for a chart. Loading another value or period cancels the request before. */
 export function useValueHistory() {
   const history = shallowRef<ValueHistory | null>(null)
   const loading = ref(false)
   const error = ref<string | null>(null)
   let asked = new AbortController()
-  /** What the hub had no answer to. */
+  /** The last request, if the hub couldn't be reached. It is repeated after a reconnect. */
   let missed: [valueId: string, period: string] | null = null
 
   async function load(valueId: string, period: string) {

@@ -2,7 +2,10 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
 import type { Device, DeviceValue } from '../model/types'
 
-/** A sample, or what the hub made of an interval that ends at its time. */
+/**
+ * A single reading (`value`), or a summary of the interval that ends at `timestamp` (`avg`, `min`,
+ * `max` or `delta`).
+ */
 export interface HistoryPoint {
   timestamp: string
   value?: unknown
@@ -10,7 +13,7 @@ export interface HistoryPoint {
   min?: number | null
   max?: number | null
   delta?: number | null
-  /** Who set it. */
+  /** What set the value, such as `user` or `automation`. */
   source?: string | null
 }
 
@@ -24,7 +27,7 @@ export interface ValueHistory {
   colors?: { max?: string } | null
 }
 
-/** A logged value with whatever names its place in the home. */
+/** A logged value with the names of its device, room and area. */
 export interface ChartValue {
   id: string
   valueName: string
@@ -62,7 +65,10 @@ export interface ChartPeriod {
 
 const HOUR = 3_600_000
 export const DAY = 24 * HOUR
-/** Controls can stand on a dashboard for months: what ends "now" is read again this often. */
+/**
+ * Control views can stay open on a dashboard for months, so histories that end "now" are reloaded
+ * this often.
+ */
 export const STAYS_RECENT_MS = 10 * 60_000
 
 const lengths: Record<string, number> = {
@@ -78,11 +84,14 @@ export const chartPeriods: ChartPeriod[] = Object.keys(lengths).map((value) => (
   value,
 }))
 
-/** In milliseconds; a day for a period that isn't known. */
+/** Returns the length in milliseconds. An unknown period counts as a day. */
 export const periodLength = (period: string): number =>
   Object.hasOwn(lengths, period) ? lengths[period]! : DAY
 
-/** When a period began that ends now, by the clock on the wall: also where that was changed since. */
+/**
+ * Returns the start of a period that ends at `end`. It is calculated with the local clock: `7d` is
+ * the same time of day a week ago, even if daylight saving time has begun since.
+ */
 export function periodStart(period: string, end: number): number {
   const start = new Date(end)
   const length = periodLength(period)
@@ -91,7 +100,7 @@ export function periodStart(period: string, end: number): number {
   return start.getTime()
 }
 
-/** Whether the hub keeps this value's history. */
+/** Returns whether the hub stores this value's history. */
 export const isLogged = ({ loggingType }: Pick<DeviceValue, 'loggingType'>): boolean =>
   !!loggingType && loggingType !== 'None'
 
@@ -107,14 +116,17 @@ export function loadHistory(
   })
 }
 
-/** The points that stand at a time, whatever the hub answered. */
+/** Returns the points with a valid timestamp, or an empty array if the response has no list. */
 export function pointsOf(history: ValueHistory | null | undefined): HistoryPoint[] {
   const points = history?.data
   if (!Array.isArray(points)) return []
   return points.filter((point) => !Number.isNaN(Date.parse(point?.timestamp)))
 }
 
-/** A reading as a height: what is on stands at 1. Texts have none. */
+/**
+ * Returns a reading as a number for the y axis: 1 for "on", 0 for "off", and null for any other
+ * text.
+ */
 export function heightOf(value: unknown): number | null {
   if (value === null || value === undefined || value === '') return null
   if (value === 'on') return 1
@@ -123,21 +135,24 @@ export function heightOf(value: unknown): number | null {
   return Number.isFinite(height) ? height : null
 }
 
-/** What is drawn of a point, by the way in which its value is logged. */
+/** Returns the number to draw for a point. The logging type decides which field it is. */
 export function plotted(point: HistoryPoint, loggingType?: string): number | null {
   if (loggingType === 'Counter') return heightOf(point.delta) ?? 0
   return heightOf(loggingType === 'Analog' ? (point.avg ?? point.value) : point.value)
 }
 
-/** States hold until the next one; what is measured moves from reading to reading. */
+/**
+ * Returns true if each reading is valid until the next one, so that the line is drawn in steps.
+ * Measured values change gradually between two readings.
+ */
 export const areStates = (points: readonly HistoryPoint[], loggingType?: string): boolean =>
   loggingType === 'Setpoint' ||
   loggingType === 'Digital' ||
   points.some(({ value }) => typeof value === 'boolean' || value === 'on' || value === 'off')
 
 /**
- * Since when each increase was counted: since the one before. After a pause it took no longer than
- * the others did, and a day at most.
+ * Returns for each reading of a counter when its interval began. Usually that is the time of the
+ * reading before. After a gap it is the usual interval, and at most a day.
  */
 export function countedSince(times: readonly number[]): number[] {
   const lengths = times.slice(1).map((time, place) => time - times[place]!)
@@ -147,13 +162,13 @@ export function countedSince(times: readonly number[]): number[] {
   )
 }
 
-/** A number with so many decimals, whatever the hub thinks a number of decimals is. */
+/** Like `toFixed`, but doesn't throw if the hub sent an invalid number of decimals. */
 export const fixed = (value: number, decimals: number): string =>
   value.toFixed(Math.min(20, Math.max(0, Math.trunc(decimals) || 0)))
 
 /**
- * A reading in words. Some devices report 1 and 0 for on and off; what has a unit is a number all
- * the same: nobody has "Off" degrees.
+ * Formats a reading without its unit. Some devices report 1 and 0 for "On" and "Off". With a unit
+ * they are numbers, because 0 °C isn't "Off".
  */
 export function readingText(
   value: unknown,
@@ -167,7 +182,7 @@ export function readingText(
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-/** What a value reads, without its unit: now, or as it was told. */
+/** Formats a reading of a value, by default its current one. The unit isn't included. */
 export function readingOf(
   { currentValue, unit, decimalPlaces, enum_options }: DeviceValue,
   reading = currentValue,
@@ -182,8 +197,8 @@ const waiting: (() => void)[] = []
 let running = 0
 
 /**
- * The points of the last 24 hours, for a small picture. Pages hold many of those, so the requests
- * of all of them go out a few at a time. A failure is a value without a picture.
+ * Loads the last 24 hours of a value for a sparkline. A page can have many of them, so only a few
+ * requests run at a time. Returns an empty array after a failure.
  */
 export async function loadLastDay(valueId: string, signal: AbortSignal): Promise<HistoryPoint[]> {
   if (running < AT_ONCE) running++

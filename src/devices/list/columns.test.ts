@@ -16,6 +16,6 @@ test.each([
   [[1, 1, 8, 1, 1], 3, [[1, 1], [8], [1, 1]]],
   [[2, 2], 4, [[2], [2]]],
   [[5], 0, [[5]]],
-])('groups of %j rows in %i columns', (rows, count, columns) => {
+])('groups with %j rows are distributed to %i columns', (rows, count, columns) => {
   expect(inColumns(rows, count, (height) => height)).toEqual(columns)
 })

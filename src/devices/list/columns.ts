@@ -1,6 +1,6 @@
 /**
- * Items of uneven height in at most so many columns: in their order, none of them split, and the
- * longest column as short as that allows.
+ * Distributes items to at most `count` columns. Their order is kept, and the longest column is as
+ * short as possible.
  */
 export function inColumns<T>(
   items: readonly T[],

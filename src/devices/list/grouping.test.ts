@@ -34,7 +34,7 @@ const devices = [
   device('Lost', 'nowhere', 'light'),
 ]
 
-test('rooms stand in their areas; last comes what has none, or one that was deleted', () => {
+test('rooms are grouped by area, and devices without a room or with a deleted one come last', () => {
   const groups = groupByRooms(devices, places).map(({ id, area, rooms, unassigned }) => [
     id,
     area?.areaName,
@@ -56,7 +56,7 @@ test('rooms stand in their areas; last comes what has none, or one that was dele
   ])
 })
 
-test('where a home is put in order, empty rooms and areas stand there, too', () => {
+test('with `empty`, rooms and areas without devices are listed, too', () => {
   const cellar = normalizeArea({ id: 'cellar', name: 'Cellar', sortOrder: 0 })
   const home = placesOf([...places.rooms.values()], [...places.areas.values(), cellar])
   const groups = groupByRooms([], home, { empty: true })
@@ -68,7 +68,7 @@ test('where a home is put in order, empty rooms and areas stand there, too', () 
   ])
 })
 
-test('kinds have an order, and a device without one stands under the last', () => {
+test('types are sorted, and devices without a type are in the last group', () => {
   const groups = groupByTypes(devices, places)
   expect(groups.map(({ type }) => type)).toEqual(['light', 'switch', 'strike_lock', 'no-type'])
   expect(groups[0]!.devices.map(({ id }) => id)).toEqual(['Lamp', 'Ladder light', 'Lost'])
@@ -95,7 +95,7 @@ test.each([
 describe('the value that a list switches', () => {
   const withValues = (...values: object[]) => toggleValueOf(normalizeDevice({ id: 'a', values }))
 
-  test('is the first that says on or off and leads somewhere', () => {
+  test('is the first on/off value that is linked to a datapoint', () => {
     const loose = { id: '1', valueKey: 'state', references: [] }
     const linked = { id: '2', valueKey: 'Light_On_Off', references: [{}] }
     expect(withValues(loose, linked)?.id).toBe('2')
@@ -110,7 +110,7 @@ test('a device is found by the short name that its tile shows', () => {
   expect(searchDevices([...devices, blinds], 'blind', places)).toEqual([blinds])
 })
 
-test('a kind or a name that is no text hides no other device', () => {
+test('a device whose type or name isn’t a string doesn’t break the list', () => {
   const odd = normalizeDevice({ id: 'odd', name: 12, deviceType: { a: 1 }, deviceControl: 5 })
   const found = searchDevices([odd, ...devices], '12', places)
   expect(found.map(({ id }) => id)).toEqual(['odd'])

@@ -3,12 +3,15 @@ import { compareDeviceTypes } from '@/devices/model/sorting'
 import type { Area, Device, Integration, Room } from '@/devices/model/types'
 import { usualIcons } from '@/devices/model/usualIcons'
 
-/* How pages that list devices search and group them. */
+/* Search and grouping for pages that list devices. */
 
 export interface Places {
   rooms: ReadonlyMap<string, Room>
   areas: ReadonlyMap<string, Area>
-  /** Left out where all devices are of one: a search for its name would find every one of them. */
+  /**
+   * Omit this if all devices belong to the same integration. Otherwise a search for the
+   * integration's name would find every device.
+   */
   integrations?: ReadonlyMap<string, Integration>
 }
 
@@ -31,11 +34,11 @@ export const placesOf = (
 export const integrationNameOf = (device: Device, { integrations }: Places) =>
   integrations?.get(device.integrationId ?? '')?.integrationName ?? 'Unknown'
 
-/** The room a device stands in: none if its room was deleted. */
+/** Returns the id of a device's room, or null if the room was deleted. */
 export const roomIdOf = ({ roomId }: Device, rooms: Places['rooms']) =>
   roomId && rooms.has(roomId) ? roomId : null
 
-/** The devices in whose names, kind, room or integration the text occurs. */
+/** Returns the devices whose name, type, room or integration contains the text. */
 export function searchDevices(
   devices: readonly Device[],
   search: string,
@@ -62,7 +65,7 @@ export interface RoomGroup {
 export interface AreaGroup {
   id: string
   area?: Area
-  /** Devices that stand in no room; only the last group has them. */
+  /** Devices without a room. Only the last group, which has no area, contains them. */
   unassigned: Device[]
   rooms: RoomGroup[]
 }
@@ -70,7 +73,10 @@ export interface AreaGroup {
 export const inTheirOrder = (devices: readonly Device[]): Device[] =>
   devices.toSorted((one, other) => (one.sortOrder || 0) - (other.sortOrder || 0))
 
-/** With `empty` also the rooms and areas in which nothing stands, and always a last group. */
+/**
+ * Groups devices by area and room. With `empty`, rooms and areas without devices are included, and
+ * there is always a last group for devices without a room.
+ */
 export function groupByRooms(
   devices: readonly Device[],
   places: Places,
@@ -106,7 +112,7 @@ export function groupByRooms(
   )
 }
 
-/** Without two records there is nothing to compare: the order of appearance stays. */
+/** Returns 0 if one of the areas is missing, so that their order doesn't change. */
 function compareAreas(one?: Area, other?: Area): number {
   if (!one || !other) return 0
   return one.sortOrder - other.sortOrder || one.areaName.localeCompare(other.areaName)
@@ -117,11 +123,11 @@ export interface TypeGroup {
   devices: Device[]
 }
 
-/** The group of a kind of control. */
+/** Returns the type under which a device with this `deviceControl` is grouped. */
 export const typeOf = (control: string | undefined) =>
   !control || ['other', 'none'].includes(control) ? NO_TYPE : control
 
-/** Groups by kind; within a kind the devices follow their areas and rooms. */
+/** Groups devices by type. Within a type they are sorted by area and room. */
 export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
   const roomOf = ({ roomId }: Device) => places.rooms.get(roomId ?? '')
   const areaIdOf = (device: Device) => roomOf(device)?.areaId
@@ -147,7 +153,7 @@ export function groupByTypes(devices: readonly Device[], places: Places): TypeGr
 
 type Group = [id: string, devices: Device[]]
 
-/** Whatever belongs nowhere comes last. */
+/** Sorts the group of devices without an area or room to the end. */
 const lastOr =
   (compare: (one: Group, other: Group) => number) =>
   (one: Group, other: Group): number =>

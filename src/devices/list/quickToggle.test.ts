@@ -13,7 +13,7 @@ test.each([
   ['ON', true],
   [0, true],
   [null, true],
-])('a device whose switch says %j is told %j', async (value, next) => {
+])('a device whose switch reports %j is sent %j', async (value, next) => {
   setActivePinia(createPinia())
   const values = [
     { id: 'own', valueKey: 'state', value: true },

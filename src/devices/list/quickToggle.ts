@@ -2,7 +2,10 @@ import { useDeviceControl, withoutMeter } from '@/devices/model/useDeviceControl
 import type { Device, DeviceValue } from '@/devices/model/types'
 import { isOn } from '../widgets/widget'
 
-/** The value by which a list switches a device: one that says on or off and leads somewhere. */
+/**
+ * Returns the value with which a list switches a device: it has to be an on/off value that is
+ * linked to a datapoint.
+ */
 export function toggleValueOf({ deviceValues = [] }: Device): DeviceValue | undefined {
   const keyOf = ({ valueKey }: DeviceValue) => (valueKey ?? '').toLowerCase()
   const keys = withoutMeter(
@@ -14,7 +17,10 @@ export function toggleValueOf({ deviceValues = [] }: Device): DeviceValue | unde
 
 export const isSwitchedOn = (device: Device) => isOn(toggleValueOf(device)?.currentValue)
 
-/** Switches a device over. Its tile changes when the hub says so. */
+/**
+ * Returns a function that switches a device on or off. Its tile changes when the hub reports the
+ * new state.
+ */
 export function useQuickToggle() {
   const { setValue } = useDeviceControl()
   return async (device: Device) => {

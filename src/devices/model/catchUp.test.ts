@@ -5,7 +5,10 @@ import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
 import { useEntitiesStore } from './useEntitiesStore'
 
-/* What changed while the connection was down, with a hub whose answers come when the test says so. */
+/*
+ * Tests how values are loaded that changed while the connection was down. Each test decides when
+ * the hub responds.
+ */
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
 
@@ -13,13 +16,13 @@ let answers: ((door: string | null) => void)[]
 let store: ReturnType<typeof useEntitiesStore>
 
 /**
- * Answers the oldest request for devices, with the door as it was when the hub wrote that; without
- * one the answer is lost.
+ * Responds to the oldest request for devices with this state of the door. With null, the response
+ * gets lost.
  */
 async function answer(door: string | null) {
   answers.shift()!(door)
   await flushPromises()
-  // What is heard in quick succession is drawn together.
+  // Changes that arrive shortly after each other are shown together.
   vi.advanceTimersByTime(250)
 }
 
@@ -59,13 +62,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('what changed during a short drop is read at once', async () => {
+test('values that changed during a short interruption are loaded at once', async () => {
   await drop()
   await answer('open')
   expect(door()).toBe('open')
 })
 
-test('an answer that was overtaken by the next drop and by an event changes nothing', async () => {
+test('a response that is older than the last interruption or event changes nothing', async () => {
   await drop()
   await drop()
   await answer('closed')
@@ -74,7 +77,7 @@ test('an answer that was overtaken by the next drop and by an event changes noth
   expect(door()).toBe('open')
 })
 
-test('a home that was being read during the drop is caught up with', async () => {
+test('if the home was loading during an interruption, the missed values are loaded afterwards', async () => {
   void store.refresh()
   await drop()
   await answer('closed')
@@ -83,7 +86,7 @@ test('a home that was being read during the drop is caught up with', async () =>
   expect(store.loading).toBe(false)
 })
 
-test('however often the line drops, the devices are on their way once, and each answer is shown', async () => {
+test('after several interruptions only one request for devices runs at a time, and each response is shown', async () => {
   for (let i = 0; i < 4; i++) await drop()
   expect(answers).toHaveLength(1)
   await answer('open')
@@ -94,7 +97,7 @@ test('however often the line drops, the devices are on their way once, and each 
   expect(answers).toHaveLength(0)
 })
 
-test('an answer that got lost is asked for again soon', async () => {
+test('a request whose response got lost is repeated soon', async () => {
   await drop()
   await answer(null)
   vi.advanceTimersByTime(10_000)

@@ -14,7 +14,10 @@ import { useDeviceLiveValues } from './useDeviceLiveValues'
 import { useEntitiesStore } from './useEntitiesStore'
 import { useSetpoint } from './useSetpoint'
 
-/* The store, control and live values against a hub: real requests, real events. */
+/*
+ * Tests the store, device control and live values with real requests to a demonstration hub, and
+ * its real events.
+ */
 
 let hub: RunningHub
 let store: ReturnType<typeof useEntitiesStore>
@@ -39,7 +42,7 @@ afterAll(() => hub.stop())
 const valueOf = (deviceId: string, key: string) =>
   store.getDevice(deviceId)?.deviceValues?.find(({ valueKey }) => valueKey === key)?.currentValue
 
-/** Live values as a widget holds them, in a scope that can be closed like one. */
+/** Creates live values as a widget does. `close` unmounts it. */
 function view(deviceId: string | Ref<string>) {
   const scope = effectScope()
   const { currentValues } = scope.run(() =>
@@ -59,19 +62,19 @@ async function reconnect() {
 const rooms = () => hub.hub.io.sockets.adapter.rooms
 let marks = 0
 
-/** Until the hub has heard all that was sent so far. */
+/** Waits until the hub has processed all that was sent to it before. */
 async function heard() {
   const mark = `mark-${++marks}`
   useSocketStore().subscribe('device', mark)
   await vi.waitFor(() => expect(rooms().has(`device:${mark}`)).toBe(true))
 }
 
-test('the home is read once, however many ask for it', () => {
+test('the home is loaded once, even if several components need it', () => {
   expect(store.devices.length).toBeGreaterThan(40)
   expect(hub.journal.of('GET /devices')).toHaveLength(1)
 })
 
-test('a display changes when the hub reports the value, not before', async () => {
+test('a shown value changes when the hub reports it, not before', async () => {
   const lamp = view('worktop')
   const before = lamp.currentValues.get('on_off')
   const release = hub.faults.holdEchoes()
@@ -94,7 +97,7 @@ test('a display changes when the hub reports the value, not before', async () =>
   lamp.close()
 })
 
-test('properties find their value, and a refusal is told in the words of the hub', async () => {
+test('setting a property finds its value, and a toast shows the hub’s reason for a refusal', async () => {
   const { setProperty } = useDeviceControl()
   const toasts = useToastStore()
   hub.journal.clear()
@@ -121,7 +124,7 @@ test('properties find their value, and a refusal is told in the words of the hub
   expect(sent()).toEqual([])
 })
 
-test('views of one device share its room, also after a dropped connection', async () => {
+test('components that show the same device share one subscription, also after a reconnect', async () => {
   const tellRoom = (id: string, value: number) =>
     hub.hub.emitTo(`device:${id}`, 'value_changed', { deviceId: id, valueKey: 'mark', value })
   const id = ref('fridge')
@@ -149,7 +152,7 @@ test('views of one device share its room, also after a dropped connection', asyn
   await vi.waitFor(() => expect(rooms().has('device:freezer')).toBe(false))
 })
 
-test('a drag is sent in order, and the last value wins', async () => {
+test('the values of a drag are sent in order, and the last one stays', async () => {
   const { setProperty } = useDeviceControl()
   const lamp = store.getDevice('bookshelf')!
   const scope = effectScope()
@@ -176,7 +179,7 @@ test('a drag is sent in order, and the last value wins', async () => {
   scope.stop()
 })
 
-test('what changes while the home is read again is not lost', async () => {
+test('changes that arrive while the home is loading are not lost', async () => {
   const release = hub.faults.hold('GET /rooms')
   const reading = store.refresh()
   await vi.waitFor(() => expect(hub.journal.of('GET /devices').length).toBeGreaterThan(0))
@@ -193,7 +196,7 @@ test('what changes while the home is read again is not lost', async () => {
   expect(store.getDevice('vacuum')).toBeUndefined()
 })
 
-test('a record without an id is no part of the home, and one without a name breaks no order', async () => {
+test('records without an id are left out, and records without a name can be sorted', async () => {
   const nameless = [{ id: 'a' }, { id: 'b', areaName: null, parentAreaId: 'a' }]
   hub.faults.fail('GET /areas', 200, [{}, null, { areaName: 'Nowhere' }, ...nameless])
   hub.faults.fail('GET /rooms', 200, [{}, { id: 'c' }, { id: 'd', roomName: null, areaId: 'b' }])
@@ -210,7 +213,7 @@ test('a record without an id is no part of the home, and one without a name brea
   await store.refresh()
 })
 
-test('a device that is told twice stands there once', async () => {
+test('a device that is reported twice is listed once', async () => {
   const told = (id: string) => store.devices.filter((device) => device.id === id).length
   for (const id of ['twice', 'twice', 'worktop', 'last']) hub.hub.emit('device:created', { id })
   await vi.waitFor(() => expect(told('last')).toBe(1))
@@ -218,7 +221,7 @@ test('a device that is told twice stands there once', async () => {
   expect(store.getDevice('worktop')!.deviceValues).not.toEqual([])
 })
 
-test('a connection that returns reads the devices, and the whole home when it is stale', async () => {
+test('after a reconnect the devices are loaded, and the whole home if its data is old', async () => {
   const readAgain = async () => {
     hub.journal.clear()
     await reconnect()
@@ -233,14 +236,14 @@ test('a connection that returns reads the devices, and the whole home when it is
   store.lastUpdated = Date.now() - 31_000
   expect(await readAgain()).toEqual([1, 1, 1, 1, 1])
 
-  // A room that was renamed in a short gap has its new name as soon as the home may be read again.
+  // Rooms aren't reloaded after a short interruption, but as soon as the data is 30 seconds old.
   store.lastUpdated = Date.now() - 29_000
   hub.journal.clear()
   await reconnect()
   await vi.waitFor(() => expect(hub.journal.of('GET /rooms')).toHaveLength(1))
 })
 
-test('what changes between the answer and the connection is caught up with', async () => {
+test('values that change between the first response and the first connection are loaded', async () => {
   const socket = useSocketStore()
   const auth = useAuthStore()
   auth.logout()
@@ -256,7 +259,7 @@ test('what changes between the answer and the connection is caught up with', asy
   light.close()
 })
 
-test('nothing of one person is left for the next', async () => {
+test('after a sign-out nothing of the home is left for the next user', async () => {
   hub.faults.delay('GET /areas', 100)
   const reading = store.refresh()
   useAuthStore().logout()

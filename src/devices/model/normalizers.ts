@@ -13,31 +13,39 @@ import type {
 } from './types'
 
 /*
- * The hub's calls and events name the same field in different ways. Whatever enters the client
- * passes here once and has one set of names from then on. A whole home does so before its first
- * screen, so each field is written out. Of two names, `||` also goes on past an empty text, a zero and
- * `false`; `??` only past what is missing.
+ * The hub's responses and events use different names for the same fields. Every record passes
+ * through these functions once and has uniform names from then on. They run for the whole home
+ * before the first screen, so they name each field in the code, which is faster than a loop. `a ||
+ * b` also skips an empty string, 0 and false; `a ?? b` skips only a missing field.
  */
 
-/** `never` fits every field: nobody checks what a hub sent, but only what is known to go wrong. */
+/**
+ * A record as the hub sent it. Its fields have the type `never` because that can be assigned to any
+ * field: they aren't validated, except where hubs are known to send something wrong.
+ */
 type Sent = Record<string, never>
 
-/** What people read and programs compare: a number is taken for its digits. */
+/** Returns a string as it is and a number as a string. Anything else becomes undefined. */
 function words(value: unknown): string {
   return (
     typeof value === 'number' ? String(value) : typeof value === 'string' ? value : undefined
   )!
 }
 
-/** By their names records are sorted and searched: one that has none must not end that. */
+/**
+ * Returns an empty string for a missing name, because sorting and searching would fail without one.
+ */
 const nameIn = (value: unknown) => words(value) ?? ''
 
-/** A missing time gives a date that is not valid. */
+/** Returns an invalid date if the time is missing. */
 export function toDate(value: unknown): Date {
   return value instanceof Date ? value : new Date((value as string | number | null) ?? Number.NaN)
 }
 
-/** What has no `id` could not be told from others, nor be opened: it is left out. */
+/**
+ * Normalizes the records of a list. Those without an `id` are left out, because they couldn't be
+ * told apart or opened.
+ */
 export const normalizeList = <T extends { id: string }>(
   answer: unknown,
   normalize: (record: object) => T,
@@ -46,7 +54,10 @@ export const normalizeList = <T extends { id: string }>(
     .map(normalize)
     .filter(({ id }) => id)
 
-/** Values are known by their keys, too. */
+/**
+ * Unlike `normalizeList`, this keeps values without an `id`, because a value can also be identified
+ * by its key.
+ */
 export const normalizeValues = (answer: unknown): DeviceValue[] =>
   recordsIn(answer).map(normalizeDeviceValue)
 
@@ -75,7 +86,10 @@ export function normalizeDevice(sent: object): Device {
     speechShortName: record.speechShortName ?? record.speech_short_name ?? null,
     thumbnailUrl: record.thumbnailUrl ?? record.thumbnail_url ?? null,
     statusThumbnailUrls: record.statusThumbnailUrls ?? record.status_thumbnail_urls,
-    /** A home has thousands, and a screen shows a few: they are read when first asked for. */
+    /**
+     * The values are normalized when they are first read, because a home has thousands and a screen
+     * shows only a few.
+     */
     get deviceValues() {
       if (Array.isArray(sentValues)) values = normalizeValues(sentValues)
       sentValues = undefined
@@ -90,8 +104,8 @@ const readOptions = (sent: unknown) =>
   (Array.isArray(sent) ? sent.filter(isRecord) : []) as unknown[] as EnumOption[]
 
 /**
- * Each value is reactive by itself: when it changes, only what shows this value is drawn again,
- * whatever list it stands in.
+ * Each value is a reactive object of its own. When it changes, only the components that show it
+ * render again.
  */
 export function normalizeDeviceValue(sent: object): DeviceValue {
   const record = sent as Sent

@@ -23,26 +23,26 @@ test.each([
     },
   ],
   [
-    'false and zero count where they mean something',
+    'false and 0 are kept',
     { enabled: false, sortOrder: 0, sort_order: 5 },
     { enabled: false, sortOrder: 0 },
   ],
   [
-    'null is no answer',
+    'null counts as missing',
     { enabled: null, roomId: '', room_id: 'r' },
     { enabled: true, roomId: 'r' },
   ],
   [
-    'an empty list of values is a list',
+    'an empty list of values is used',
     { values: [], deviceValues: [{ id: 'v' }] },
     { deviceValues: [] },
   ],
-  ['values that are no list', { values: 'none' }, { deviceValues: undefined }],
+  ['values that aren’t a list', { values: 'none' }, { deviceValues: undefined }],
 ])('a device: %s', (_, sent, expected) => {
   expect(normalizeDevice(sent)).toMatchObject(expected)
 })
 
-test('records keep what they are sent; a device only what it knows', () => {
+test('records keep unknown fields, but devices don’t', () => {
   expect(normalizeDevice({ id: 'd', colour: 'red' })).not.toHaveProperty('colour')
   expect(normalizeRoom({ room_id: 'r', name: 'Hall', icon: 'door' })).toMatchObject({
     id: 'r',
@@ -65,7 +65,7 @@ test('records keep what they are sent; a device only what it knows', () => {
   })
 })
 
-test('a time that was not sent is no valid date', () => {
+test('a missing time becomes an invalid date', () => {
   const integration = normalizeIntegration({ id: 'i', created_at: null })
   expect(integration.createdAt.getTime()).toBeNaN()
   expect(integration.lastConnectedAt).toBeUndefined()
@@ -74,7 +74,7 @@ test('a time that was not sent is no valid date', () => {
   ).toBe(Date.UTC(2026, 11, 1, 10))
 })
 
-test('devices stand in the order of their area, room and own place, then by name', () => {
+test('devices are sorted by area, room and their own order, then by name', () => {
   const areas = [
     { id: 'up', sortOrder: 2 },
     { id: 'down', sortOrder: 1 },
@@ -97,7 +97,7 @@ test('devices stand in the order of their area, room and own place, then by name
   expect(devices[0]!.id).toBe('nowhere')
 })
 
-test('known device types come first, devices without one last', () => {
+test('known device types come first, and devices without a type last', () => {
   const types = ['no-type', 'zebra', 'alarm', 'switch', 'apple', 'Light']
   expect(types.sort(compareDeviceTypes)).toEqual([
     'Light',

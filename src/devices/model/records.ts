@@ -2,14 +2,14 @@ interface Identified {
   id: string
 }
 
-/** Of two records with one id the first counts. */
+/** If two records have the same id, the first one is used. */
 export function indexById<T extends Identified>(records: readonly T[]): Map<string, T> {
   const index = new Map<string, T>()
   for (const record of records) if (!index.has(record.id)) index.set(record.id, record)
   return index
 }
 
-/** The group of records that name none. */
+/** The key under which `groupRecords` collects records without a group. */
 export const UNASSIGNED = 'unassigned'
 
 export function groupRecords<T>(

@@ -17,7 +17,7 @@ import type { Device } from './types'
 import { useDeviceLiveValues } from './useDeviceLiveValues'
 import { useEntitiesStore } from './useEntitiesStore'
 
-test('in a home of 5,000 devices a changed value redraws what shows it, and nothing else', async () => {
+test('in a home with 5,000 devices, a changed value renders only the components that show it', async () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const store = useEntitiesStore()
@@ -77,7 +77,7 @@ test('in a home of 5,000 devices a changed value redraws what shows it, and noth
   vi.useRealTimers()
 })
 
-test('a view that opens between an event and its step starts with the newer value', () => {
+test('a component that is mounted before a changed value is written to its record shows the new value', () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const store = useEntitiesStore()
@@ -99,7 +99,7 @@ test('a view that opens between an event and its step starts with the newer valu
   vi.useRealTimers()
 })
 
-test('a flood of changes is drawn in steps, a single one and an awaited one at once', () => {
+test('many changes are shown together, a single one or one that the user waits for at once', () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   useEntitiesStore()

@@ -17,7 +17,7 @@ export const deviceTypeOrder = [
   'alarm',
 ]
 
-/** Stands for a missing area, room or order: after everything that has one. */
+/** The sort order of records without an area, room or order of their own: they come last. */
 const LAST = 999_999
 
 interface Placed<T> {
@@ -26,7 +26,7 @@ interface Placed<T> {
   name: string | null | undefined
 }
 
-/** By the orders from the first to the last, then by name. */
+/** Sorts by the first of the `orders` that differs, then by name. */
 function sorted<T>(places: Placed<T>[]): T[] {
   return places
     .sort((a, b) => {

@@ -1,4 +1,7 @@
-/* The hub's records as the client holds them; the demonstration hub writes the same ones. */
+/*
+ * The hub's records in the form that `normalizers.ts` returns. The demonstration hub uses these
+ * types too.
+ */
 
 export type LoggingType = 'None' | 'Analog' | 'Digital' | 'Counter' | 'Setpoint'
 
@@ -10,7 +13,7 @@ export interface EnumOption {
 export interface DeviceValue {
   id: string
   deviceId: string
-  /** Unique within its device: the name under which the value is set and reported. */
+  /** Unique within the device. Requests and events identify the value by it. */
   valueKey: string
   currentValue: unknown
   name?: string
@@ -46,9 +49,9 @@ export interface Device {
   integrationId?: string | null
   endpointId?: string | null
   endpoint?: unknown
-  /** The device class, such as `light`. */
+  /** The id of the device's class, such as `light`. */
   deviceType?: string
-  /** The control kind: it chooses the widget. */
+  /** Decides which widget shows the device, such as `light` or `light_dimmer`. */
   deviceControl?: string
   icon?: string | null
   enabled: boolean

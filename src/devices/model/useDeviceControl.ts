@@ -6,7 +6,10 @@ import { useToastStore } from '@/shell/useToastStore'
 import type { DeviceValue } from './types'
 import { useEntitiesStore } from './useEntitiesStore'
 
-/** A device, or whatever a caller holds of it. */
+/**
+ * The fields of a device that are needed to control it. Its values may be in `deviceValues` or in
+ * `values`.
+ */
 export interface Controllable {
   id: string
   deviceName?: string
@@ -15,8 +18,8 @@ export interface Controllable {
 }
 
 /**
- * Integrations name their values differently: the keys under which a property may be found. One that
- * isn't listed is its own key.
+ * Integrations use different keys for the same property, such as `brightness` or `level`. These are
+ * the keys to look for. A property that isn't listed has only its own name.
  */
 export const devicePropertyAliases: Record<string, string[]> = {
   onOff: ['on_off', 'onoff', 'state', 'power', 'switch'],
@@ -37,13 +40,16 @@ export const devicePropertyAliases: Record<string, string[]> = {
   on_off: ['on_off', 'state', 'power'],
 }
 
-/** A device that hasn't reported yet has no number to be known by; some send theirs as a text. */
+/**
+ * Returns whether a value is a measured number. Its unit and type are checked as well, because it
+ * has no reading before the device's first report. Some devices send numbers as strings.
+ */
 const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
   Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue))
 
 /**
- * Some devices say by their `power` whether they are on, others how much they draw. That is left out
- * of the keys as long as the device has another of them.
+ * Removes `power` from the keys if the device reports its power consumption there. Other devices
+ * use that key for on and off. It stays if the device has none of the other keys.
  */
 export function withoutMeter(
   keys: readonly string[],
@@ -58,8 +64,8 @@ export function withoutMeter(
 }
 
 /**
- * The device's value for a list of keys, whatever their letter case; with no such key, one whose
- * name contains it. The order of the device's values decides, not that of the keys.
+ * Returns the device's first value with one of these keys, in upper or lower case. If there is
+ * none, returns the first one whose name contains a key.
  */
 export function findValueByKeys(
   device: Pick<Controllable, 'deviceValues' | 'values'>,
@@ -81,18 +87,24 @@ function keysOf(property: string, value: unknown): string[] {
     : [property]
 }
 
-/** A drag may fail at each of its steps: what a toast still says is not said again. */
+/**
+ * Shows a failure as a toast, unless the same text is still visible: dragging a slider can send
+ * many requests that all fail.
+ */
 function tell(failure: string) {
   const isSaid = useToastStore().toasts.some(({ message }) => message === failure)
   if (!isSaid) useToast().error(failure)
 }
 
-/** Sends what a person asks of a device. Displays change when the hub reports the new value. */
+/** Sends a user's changes to the hub. The screen follows when the hub reports the new value. */
 export function useDeviceControl() {
   const running = ref(0)
   const controlling = computed(() => running.value > 0)
 
-  /** Answers whether the hub accepted it. Never rejects: a failure is told in a toast. */
+  /**
+   * Resolves to true if the hub accepted the value. Never rejects: after a failure it shows a toast
+   * and resolves to false.
+   */
   async function setProperty(
     device: Controllable,
     property: string,

@@ -7,13 +7,14 @@ interface KnownValue {
 }
 
 /**
- * The latest values of one device by their key, as the hub reports them, for as long as the
- * component lives. `values` seeds them from the device's record, again whenever the record's list is
- * replaced:
+ * Returns a reactive map with the current values of a device, by key. It follows the hub's reports
+ * as long as the component lives:
  *
  *     const { currentValues } = useDeviceLiveValues(() => device.id, () => device.deviceValues)
  *
- * Whoever reads one key is drawn again for that key alone.
+ * The map is filled with the second argument, the values of the device's record, and filled again
+ * when that array is replaced. A component that reads one key renders again only when the value of
+ * that key changes.
  */
 export function useDeviceLiveValues(
   deviceId: MaybeRefOrGetter<string>,
@@ -34,7 +35,8 @@ export function useDeviceLiveValues(
   }
 
   let leave: (() => void) | undefined
-  // Sync, so that a component's own watchers never find the last device's values.
+  // `flush: 'sync'`, so that the component's own watchers never see the values of the previous
+  // device.
   watch(
     () => [toValue(deviceId), values?.()] as const,
     ([id, list], before) => {

@@ -36,7 +36,7 @@ export const useEntitiesStore = defineStore('entities', () => {
   const integrations = recordList<Integration>(log)
   const kinds = [devices, rooms, areas, scenes, integrations]
 
-  /** Of two values with one id the first counts. */
+  /** All device values by id. If two have the same id, the first one is used. */
   const values = computed(() =>
     indexById(devices.list.value.flatMap((item) => item.deviceValues ?? [])),
   )
@@ -50,11 +50,14 @@ export const useEntitiesStore = defineStore('entities', () => {
   let wanted = false
   let nextLoad: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
-  /** Something may have changed since the devices were last asked for. */
+  /** True if values may have changed since the devices were last requested. */
   let isBehind = false
-  /** How many answers with devices are on their way. */
+  /** The number of running requests that return devices. */
   let reads = 0
-  /** The values that the hub reported since the newest of them was asked for: it may be older. */
+  /**
+   * The values that the hub has reported since the newest of these requests was sent. They replace
+   * those in its response, which may be older.
+   */
   let meanwhile: ValueChanges = new Map()
 
   async function load(task: 'load' | 'refresh') {
@@ -93,7 +96,7 @@ export const useEntitiesStore = defineStore('entities', () => {
 
   const loadFirst = singleFlight(() => load('load'))
 
-  /** Loads the home unless it is there already. Raises the load's error. */
+  /** Loads the home unless that has been done. Rejects if it fails. */
   function initialize(): Promise<void> {
     wanted = true
     if (loaded.value) return Promise.resolve()
@@ -104,7 +107,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     return loadFirst()
   }
 
-  /** Loads the home again. Never fails: the lists then keep what they hold. */
+  /** Loads the home again. Never rejects: after a failure the lists keep their records. */
   async function refresh(): Promise<void> {
     await (loaded.value ? load('refresh') : initialize()).catch(() => {})
   }
@@ -117,9 +120,10 @@ export const useEntitiesStore = defineStore('entities', () => {
   const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
 
   /**
-   * What changes while no connection stands is told to nobody, be it after a drop or between the first
-   * answer and the first event: a door would stay open on the wall until somebody moves it again.
-   * However often the line drops, the devices are on their way once at a time.
+   * Loads the values that changed without a connection, because the hub doesn't send those events
+   * later. Otherwise a closed door could be shown as open until it is moved again. This is needed
+   * after each reconnect, and also for the time between the first response and the first
+   * connection. Only one such request runs at a time, even if the connection drops often.
    */
   const catchUp = singleFlight(async () => {
     await Promise.allSettled([initialize(), afterFirstScreen()])
@@ -150,8 +154,9 @@ export const useEntitiesStore = defineStore('entities', () => {
   }
 
   /**
-   * What the devices hold is read after each drop, the rest of the home at its own pace: a shaky
-   * connection must not load all the time.
+   * After each reconnect, load the devices again because of their values. Load everything else only
+   * if it is older than 30 seconds: with an unstable connection, the app would otherwise reload the
+   * home all the time.
    */
   onHubConnect(() => {
     const missedSomething = hasBeenOnline
@@ -164,7 +169,8 @@ export const useEntitiesStore = defineStore('entities', () => {
     isBehind = true
     void catchUp()
     if (!missedSomething) return
-    // What is being read may be older than what was missed.
+    // A load that is still running may have started before the missed events, so load once more
+    // after it.
     loadIn(loading.value ? STALE_MS : lastUpdated.value + STALE_MS - Date.now())
   })
 
@@ -208,7 +214,10 @@ export const useEntitiesStore = defineStore('entities', () => {
     hear('deleted', (payload) => records.remove(payload.id))
   }
 
-  /** Pictures change by themselves and arrive as a small patch; anything else is a whole device. */
+  /**
+   * If only a picture has changed, the event contains just a few fields. Otherwise it contains the
+   * whole device.
+   */
   function deviceChanges(payload: Payload): Partial<Device> {
     if (Object.keys(payload).length > 4) return normalizeDevice(payload)
     const changes: Partial<Device> = {}
@@ -251,12 +260,15 @@ export const useEntitiesStore = defineStore('entities', () => {
     followDevice,
     heardOf,
     awaitAnswer,
-    /** For the few values that people see change before the device reports them. */
+    /**
+     * Shows a value before the device has reported it. Only for controls that count on from the
+     * last value, such as the target temperature (see `assume` in `useSetpoint`).
+     */
     assumeValue: (change: DeviceValueChange) => assume([change]),
     isNoisy,
 
     getDevice: devices.get,
-    /** A device's value, whichever device it is. */
+    /** Returns a device value by its id. */
     getValue: (id: string) => values.value.get(id),
     addDevice: devices.add,
     updateDevice: devices.update,

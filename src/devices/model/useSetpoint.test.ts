@@ -18,7 +18,7 @@ function slider(rest: number) {
   return { reading, value, send, answer, scope }
 }
 
-test('a value is sent once it has rested, also when its view has closed by then', async () => {
+test('a value is sent when it has stopped changing, even if its component is unmounted by then', async () => {
   const { value, send, answer, scope } = slider(300)
   value.value = 30
   vi.advanceTimersByTime(200)
@@ -34,7 +34,7 @@ test('a value is sent once it has rested, also when its view has closed by then'
   expect(send.mock.calls).toEqual([[40], [50]])
 })
 
-test('what was asked for stays until the device reports, or never does', async () => {
+test('the user’s value is shown until the device reports one, and for 3 seconds at most', async () => {
   const { reading, value, answer } = slider(0)
   value.value = 60
   reading.value = 35
@@ -58,7 +58,7 @@ test('what was asked for stays until the device reports, or never does', async (
   expect(value.value).toBe(59)
 })
 
-test('a late report from the way to the last value is not followed back', async () => {
+test('a late report of an earlier value doesn’t replace the last one', async () => {
   const { reading, value, answer } = slider(0)
   value.value = 30
   value.value = 70
@@ -75,7 +75,7 @@ test('a late report from the way to the last value is not followed back', async 
   }
 })
 
-test('a value that waited when a phone was put away isn’t sent when that is opened again', async () => {
+test('a value that was waiting when the phone went to sleep isn’t sent hours later', async () => {
   const { value, send, answer } = slider(0)
   value.value = 60
   value.value = 80

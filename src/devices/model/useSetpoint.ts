@@ -13,25 +13,31 @@ import { hasSlept } from '@/core/async'
 const SETTLE_MS = 3000
 
 interface SetpointOptions<T> {
-  /** What the hub says. */
+  /** Returns the value that the hub has reported. */
   reading: () => T
-  /** Asks the hub for a value and answers whether it was accepted. */
+  /** Sends a value to the hub. Resolves to whether the hub accepted it. */
   send: (value: T) => Promise<boolean>
-  /** Sends only once the value has rested for so many milliseconds; asked at each change. */
+  /** Debounces: a value is sent only when it hasn't changed for this many milliseconds. */
   rest?: MaybeRefOrGetter<number>
   /**
-   * For what people count on from: takes an accepted value for the reading until the next report.
-   * Without this, the hub's last word shows again when the device reports nothing for a while.
+   * Called with an accepted value that the device has not reported yet. The caller then has to
+   * return it from `reading` until the next report. Use this if users count on from the shown
+   * value, as with "+" and "−". Without it, the old reading appears again if the device reports
+   * nothing for a while.
    */
   assume?: (value: T) => void
-  /** When this changes, a value that still waits for its turn is dropped: somebody means otherwise. */
+  /**
+   * When the result of this function changes, a value that has not been sent yet is dropped. For
+   * example, a new brightness must not switch on a light that the user has just switched off.
+   */
   overruled?: () => unknown
 }
 
 /**
- * What a slider, a bar or a dial is bound to. Requests go out one at a time and in order; of the
- * values that come meanwhile only the newest is sent. It shows the hand's value until the hub's word
- * about it has arrived, so that nothing jumps back under the finger.
+ * Returns the model for a slider, bar or dial that controls a device. It shows the user's value
+ * until the device has reported it, so that the handle doesn't jump back. Requests are sent one
+ * after another. If the value changes several times during a request, only the newest value is sent
+ * next.
  */
 export function useSetpoint<T>({
   reading,
@@ -42,7 +48,10 @@ export function useSetpoint<T>({
 }: SetpointOptions<T>): WritableComputedRef<T> {
   const asked = shallowRef<{ value: T; at: number }>()
   let sent: { value: T } | undefined
-  /** Values on the way to the last one: their reports may come after its answer. */
+  /**
+   * Values that were sent before the last one. Their reports can still arrive after the response to
+   * the last one, and must not replace it on the screen.
+   */
   const passed = new Set<T>()
   let sending = false
   let resting: ReturnType<typeof setTimeout> | undefined
@@ -110,7 +119,8 @@ export function useSetpoint<T>({
     else if (!assume || !Object.is(value, asked.value?.value)) followHub()
   })
   if (overruled) watch(overruled, drop, { flush: 'sync' })
-  // What was asked for still goes out: a person who closes a dialog means the last value.
+  // Don't cancel values that are still waiting to be sent: a user who changes a value and closes
+  // the dialog wants that value.
   onScopeDispose(() => clearTimeout(settling))
 
   return computed({ get: () => (asked.value ? asked.value.value : reading()), set: ask })

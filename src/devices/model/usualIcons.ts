@@ -1,4 +1,4 @@
-/** The symbols of the kinds of device that every list knows. */
+/** The icons of common device types, for all lists. */
 export const usualIcons: Record<string, string> = {
   light: 'lightbulb',
   switch: 'toggle_on',
@@ -11,6 +11,9 @@ export const usualIcons: Record<string, string> = {
   outlet: 'power',
 }
 
-/** Some homes name the kind of a device where its symbol should stand: what shows in its place. */
+/**
+ * Returns what to show if there is no icon with this name. In some homes the field contains a
+ * device type instead.
+ */
 export const spareIcon = (icon: string) =>
   Object.hasOwn(usualIcons, icon) ? usualIcons[icon]! : 'devices'

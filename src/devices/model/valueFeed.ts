@@ -5,18 +5,24 @@ import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import type { Device, DeviceValue, DeviceValueChange } from './types'
 
-/** A single change shows at once; what follows it closely is drawn together. */
+/**
+ * A single change is shown at once. Changes that follow within this time are collected and shown
+ * together.
+ */
 const STEP_MS = 250
-/** So many changes a second keep a slow tablet busy with drawing: then it pauses for longer. */
+/**
+ * With more changes per second than this, a slow tablet would do nothing but render. Then changes
+ * are collected for a longer time.
+ */
 const NOISY = 200
 const NOISY_STEP_MS = 1500
-/** So long a device that somebody has just touched doesn't wait its turn. */
+/** For this long after a user has controlled a device, its changes are shown at once. */
 const ANSWER_MS = 3_000
 
 type Values = Map<string, unknown>
 type Listener = (valueKey: string, value: unknown) => void
 
-/** The newest value of every device and key that changed. */
+/** The newest changed values, by device id and value key. */
 export type ValueChanges = Map<string, Values>
 
 function valuesOf(changes: ValueChanges, deviceId: string): Values {
@@ -27,7 +33,7 @@ function valuesOf(changes: ValueChanges, deviceId: string): Values {
   return values
 }
 
-/** Puts newer changes over those that are there. */
+/** Adds newer changes to `changes`. */
 export function mergeChanges(changes: ValueChanges, newer: ValueChanges) {
   for (const [deviceId, values] of newer) {
     const merged = valuesOf(changes, deviceId)
@@ -47,7 +53,7 @@ function indexOf(list: DeviceValue[]) {
   return index
 }
 
-/** Brings a device's record up to date. Values that it doesn't have are passed over. */
+/** Writes changed values into a device's record. Keys that the device doesn't have are ignored. */
 export function takeValues(device: Device | undefined, changes: Values | undefined) {
   if (!changes || !device?.deviceValues) return
   const index = indexOf(device.deviceValues)
@@ -58,7 +64,7 @@ export function takeValues(device: Device | undefined, changes: Values | undefin
   }
 }
 
-/** What the hub says of a device and its record here doesn't. */
+/** Returns the values that differ between a device's record and what the hub has just sent. */
 export function unheardOf(device: Device, sent: Device): DeviceValueChange[] {
   if (!device.deviceValues) return []
   const known = indexOf(device.deviceValues)
@@ -71,12 +77,16 @@ export function unheardOf(device: Device, sent: Device): DeviceValueChange[] {
 }
 
 /**
- * Where changed values arrive, for the whole client: first for the records in the `store`, then for
- * the views of their device. A burst costs one pass and one redraw.
+ * Receives the changed values of all devices. They are collected for a moment and then passed on
+ * together: first to `store`, which updates the records, then to the listeners of each device. So
+ * many changes at once cause only one render.
  */
 export function useValueFeed(store: (changes: ValueChanges) => void) {
   const views = new Map<string, Set<Listener>>()
-  /** The home reports more than anybody can follow. */
+  /**
+   * True while the home reports more changes than the screen can follow. The app then stops its
+   * animations.
+   */
   const isNoisy = ref(false)
   let waiting: ValueChanges = new Map()
   let lastStep = -Infinity
@@ -104,7 +114,7 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     steps.add(change)
     if (change.deviceId === awaited.deviceId && performance.now() < awaited.until) steps.flush()
   }
-  /** Shows at once what the hub answered as if it were reported, until the next report replaces it. */
+  /** Shows values at once, as if the hub had reported them. Its next report replaces them. */
   function assume(changes: DeviceValueChange[]) {
     changes.forEach(hear)
     steps.flush()
@@ -118,7 +128,10 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     steps.flush()
   })
 
-  /** Hears each change of one device and is in its room until the returned function runs. */
+  /**
+   * Subscribes to a device and calls `listener` for each changed value. Returns a function that
+   * ends this.
+   */
   function followDevice(deviceId: string, listener: Listener): () => void {
     const listeners = views.get(deviceId) ?? new Set()
     if (!listeners.size) {
@@ -133,10 +146,10 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     }
   }
 
-  /** What was heard of a device and waits for the next step: newer than its record. */
+  /** Returns changes of a device that have arrived but are not in its record yet. */
   const heardOf = (deviceId: string): Values | undefined => waiting.get(deviceId)
 
-  /** A person has just asked this device for something and looks for its answer. */
+  /** Call this when a user controls a device, so that its next changes are shown at once. */
   const awaitAnswer = (deviceId: string) => {
     awaited = { deviceId, until: performance.now() + ANSWER_MS }
   }

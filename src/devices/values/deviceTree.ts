@@ -17,8 +17,8 @@ export function matchesSearch(device: PickerDevice, search: string): boolean {
 }
 
 /**
- * Devices under their rooms and areas, as one list of rows: areas by name, then whatever has none.
- * Rooms and devices keep the order in which the hub lists the devices.
+ * Returns the devices under their rooms and areas, as one flat list of rows. Areas are sorted by
+ * name, and devices without an area come last. Rooms and devices keep the order of `devices`.
  */
 export function deviceTree(
   devices: readonly PickerDevice[],

@@ -8,14 +8,16 @@ import type { PickerDevice } from './valueSelection'
 
 const running = new Map<string, Promise<unknown>>()
 
-/** A form can hold a dozen pickers, which all ask at the same moment. */
+/**
+ * A form can contain many pickers that load the same list at the same time. They share one request.
+ */
 async function readList<T extends object>(path: string): Promise<T[]> {
   const request = running.get(path) ?? apiJson(path).finally(() => running.delete(path))
   running.set(path, request)
   return hubList<T>(await request, null)
 }
 
-/** The devices that a picker offers, with their values, and where they stand. */
+/** Loads the devices with their values, and the rooms and areas, for a picker. */
 export function useValueSources(writableOnly: () => boolean) {
   const devices = shallowRef<PickerDevice[]>([])
   const rooms = shallowRef<TreeRoom[]>([])

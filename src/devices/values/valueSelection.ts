@@ -1,7 +1,7 @@
 import type { EnumOption, LoggingType } from '../model/types'
 import { usualIcons } from '../model/usualIcons'
 
-/** A value of a device as the picker lists it. */
+/** A value of a device, as the picker's endpoint returns it. */
 export interface PickerProperty {
   id: string
   name?: string
@@ -25,7 +25,7 @@ export interface PickerDevice {
   properties: PickerProperty[]
 }
 
-/** Says which input fits a value. */
+/** Decides which input `ValueInput` shows. */
 export type ValueTrait =
   | { trait_type: 'Boolean' | 'Color' | 'String' }
   | {
@@ -51,7 +51,10 @@ export const propertyName = ({ name, valueKey }: PickerProperty) => name || valu
 export const isLogged = ({ loggingType }: PickerProperty) =>
   Boolean(loggingType) && loggingType !== 'None'
 
-/** The options of an `Enum` are the hub's to tell. */
+/**
+ * Returns the kind of input for a value. The options of an `Enum` are empty here and have to be
+ * loaded from the hub.
+ */
 export function traitOf({ valueType, valueKey, unit, metadata }: PickerProperty): ValueTrait {
   switch ((valueType ?? '').toLowerCase()) {
     case 'boolean':

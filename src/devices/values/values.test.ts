@@ -58,7 +58,7 @@ afterEach(() => {
   document.body.innerHTML = ''
 })
 
-test('devices stand under their rooms and areas, those without one last', () => {
+test('devices are listed by area and room, and those without come last', () => {
   const rows = deviceTree(devices, rooms, areas)
   expect(
     rows.map((row) => (row.kind === 'device' ? row.device.deviceName : `${row.kind} ${row.name}`)),
@@ -92,7 +92,7 @@ test.each([
   [{ valueType: 'string', valueKey: 'led_color' }, { trait_type: 'Color' }],
   [{ valueType: 'string' }, { trait_type: 'String' }],
   [{}, { trait_type: 'String' }],
-])('%j asks for %j', (property, trait) =>
+])('%j has the input kind %j', (property, trait) =>
   expect(traitOf({ id: 'v', valueKey: 'mode', ...property })).toEqual(trait),
 )
 
@@ -102,14 +102,14 @@ test.each([
   [false, 'Off'],
   [0, '0'],
   [[1, 2], '[1,2]'],
-])('%j reads %s', (value, text) => expect(valueText(value)).toBe(text))
+])('%j is shown as %s', (value, text) => expect(valueText(value)).toBe(text))
 
 const page = (text: string) =>
   [...document.body.querySelectorAll<HTMLElement>('button, [role=dialog] button')].find((button) =>
     button.textContent?.trim().startsWith(text),
   )!
 
-test('a value is picked, with the options of an enumeration', async () => {
+test('picking an enum value also returns its options', async () => {
   localStorage.setItem('deviceValuePicker_searchQuery', 'la')
   const picker = mount(DeviceValuePicker, { attachTo: document.body })
   await picker.find('button').trigger('click')
@@ -135,7 +135,7 @@ test('a value is picked, with the options of an enumeration', async () => {
   picker.unmount()
 })
 
-test('only what can be set is offered when it is to be set, and cancelling forgets the search', async () => {
+test('with `writableOnly` only settable values are offered, and "Cancel" clears the search', async () => {
   localStorage.setItem('deviceValuePicker_searchQuery', 'x')
   const picker = mount(DeviceValuePicker, {
     attachTo: document.body,
@@ -158,14 +158,14 @@ test('only what can be set is offered when it is to be set, and cancelling forge
   picker.unmount()
 })
 
-test('a choice that arrives late is named all the same', async () => {
+test('the name of a value that is set later is shown, too', async () => {
   const picker = mount(DeviceValuePicker)
   await picker.setProps({ modelValue: { valueId: 'Lamp.mode' } })
   await flushPromises()
   expect(picker.text()).toContain('Lamp - Mode')
 })
 
-test('an emptied number is no value, and one outside the bounds is taken as typed', async () => {
+test('an empty number field emits null, and a number outside the range is accepted', async () => {
   const input = mount(ValueInputNumber, { props: { modelValue: 5, min: null, max: 100 } })
   expect(input.text()).toContain('0 - 100')
   const field = input.get<HTMLInputElement>('input[type=text]')
@@ -173,13 +173,13 @@ test('an emptied number is no value, and one outside the bounds is taken as type
   expect(input.emitted('update:modelValue')).toEqual([[12.5], [250], [null]])
 })
 
-test('a number that the hub sends as text fills its field', () => {
+test('a number that the hub sends as a string is shown in its field', () => {
   const trait = traitOf({ id: 'v', valueKey: 'target', valueType: 'number' })
   const input = mount(ValueInput, { props: { modelValue: '21.5', trait } })
   expect(input.get<HTMLInputElement>('input[type=text]').element.value).toBe('21.5')
 })
 
-test('colours and options show what is set', () => {
+test('the inputs for colours and options show the current value', () => {
   const color = mount(ValueInputColor)
   expect(color.findAll('input').map(({ element }) => element.value)).toEqual(['#000000', '#000000'])
   const options = [

@@ -3,7 +3,7 @@ import { apiPath } from '@/core/apiPath'
 import { apiJson } from '@/core/transport'
 import type { Device } from '@/devices/model/types'
 
-/** Something that a device can be set to, by a number. */
+/** An option of a device value that is set by a number, such as a fan speed. */
 export interface Choice {
   value: number
   label: string
@@ -15,8 +15,8 @@ const listOf = (options: unknown): Choice[] =>
     : []
 
 /**
- * What one of a device's values can be set to: as its record says, else as the hub answers when it
- * is asked, else these usual ones.
+ * Returns the options of a device value. They come from the device's record, otherwise from the hub
+ * after `load` was called, otherwise from `usual`.
  */
 export function useChoices(device: () => Device, valueKey: string, usual: Choice[]) {
   const value = computed(() => device().deviceValues?.find((item) => item.valueKey === valueKey))
@@ -30,7 +30,7 @@ export function useChoices(device: () => Device, valueKey: string, usual: Choice
       const path = apiPath`/devices/values/${value.value.id}/options`
       loaded.value = listOf((await apiJson<{ enum_options?: unknown } | null>(path))?.enum_options)
     } catch {
-      // The usual ones serve.
+      // The usual options are shown instead.
     }
   }
 

@@ -1,6 +1,6 @@
 export type Channels = [red: number, green: number, blue: number]
 
-/** The parts, 0 to 255, of a colour written as `#rrggbb` or `rgb(r, g, b)`. */
+/** Returns red, green and blue (0 to 255) of a colour in the form `#rrggbb` or `rgb(r, g, b)`. */
 export function channelsOf(color: string): Channels | undefined {
   const parts = color.startsWith('#')
     ? /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i
@@ -13,13 +13,16 @@ export function channelsOf(color: string): Channels | undefined {
 
 const darkInk = 'rgb(24 24 27)'
 
-/** What can be read on a surface of this colour. The colours of the classes are all bright. */
+/**
+ * Returns a readable text colour for this background. CSS variables can't be parsed here, but the
+ * colours of the device classes are all bright, so they get dark text.
+ */
 export function inkOn(color = ''): string {
   const [red, green, blue] = channelsOf(color) ?? [255, 255, 255]
   return 0.3 * red + 0.59 * green + 0.11 * blue > 115 ? darkInk : 'white'
 }
 
-/** What a grid cell can glow in. */
+/** The colours of active grid cells, by name. */
 const cellColors: Record<string, string> = {
   'yellow-400': 'rgb(250 204 21)',
   'green-400': 'rgb(74 222 128)',

@@ -19,9 +19,9 @@ test.each([
   [{ deviceControl: 'other', deviceType: 'light' }, 'other'],
   [{ deviceControl: '', controlType: 'FAN', deviceType: 'light' }, 'fan'],
   [{}, 'generic'],
-])('%o is drawn as %s', (device, kind) => expect(widgetKind(device)).toBe(kind))
+])('%o has the widget for %s', (device, kind) => expect(widgetKind(device)).toBe(kind))
 
-test('a picture stands for its band of the levels', () => {
+test('the status picture depends on the device’s level', () => {
   const device = { thumbnailUrl: 'plain', statusThumbnailUrls: ['low', 'middle', 'high'] }
   const shown = [0, -5, NaN, 1, 33, 34, 67, 100, 150].map((n) => pickStatusThumbnail(device, n))
   expect(shown).toEqual(['plain', 'plain', 'plain', 'low', 'low', 'middle', 'high', 'high', 'high'])
@@ -30,7 +30,7 @@ test('a picture stands for its band of the levels', () => {
   expect([0, 1, 2].map((band) => statusThumbnailBandLabel(band, 3))).toEqual(['33%', '67%', '100%'])
 })
 
-test('pictures are fetched from the hub, wherever the page comes from', async () => {
+test('pictures are loaded from the active hub, even if the page comes from elsewhere', async () => {
   const local = { apiUrl: '/api', wsUrl: 'ws://localhost:16161' }
   vi.stubGlobal('fetch', async () => Response.json({ mode: 'local', local }))
   await loadRuntimeConfig()
@@ -42,7 +42,7 @@ test('pictures are fetched from the hub, wherever the page comes from', async ()
     expect(image.attributes('src')).toBe('http://192.168.1.20:16161/api/pictures/fan')
   }
 
-  // One that can't be had gives way to the symbol, until the hub is back.
+  // If the picture can't be loaded, the icon is shown until the connection to the hub returns.
   await pin.get('img').trigger('error')
   expect(pin.find('img').exists()).toBe(false)
   expect(pin.get('[data-icon]').attributes('data-icon')).toBe('mode_fan')
@@ -59,9 +59,9 @@ test.each([
   ['255,128', undefined],
   [null, undefined],
   [{ r: 1 }, undefined],
-])('a lamp that reports %o shines %s', (value, color) => expect(lampColor(value)).toBe(color))
+])('a lamp that reports %o is shown in %s', (value, color) => expect(lampColor(value)).toBe(color))
 
-test('hues and colours are two names of one thing', () => {
+test('converting a hue to a colour and back returns the same hue', () => {
   const colors = [0, 60, 120, 180, 240, 300, 360].map(colorOfHue)
   expect(colors).toEqual([
     '#ff0000',
@@ -93,12 +93,15 @@ const accentCases: [string, Record<string, unknown>, string | undefined][] = [
   ['climate', { target_temperature: 20 }, 'rgb(244, 148, 17)'],
   ['constructor', { state: 'on' }, undefined],
 ]
-test.each(accentCases)('the dialog of a %s with %o glows in %s', (deviceType, values, accent) => {
-  const look: Lookup = (...keys) => values[keys.find((key) => key in values) ?? '']
-  expect(stateAccent(normalizeDevice({ deviceType }), look)).toBe(accent)
-})
+test.each(accentCases)(
+  'the dialog of a %s with %o has the colour %s',
+  (deviceType, values, accent) => {
+    const look: Lookup = (...keys) => values[keys.find((key) => key in values) ?? '']
+    expect(stateAccent(normalizeDevice({ deviceType }), look)).toBe(accent)
+  },
+)
 
-test('a lock glows by its unlock value, whatever its state says', () => {
+test('the dialog of a lock has the colour of its unlock value, not of its state', () => {
   const lock = (unlocked: boolean) =>
     normalizeDevice({
       deviceType: 'lock',
@@ -130,7 +133,7 @@ test.each([
   cell.unmount()
 })
 
-test('what opens under a held finger does not take its lifting for a tap', () => {
+test('a button that appears under a finger during a long press isn’t clicked when the finger lifts', () => {
   const cell = mount(DeviceGridCell, { props: { icon: 'lock', name: 'Gate' } })
   const opened = document.body.appendChild(document.createElement('button'))
   const pressed = vi.fn()

@@ -7,11 +7,11 @@ import { normalizeDevice } from '@/devices/model/normalizers'
 import DeviceWidget from './DeviceWidget.vue'
 import type { WidgetMode } from './widget'
 
-/* For the tests of the widgets, which put a hub of their own in place of `@/core/transport`. */
+/* Helpers for the tests of widgets. Each of these test files has to mock `@/core/transport`. */
 
 const BAR = { left: 100, top: 0, width: 300, height: 300, right: 400, bottom: 300 } as DOMRect
 
-/** The widget that is shown, and what the hub answers. */
+/** The mounted widget, and the mocked response for each path. */
 export const stage = {
   widget: undefined as unknown as VueWrapper,
   answer: (_path: string): unknown => [],
@@ -35,7 +35,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** What the hub was asked for: value key and value, in order. */
+/** Returns what was sent to the hub: a pair of value key and value for each request. */
 export const sent = () =>
   vi
     .mocked(apiSend)

@@ -9,7 +9,7 @@ vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []) }))
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('the widget of each class is used', () => {
+test('every widget is listed in kinds.ts', () => {
   const files = import.meta.glob('./*/*Widget.vue', { eager: true, import: 'default' })
   const used = new Set<unknown>(Object.values(widgets))
   const unused = Object.keys(files).filter((file) => !used.has(files[file]))
@@ -21,7 +21,7 @@ test.each(
     [1, 2].map((colSpan) => [kind, colSpan] as const),
   ),
 )(
-  'a cell of a %s, %i wide, takes the class and the listeners of its host',
+  'the grid cell of a %s, %i columns wide, gets the class and listeners of its parent',
   async (deviceType, colSpan) => {
     const onFocusin = vi.fn()
     const device = normalizeDevice({ id: 'it', deviceName: 'It', deviceType })

@@ -14,7 +14,7 @@ import StrikeLockWidget from './lock/StrikeLockWidget.vue'
 import SwitchWidget from './switch/SwitchWidget.vue'
 import ThermostatWidget from './thermostat/ThermostatWidget.vue'
 
-/** The widget of each kind of device; any other kind has the generic one. */
+/** The widget for each class of device. All other classes are shown by `GenericWidget`. */
 export const widgets: Record<string, Component> = {
   light: LightWidget,
   switch: SwitchWidget,

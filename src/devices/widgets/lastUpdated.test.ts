@@ -15,7 +15,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a device that has long been silent doesn’t look fresh', async () => {
+test('the time of the last report includes the date if it wasn’t today', async () => {
   const heard = new Date(2026, 1, 20, 8, 15)
   const values = [
     { valueKey: 'battery', value: 3, lastUpdated: new Date(2026, 1, 19).toISOString() },
@@ -26,7 +26,7 @@ test('a device that has long been silent doesn’t look fresh', async () => {
   const foot = mount(LastUpdated, { props: { device: useEntitiesStore().getDevice('leak')! } })
   expect(foot.text()).toBe(`Last updated: ${heard.toLocaleString()}`)
 
-  // It says that nothing has changed.
+  // A report counts even if the value hasn't changed.
   const now = new Date()
   dispatchHubEvent('device_value_changed', { deviceId: 'leak', valueKey: 'state', value: false })
   await nextTick()
@@ -38,7 +38,7 @@ test('a device that has long been silent doesn’t look fresh', async () => {
   foot.unmount()
 })
 
-test('nothing is said of a device that never reported', () => {
+test('a device that has never reported shows no time', () => {
   const device = normalizeDevice({ id: 'new', values: [{ valueKey: 'state' }] })
   const foot = mount(LastUpdated, { props: { device } })
   expect(foot.text()).toBe('')

@@ -15,10 +15,10 @@ test.each([
   ['CO2', 2500, 'ppm', 100, 'bad'],
   ['Humidity', 20, '%', 20, 'warn'],
   ['Air Pressure', 900, 'hPa', 0, 'accent'],
-])('%s of %d %s has its level', (name, reading, unit, percent, tone) =>
+])('a %s of %d %s has the right level and colour', (name, reading, unit, percent, tone) =>
   expect(levelOf(name, reading, unit)).toEqual({ percent, color: `var(--c-${tone})` }),
 )
-test('what is no number, or counted otherwise, has no level', () => {
+test('readings that aren’t numbers, or have another unit, have no level', () => {
   expect(levelOf('Temperature', '21.5')).toBeUndefined()
   expect(levelOf('Temperature', 70, '°F')).toBeUndefined()
   expect(levelOf('Energy', 5)).toBeUndefined()
@@ -34,7 +34,7 @@ test('what is no number, or counted otherwise, has no level', () => {
 test.each([
   [{ a: null, b: { value: 21.55, unit: '°C' }, c: 40, d: 3 }, '21.6°C • 40'],
   [{ a: null }, '—'],
-])('a sensor tile with %o reads %s', async (values, status) => {
+])('a sensor tile with %o shows %s', async (values, status) => {
   const tile = await show('sensor', values, 'button')
   expect(tile.text()).toContain(status)
 })
@@ -52,14 +52,14 @@ test.each([
   [{ state: null }, '—'],
   [{ state: 'unavailable' }, '—'],
   [{ battery: 0 }, '—'],
-])('a detector with %o reads %s', async (values, text) => {
+])('a detector with %o shows %s', async (values, text) => {
   expect((await show('binary_sensor', values, 'button')).text()).toContain(text)
   stage.widget.unmount()
   expect((await show('binary_sensor', values, 'control')).text()).toContain(text)
 })
 
 test.each(['binary_sensor_alarm__', ''])(
-  'an alarm that reports as %jarmed is armed and cleared there',
+  'an alarm whose keys have the prefix %j is armed and cleared with the same keys',
   async (prefix) => {
     const values = { occupancy: 1, [`${prefix}armed`]: false, [`${prefix}alarm`]: true }
     await show('binary_sensor', values, 'control')

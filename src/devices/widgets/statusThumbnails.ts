@@ -1,8 +1,9 @@
 import type { Device } from '@/devices/model/types'
 
 /**
- * The picture that shows a device at this level, 0 to 100. Its status pictures stand for equal bands
- * of the levels above 0; the plain one shows it off, and stands in where a band has none.
+ * Returns the picture for a device at this level, from 0 to 100. The status pictures stand for
+ * equal ranges above 0: of two pictures, the first is shown up to 50. At 0, and for a range without
+ * a picture, the device's plain picture is shown.
  */
 export function pickStatusThumbnail(
   { thumbnailUrl, statusThumbnailUrls }: Pick<Device, 'thumbnailUrl' | 'statusThumbnailUrls'>,
@@ -13,6 +14,6 @@ export function pickStatusThumbnail(
   return bands[band] || thumbnailUrl || null
 }
 
-/** The upper end of a band, as the settings of a device name it. */
+/** Returns the label of a range in the device's settings: its upper end. */
 export const statusThumbnailBandLabel = (index: number, bands: number): string =>
   `${Math.round(((index + 1) / bands) * 100)}%`

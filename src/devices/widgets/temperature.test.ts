@@ -20,22 +20,22 @@ test.each([
   ['just left of the foot', 238, 440, range, 7],
   ['somewhere between two steps', 150, 60, { min: 16, max: 30, step: 0.5 }, 21.5],
   ['somewhere, in steps of a tenth', 150, 60, { min: 0, max: 1, step: 0.1 }, 0.4],
-])('the dial reads %s', (_, clientX, clientY, scale, value) =>
+])('the dial returns the value for %s', (_, clientX, clientY, scale, value) =>
   expect(valueAt({ clientX, clientY }, dial, scale)).toBe(value),
 )
 
-test('the lines of the dial stand at round degrees', () => {
+test('the lines of the dial are at whole degrees', () => {
   const wide = dialTicks(range)
   expect([wide[0]!.value, wide[1]!.value, wide.at(-1)!.value]).toEqual([7, 9, 35])
   expect(wide.filter(({ major }) => major).map(({ value }) => value)).toEqual([15, 25, 35])
   expect(dialTicks({ min: 16, max: 30, step: 0.5 })).toHaveLength(15)
 })
 
-test('the heating dot blinks the faster, the more is heated', () => {
+test('the heating dot blinks faster the more the device heats', () => {
   expect([null, 0, 50, 100, 300].map(blinkPeriod)).toEqual([null, null, '1.30s', '0.60s', '0.60s'])
 })
 
-test('a thermostat is sent where the hand rested, and shows what it reports', async () => {
+test('a thermostat is sent the last value of a drag, and shows the reported one', async () => {
   await show('thermostat', { target_temperature: 18 }, 'control')
   await touchBar('Target temperature', 1, 0.5, 0)
   await vi.advanceTimersByTimeAsync(299)
@@ -51,7 +51,7 @@ test('a thermostat is sent where the hand rested, and shows what it reports', as
   await vi.advanceTimersByTimeAsync(300)
   expect(sent().slice(1)).toEqual([['target_temperature', 22]])
 
-  // While the hub has yet to answer, the presets do nothing.
+  // The presets are disabled while a request is running.
   stage.answer = () => new Promise(() => {})
   await button('17°').trigger('click')
   await vi.advanceTimersByTimeAsync(300)
@@ -66,7 +66,7 @@ test.each(['thermostat', 'climate'])('the tile of a %s has at most two decimals'
   expect((await show(kind, values, 'button')).text()).toContain('21.6°C (21.46°C)')
 })
 
-test('steps go out at once, none is lost while the hub thinks, and a refusal is seen', async () => {
+test('steps are sent at once, none is lost during a request, and a refused one is undone', async () => {
   await show('climate', { setpoint: 21 }, 'control')
   const answers: ((value: unknown) => void)[] = []
   stage.answer = () => new Promise((resolve) => answers.push(resolve))
@@ -84,7 +84,7 @@ test('steps go out at once, none is lost while the hub thinks, and a refusal is 
   expect(stage.widget.text()).toContain('21.5°C')
 })
 
-test('a target goes on from what was set, however late the device reports it', async () => {
+test('each step continues from the last target, even if the device hasn’t reported it', async () => {
   const tile = await show('climate', { target_temperature: 21 }, 'button')
   await show('climate', { target_temperature: 21 }, 'control')
   const warmer = async () => {
@@ -98,20 +98,20 @@ test('a target goes on from what was set, however late the device reports it', a
   await report('target_temperature', 21.5)
   expect(await warmer()).toBe(23)
   expect(tile.text()).toContain('23°C')
-  // A device that keeps its old target is believed.
+  // If the device then reports its old target, that one counts again.
   await report('target_temperature', 21)
   expect(await warmer()).toBe(21.5)
   tile.unmount()
 })
 
-test('a target beyond the scale comes back to its end', async () => {
+test('a step from a target outside the range leads to the end of the range', async () => {
   await show('thermostat', { target_temperature: 26 }, 'control')
   expect(button('Up').attributes('disabled')).toBeDefined()
   await button('Down').trigger('click')
   expect(sent()).toEqual([['target_temperature', 24]])
 })
 
-test('a thermostat that measures nothing does not pass its target off as a measurement', async () => {
+test('a thermostat without a measured temperature doesn’t show its target as one', async () => {
   const target = { value: 22, name: 'Target Temperature' }
   expect((await show('thermostat', { target_temperature: target }, 'button')).text()).not.toContain(
     '(',
@@ -121,7 +121,7 @@ test('a thermostat that measures nothing does not pass its target off as a measu
 test.each([
   ['effective_target', { effective_target: 20, target_temperature: 19 }],
   ['target_temperature', { target_temperature: 20 }],
-])('the climate dial follows the hand and sets %s', async (key, values) => {
+])('dragging the climate dial sets %s', async (key, values) => {
   await show('climate', values, 'control')
   const ring = stage.widget.find('path.cursor-pointer')
   const touch = (type: string, clientX: number, clientY: number) =>
@@ -157,7 +157,7 @@ test.each([
   expect(stage.widget.find('[role=group][aria-label="Fan Speed"]').exists()).toBe(inSteps)
 })
 
-test('heat and cool are both dark until the device says which', async () => {
+test('neither "Heat" nor "Cool" is active until the device reports one', async () => {
   await show('climate', { heat_cool: null }, 'control')
   const lit = () => [button('Heat'), button('Cool')].map((item) => item.attributes('aria-pressed'))
   expect(lit()).toEqual(['false', 'false'])

@@ -10,19 +10,22 @@ const red: Channels = [239, 68, 68]
 const blend = (from: Channels, to: Channels, part: number) =>
   `rgb(${from.map((channel, i) => Math.round(channel + (to[i]! - channel) * part)).join(', ')})`
 
-/** The scale of a room thermostat. */
+/** The range of a room thermostat, in °C. */
 export const ROOM = { min: 16, max: 24, step: 0.5 }
 
-/** From blue at 16 °C to red at 24 °C. */
+/** Returns the colour for a target temperature, from blue at 16 °C to red at 24 °C. */
 export const roomColor = (target: number) => blend(blue, red, shareOf(target, ROOM.min, ROOM.max))
 
-/** From blue through amber to red, over the range of a device of its own. */
+/**
+ * Returns a colour from blue through amber to red, for a device with a range of its own. `share` is
+ * the position in that range, from 0 to 1.
+ */
 export const rangeColor = (share: number) =>
   share <= 0.4 ? blend(blue, amber, share / 0.4) : blend(amber, red, (share - 0.4) / 0.6)
 
 /**
- * What a device measures in its room. Its target is no measurement, although it is a temperature by
- * name.
+ * Returns the temperature that a device measures. Its target temperature is skipped, although its
+ * name also contains "temperature".
  */
 export function roomTemperature(
   live: ReadonlyMap<string, unknown>,

@@ -2,12 +2,13 @@ import { onScopeDispose } from 'vue'
 import { swallowNextClick } from '@/ui/swallowNextClick'
 
 const HOLD_MS = 400
-/** A finger that has gone further means the page, not what it touched. */
+/** A finger that moves further than this is scrolling, not pressing. */
 const SLOP_PX = 10
 
 /**
- * Tells a tap from a hold. Leaving the element or moving on from it is neither. Bind the three
- * to pointer down, up, and leave and cancel.
+ * Distinguishes a tap from a long press. If the pointer moves away, neither is called. Bind
+ * `onPointerDown` to `pointerdown`, `onPointerUp` to `pointerup`, and `onPointerCancel` to
+ * `pointerleave` and `pointercancel`.
  */
 export function useLongPress(tap: () => void, hold: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -15,14 +16,15 @@ export function useLongPress(tap: () => void, hold: () => void) {
 
   function onPointerDown(event: PointerEvent) {
     if (event.button !== 0) return
-    // A finger is captured by what it touches first, and would never be seen to leave it.
+    // Browsers capture a touch for the element where it starts, so that `pointerleave` would never
+    // fire. Release it.
     const target = event.target as Element
     if (target.hasPointerCapture?.(event.pointerId)) target.releasePointerCapture(event.pointerId)
     onPointerCancel()
     if (event.pointerType !== 'mouse') followFinger(event)
     timer = setTimeout(() => {
       onPointerCancel()
-      // What opens under the finger must not take its release as a tap.
+      // A dialog that opens under the finger must not receive the click when the finger is lifted.
       swallowNextClick()
       hold()
     }, HOLD_MS)

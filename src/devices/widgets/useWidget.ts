@@ -3,8 +3,8 @@ import { useDeviceLiveValues } from '@/devices/model/useDeviceLiveValues'
 import type { WidgetProps } from './widget'
 
 /**
- * A widget's device: what it reports at this moment, and the way to ask something of it. Read only
- * the keys that you show: each one read is a reason to be drawn again.
+ * Reads and controls the device of a widget. Read only the keys that you show, because the widget
+ * renders again when any of them changes.
  */
 export function useWidget(props: WidgetProps) {
   const { currentValues: live, updateValue } = useDeviceLiveValues(
@@ -13,10 +13,16 @@ export function useWidget(props: WidgetProps) {
   )
   const { controlling: busy, setProperty, setValue } = useDeviceControl()
 
-  /** Whether the device reports one of these keys, even if it has no value yet. */
+  /**
+   * Returns whether the device has a value with one of these keys, even if it has not been reported
+   * yet.
+   */
   const has = (...keys: string[]) => keys.some((key) => live.has(key))
 
-  /** The first of these keys that the device has, as the device writes it. */
+  /**
+   * Returns the first of these keys that the device has, spelled in upper and lower case as in its
+   * record.
+   */
   function keyOf(...names: string[]): string | undefined {
     const values = props.device.deviceValues
     const keys = withoutMeter(names, values)
@@ -26,13 +32,19 @@ export function useWidget(props: WidgetProps) {
     )
   }
 
-  /** The value of that key; else of what resembles them by name. */
+  /**
+   * Returns the current value for the first of these keys that the device has. If it has none,
+   * returns a value whose name contains one of them.
+   */
   function read(...keys: string[]): unknown {
     const key = keyOf(...keys)
     return key === undefined ? findValueByKeys(props.device, keys)?.currentValue : live.get(key)
   }
 
-  /** Asks the hub, and answers whether it accepted. The display follows the hub's report. */
+  /**
+   * Sets a property of the device. Resolves to whether the hub accepted it. The widget changes when
+   * the hub reports the new value.
+   */
   const send = (property: string, value: unknown) => setProperty(props.device, property, value)
 
   return { live, has, keyOf, read, send, setValue, updateValue, busy }

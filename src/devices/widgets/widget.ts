@@ -2,7 +2,7 @@ import type { Device } from '@/devices/model/types'
 
 export type WidgetMode = 'icon' | 'button' | 'grid' | 'control'
 
-/** What every device widget is given. It draws nothing in a mode that it doesn't know. */
+/** The props of every device widget. A widget shows nothing in a mode that it doesn't support. */
 export interface WidgetProps {
   device: Device
   mode?: WidgetMode
@@ -10,14 +10,20 @@ export interface WidgetProps {
   size?: 'sm' | 'md' | 'lg'
   /** In icon mode the pin fills its container. */
   fluid?: boolean
-  /** `full` labels with the long name; anything else with the short one, as the room is known. */
+  /**
+   * `full` shows the device's full name. Otherwise its short name is used, for places where the
+   * room is already known.
+   */
   displayMode?: string
-  /** In grid mode some widgets draw a wide tile from two columns on. */
+  /** In grid mode, some widgets show controls in the cell if it is at least two columns wide. */
   colSpan?: number
   rowSpan?: number
 }
 
-/** What a widget may tell its host. Widgets switch their device themselves. */
+/**
+ * The events that a parent can listen for. It doesn't have to switch the device: widgets do that
+ * themselves.
+ */
 export interface WidgetEvents {
   'open-control-modal': []
   toggle: []
@@ -25,10 +31,10 @@ export interface WidgetEvents {
   'value-update': [valueKey: unknown, value: unknown]
 }
 
-/** How a tile calls for help: by a spreading ring, or by blinking as a whole. */
+/** How a tile signals an alarm: with a ring that spreads around it, or by blinking. */
 export type TileAlert = 'ring' | 'blink'
 
-/** The name that chooses a device's widget. */
+/** Returns the class under which `kinds.ts` lists the device's widget. */
 export function widgetKind(
   device: Pick<Device, 'deviceControl' | 'deviceType'> & { controlType?: string },
 ): string {
@@ -46,8 +52,11 @@ export function widgetKind(
 export const widgetName = ({ device, displayMode }: WidgetProps): string =>
   (displayMode !== 'full' && device.shortName) || device.deviceName
 
-/** Where devices say whether they are on: under all keys by which `onOff` switches them. */
+/**
+ * The keys under which devices report whether they are on. The property `onOff` sets the same keys
+ * (see `devicePropertyAliases`).
+ */
 export const powerKeys = ['power', 'on_off', 'state', 'onoff', 'switch']
 
-/** How devices say that they are on. */
+/** Returns whether a reported value means "on". */
 export const isOn = (value: unknown): boolean => value === true || value === 1 || value === 'on'

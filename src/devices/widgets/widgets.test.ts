@@ -2,7 +2,9 @@ import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { button, report, sent, show, stage, touchBar } from './harness'
 
-/* The widgets as people touch them: what goes out, and what is shown when. */
+/*
+ * Tests the widgets as a user operates them: what is sent to the hub, and when the widget changes.
+ */
 
 vi.mock('@/core/transport', () => ({
   apiJson: vi.fn(),
@@ -23,7 +25,7 @@ test('a tile changes when the hub reports, not when it is pressed', async () => 
   expect(tile.emitted('open-control-modal')).toHaveLength(1)
 })
 
-test('the tile of a light that can be dimmed opens its controls, a plain one switches', async () => {
+test('clicking the tile of a dimmable light opens its controls, and that of a simple one switches it', async () => {
   await show('light', { on_off: true, brightness: 40 }, 'button')
   await stage.widget.find('button').trigger('click')
   expect(stage.widget.emitted('open-control-modal')).toHaveLength(1)
@@ -36,7 +38,7 @@ test('the tile of a light that can be dimmed opens its controls, a plain one swi
   expect(sent()).toEqual([['on_off', false]])
 })
 
-test('a lamp takes the colour and the temperature that lie under the finger', async () => {
+test('a lamp is set to the colour and colour temperature under the pointer', async () => {
   await show('light', { on_off: true, color: '#ff0000', color_temp: 3000 }, 'control')
   await touchBar('Hue', 1 / 3)
   expect(sent()).toEqual([['color', '#00ff00']])
@@ -63,14 +65,17 @@ test.each([
   ['fan', { power: measured, switch: true }, 'On', ['switch', false]],
   ['strike_lock', { power: { value: 85, unit: '%' }, state: true }, 'Open', ['state', true]],
   ['strike_lock', { Power: measured, State: true }, 'Open', ['State', true]],
-])('a %s with %o is what its switch says, not its meter', async (type, values, status, command) => {
-  const tile = await show(type, values, 'button')
-  expect(tile.text()).toContain(status)
-  await tile.find('button').trigger('click')
-  expect(sent()).toEqual([command])
-})
+])(
+  'a %s with %o shows and sets its switch, not its power meter',
+  async (type, values, status, command) => {
+    const tile = await show(type, values, 'button')
+    expect(tile.text()).toContain(status)
+    await tile.find('button').trigger('click')
+    expect(sent()).toEqual([command])
+  },
+)
 
-test('brightness is sent once the hand rests', async () => {
+test('brightness is sent when it has stopped changing', async () => {
   await show('light', { on_off: true, brightness: 10 }, 'control')
   await touchBar('Brightness', 0.9, 0.5, 0.25)
   await button('50').trigger('click')
@@ -80,7 +85,7 @@ test('brightness is sent once the hand rests', async () => {
   expect(sent()).toEqual([['brightness', 50]])
 })
 
-test('dimming that was started is stopped, however the hand leaves', async () => {
+test('dimming is always stopped, even if the start fails or the dialog closes', async () => {
   const up = { decr_incr: 1, data: 1 }
   const stop = { decr_incr: 0, data: 0 }
   await show('light', { on_off: true, brightness: 10, dim_step: null }, 'control')
@@ -110,7 +115,7 @@ test('dimming that was started is stopped, however the hand leaves', async () =>
   ])
 })
 
-test('a cover opens, and a stop is a push that is let go', async () => {
+test('a cover can be opened, and "Stop" is sent like a button that is pressed and released', async () => {
   await show('cover', { position: 100, move_up: null, move_down: null, stop: null }, 'control')
   await button('Open').trigger('click')
   await flushPromises()
@@ -127,7 +132,7 @@ test('a cover opens, and a stop is a push that is let go', async () => {
   ])
 })
 
-test('a cover can be stopped while the hub is slow to answer', async () => {
+test('a cover can be stopped while another request is running', async () => {
   await show('cover', { move_down: null, stop: null }, 'control')
   stage.answer = () => new Promise(() => {})
   for (const name of ['Close', 'Open', 'Stop']) await button(name).trigger('click')
@@ -137,7 +142,7 @@ test('a cover can be stopped while the hub is slow to answer', async () => {
   ])
 })
 
-test('what a hand asked for before a stop, or before a lamp was switched off, no longer goes out', async () => {
+test('a waiting position or brightness is dropped after "Stop" or "Switch off"', async () => {
   await show('cover', { position: 100, stop: null }, 'control')
   stage.answer = () => new Promise((resolve) => setTimeout(resolve, 500))
   await touchBar('Position', 0.4, 0.2)
@@ -162,13 +167,13 @@ test('what a hand asked for before a stop, or before a lamp was switched off, no
 test.each([
   [130, 'translateY(0%)', 'translateY(94%)'],
   [-20, 'translateY(-100%)', 'translateY(0%)'],
-])('a shade at %i stays in its window', async (position, shade, handle) => {
+])('a shade with the position %i is drawn within its window', async (position, shade, handle) => {
   await show('cover', { position }, 'control')
   const parts = stage.widget.findAll<HTMLElement>('[style*="translateY"]')
   expect(parts.map(({ element }) => element.style.transform)).toEqual([shade, handle])
 })
 
-test('a cover ends where the hand left it', async () => {
+test('a cover is sent the last position of a drag', async () => {
   await show('cover', { position: 100 }, 'control')
   stage.answer = () => new Promise((resolve) => setTimeout(resolve, 50))
   await touchBar('Position', 0.1, 0.2, 0.4, 0.6)
@@ -183,24 +188,27 @@ test.each([
   ['built-in steps', undefined, 2, 'Speed 2', 1.33],
   ['the steps of the hub', ['Off', 'Low', 'High'], 2, 'High', 0.5],
   ['a step beyond the last', ['Off', 'Low'], 5, 'Off', 0.5],
-])('a fan with %s turns as fast as it says', async (_, labels, speed, status, period) => {
-  stage.answer = (path) =>
-    path === '/devices/values/it.fan_speed/options'
-      ? { enum_options: labels?.map((label, value) => ({ value: String(value), label })) }
-      : []
-  const tile = await show('fan', { fan_speed: speed }, 'button')
-  expect(tile.text()).toContain(status)
-  const { animationDuration } = tile.find<HTMLElement>('.animate-spin').element.style
-  expect(parseFloat(animationDuration)).toBe(period)
-  await tile.find('button').trigger('click')
-  await report('fan_speed', 0)
-  expect(tile.find('.animate-spin').exists()).toBe(false)
-  await tile.find('button').trigger('click')
-  expect(sent()).toEqual([
-    ['fan_speed', 0],
-    ['fan_speed', 1],
-  ])
-})
+])(
+  'the icon of a fan with %s rotates at the right speed',
+  async (_, labels, speed, status, period) => {
+    stage.answer = (path) =>
+      path === '/devices/values/it.fan_speed/options'
+        ? { enum_options: labels?.map((label, value) => ({ value: String(value), label })) }
+        : []
+    const tile = await show('fan', { fan_speed: speed }, 'button')
+    expect(tile.text()).toContain(status)
+    const { animationDuration } = tile.find<HTMLElement>('.animate-spin').element.style
+    expect(parseFloat(animationDuration)).toBe(period)
+    await tile.find('button').trigger('click')
+    await report('fan_speed', 0)
+    expect(tile.find('.animate-spin').exists()).toBe(false)
+    await tile.find('button').trigger('click')
+    expect(sent()).toEqual([
+      ['fan_speed', 0],
+      ['fan_speed', 1],
+    ])
+  },
+)
 
 const bolt = (value: unknown) => ({ value, property_key: 'unlock' })
 test.each([
@@ -208,14 +216,17 @@ test.each([
   ['an open unlock value', { state: true, bolt: bolt(true) }, 'Unlocked', ['bolt', false]],
   ['its state', { state: 'on' }, 'Locked', ['state', false]],
   ['an unlocked state', { power: false, state: true }, 'Unlocked', ['power', true]],
-])('a lock that is read from %s is commanded through it', async (_, values, shown, command) => {
-  await show('lock', values, 'control')
-  expect(stage.widget.find('p').text()).toBe(shown)
-  await button(shown === 'Locked' ? 'Unlock' : 'Lock').trigger('click')
-  expect(sent()).toEqual([command])
-})
+])(
+  'a lock that is read from %s is controlled through the same value',
+  async (_, values, shown, command) => {
+    await show('lock', values, 'control')
+    expect(stage.widget.find('p').text()).toBe(shown)
+    await button(shown === 'Locked' ? 'Unlock' : 'Lock').trigger('click')
+    expect(sent()).toEqual([command])
+  },
+)
 
-test('no passing hand unlocks a door, but a strike opens at once', async () => {
+test('clicking the tile of a lock doesn’t unlock it, but that of a door strike opens it', async () => {
   await show('lock', { state: true }, 'button')
   await stage.widget.find('button').trigger('click')
   expect(sent()).toEqual([])
@@ -233,6 +244,6 @@ test.each([
   [{ a: { value: [1, 2, 3] } }, '[1,2,3]'],
   [{ a: { value: { value: 5 } } }, '5'],
   [{}, 'unheard_of'],
-])('a device without a widget of its own with %o says %s', async (values, text) => {
+])('a device of an unknown class with %o shows %s', async (values, text) => {
   expect((await show('unheard_of', values, 'button')).text()).toContain(text)
 })

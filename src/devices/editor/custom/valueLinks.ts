@@ -9,14 +9,17 @@ import {
   type TransformerConfig,
 } from '../references/references'
 
-/** Where a value is read from and where it is sent to, as the form holds it. */
+/**
+ * The datapoints of a value as the form edits them: `status` to read it from, `control` to send it
+ * to.
+ */
 export interface LinkForm {
   status?: ReferenceConfig | null
   control?: ReferenceConfig | null
   transformer: TransformerConfig
 }
 
-/** What the inputs of all integrations need to know of the device's own. */
+/** The integration of the device, whose datapoints are offered. */
 export interface LinkSource {
   integrationId: string
   integrationType: string
@@ -26,7 +29,10 @@ export interface LinkSource {
 export const noLinks = (): LinkForm => ({ status: null, control: null, transformer: {} })
 
 const controlFields = ['haDomain', 'haService', 'haServiceOn', 'haServiceOff', 'haServiceParam']
-/** Whatever else is stored beside them belongs to the datapoint, and changes with it. */
+/**
+ * The fields of a stored `transformerConfig` that the user can edit. All others describe the
+ * datapoint and are replaced when another one is chosen.
+ */
 const transformerFields = [
   'haStateTrue',
   'haStateFalse',
@@ -81,7 +87,10 @@ function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
   }
 }
 
-/** How the hub turns what it reads into the value. Some hubs write its numbers as texts. */
+/**
+ * Returns how the hub converts what it reads from the datapoint into the value. Some hubs send the
+ * numbers as strings.
+ */
 export function transformerOf(value: DeviceValue): TransformerConfig {
   const transformer = pick(storedIn(value, 'status')?.details ?? {}, transformerFields)
   for (const name of ['scaleFactor', 'valueOffset']) {
@@ -90,7 +99,7 @@ export function transformerOf(value: DeviceValue): TransformerConfig {
   return transformer
 }
 
-/** The links of a value as the hub has them. */
+/** Fills the form with the stored links of a value. */
 export const linksOf = (value: DeviceValue): LinkForm => ({
   status: linkOf(value, 'status'),
   control: linkOf(value, 'control'),
@@ -100,8 +109,9 @@ export const linksOf = (value: DeviceValue): LinkForm => ({
 export type Whole<T> = { [K in keyof T]: [T[K]] }
 
 /**
- * A value's links as they are merged with what others saved: each is one thing, its address with its
- * type, as lists are.
+ * Wraps each link of a value in an array, so that `beginEdit` doesn't merge its fields one by one
+ * with what another user saved. Otherwise it could combine the address of one link with the
+ * datapoint type of the other. `unwhole` removes the arrays.
  */
 export const whole = <T extends object>(links: T) =>
   Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as Whole<T>
@@ -113,16 +123,17 @@ export const asSent = ({ status, control, transformer }: LinkForm): Required<Val
   control: toValueReference(control),
 })
 
-/** An input that was emptied may hold a link to nothing. */
+/** Returns null for a link without an address, which an emptied input leaves behind. */
 function filled(link?: ReferenceConfig | null) {
   const sent = toValueReference(link)
   return sent?.groupAddress === '' || sent?.propertyId === '' ? null : link
 }
 
 /**
- * The links as they are sent to a value that may have some, `now` as the form would show them. One that
- * wasn't changed is left out, and so stays as it is: the hub may know more of it than the form, or the
- * form can't show it at all, such as a Modbus register's.
+ * Returns the links that have to be sent for a stored value. `now` is what the form would show for
+ * the hub's current record. An unchanged link is left out, so that the hub keeps it: the record may
+ * have fields that the form doesn't know, or a link that the form can't show, such as to a Modbus
+ * register.
  */
 export function asChanged(links: LinkForm, now: LinkForm, held: DeviceValue): ValueLinks {
   const sent: ValueLinks = asSent(links)
@@ -144,7 +155,7 @@ const sources: Record<string, string> = {
   zigbee: 'Zigbee',
 }
 
-/** What a value is linked to on one side, for its badge. */
+/** Returns the name of the integration that a value is linked to, for a badge. */
 export function sourceLabel(value: DeviceValue, side: Side): string | null {
   const stored = storedIn(value, side)
   return stored && (sources[stored.type] ?? stored.type)

@@ -15,10 +15,13 @@ test.each([
   ['not_in', 'rgb', ['white'], true],
   ['not_in', 'rgb', 'white', false],
   ['~', 1, 2, true],
-])('a setting shown when another is %s: %j against %j', (operator, current, value, visible) => {
-  const visibleWhen = { settingKey: 'mode', operator, value }
-  expect(isSettingVisible({ visibleWhen }, { mode: current })).toBe(visible)
-})
+])(
+  'a setting is visible if another one is %s: %j compared with %j',
+  (operator, current, value, visible) => {
+    const visibleWhen = { settingKey: 'mode', operator, value }
+    expect(isSettingVisible({ visibleWhen }, { mode: current })).toBe(visible)
+  },
+)
 
 test.each([
   [{ settingType: 'select' }, 3, 'select'],
@@ -31,7 +34,7 @@ test.each([
   expect(settingKind(definition && { settingKey: 'x', ...definition }, value)).toBe(kind)
 })
 
-test('a number that is being retyped keeps its field, and is 0 when it is left empty', async () => {
+test('a number setting keeps its field while it is empty, and becomes 0 if it is left empty', async () => {
   const field = mount(SettingField, { props: { name: 'min_level', modelValue: 40 } })
   expect(field.text()).toContain('Min Level')
   await field.get('input').setValue('')
@@ -40,7 +43,7 @@ test('a number that is being retyped keeps its field, and is 0 when it is left e
   expect(field.emitted('update:modelValue')).toEqual([[0]])
 })
 
-test('rooms stand below the names of their areas, those without one last', () => {
+test('rooms are grouped by area, and those without an area come last', () => {
   const room = (roomName: string, areaId?: string) => ({ id: roomName, roomName, areaId }) as never
   const areas: Record<string, { areaName: string }> = {
     up: { areaName: 'Upstairs' },

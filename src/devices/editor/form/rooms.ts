@@ -2,7 +2,7 @@ import type { Area, Room } from '@/devices/model/types'
 
 const UNASSIGNED = 'Unassigned'
 
-/** The rooms by the names of their areas; those without one come last. */
+/** Returns the rooms as options for a select, grouped by area. Rooms without an area come last. */
 export function roomOptions(
   rooms: readonly Room[],
   getArea: (id: string) => Pick<Area, 'areaName'> | undefined,

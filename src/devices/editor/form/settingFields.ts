@@ -2,7 +2,10 @@ import type { SettingDefinition, Settings } from '../deviceClasses'
 
 export type SettingKind = 'select' | 'number' | 'value' | 'boolean' | 'text'
 
-/** What a setting is edited with: by its definition, else by what it holds. */
+/**
+ * Returns the kind of input for a setting: as its definition says, otherwise by the type of its
+ * value.
+ */
 export function settingKind(
   definition: SettingDefinition | undefined,
   value: unknown,
@@ -13,11 +16,13 @@ export function settingKind(
   return typeof value === 'boolean' ? 'boolean' : 'text'
 }
 
-/** Nothing, neither yes nor no, where there is no list. */
+/** Returns undefined if `list` isn't an array, so that neither `in` nor `not_in` holds then. */
 const isListed = (current: unknown, list: unknown) =>
   Array.isArray(list) ? list.includes(current) : undefined
 
-/** Numbers compare as numbers, whatever the types say here. */
+/**
+ * The types say `string`, but settings can be numbers. JavaScript then compares them as numbers.
+ */
 const compare: Record<string, (current: string, wanted: string) => boolean> = {
   '==': (current, wanted) => current === wanted,
   '!=': (current, wanted) => current !== wanted,

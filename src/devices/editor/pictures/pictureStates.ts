@@ -1,6 +1,6 @@
 import type { Device } from '@/devices/model/types'
 
-/** What the pictures of a device stand for: on, or how far it has moved. */
+/** Returns which states the pictures of a device can show: switched on, or how far it has moved. */
 export function pictureStates({
   deviceControl,
   deviceType,

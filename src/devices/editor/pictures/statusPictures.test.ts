@@ -8,7 +8,7 @@ import { hub, runHub, signIn } from '../../../../tests/storeHub'
 import { pictureStates } from './pictureStates'
 import { useStatusPictures } from './useStatusPictures'
 
-// Only browsers read pictures.
+// Node can't decode pictures, so treat all of them as readable.
 vi.mock('@/media/editor/pickedPictures', async (original) => ({
   ...(await original<object>()),
   unreadable: async () => null,
@@ -19,7 +19,7 @@ runHub()
 const path = '/devices/awning/status-thumbnail'
 const file = (name: string) => new File([name], `${name}.png`, { type: 'image/png' })
 
-/** The pictures that the hub has now, by what was sent. */
+/** Returns the content of the pictures that the hub stores now. */
 const stored = () =>
   Promise.all(
     hub.home.devices
@@ -27,7 +27,7 @@ const stored = () =>
       .statusThumbnailUrls!.map(async (url) => url && (await fetch(hub.url + url)).text()),
   )
 
-test('pictures of states are changed one by one, and none is lost on the way', async () => {
+test('status pictures are replaced and deleted one at a time, and a failure loses none', async () => {
   await signIn()
   const device = hub.home.devices.find(({ id }) => id === 'awning')!
   device.statusThumbnailUrls = []
@@ -65,7 +65,8 @@ test('pictures of states are changed one by one, and none is lost on the way', a
   await pictures.remove(slot(1))
   expect(await stored()).toEqual(['', '', 'high'])
 
-  // The hub refuses an edited one, and gives the old one another place.
+  // The hub refuses the edited picture. The old one is uploaded again and gets another place in the
+  // list.
   hub.faults.fail(`POST ${path}`, 507, { error: 'The disk is full' })
   const replacing = pictures.replace(slot(2), file('new'))
   await expect.poll(() => useImageEditor().isOpen.value).toBe(true)

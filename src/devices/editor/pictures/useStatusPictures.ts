@@ -21,10 +21,16 @@ interface Answer {
 
 const EDITOR_TITLE = 'Edit Status Thumbnail'
 
-/** The pictures that show a device in its other states. The hub takes each change at once. */
+/**
+ * Uploads, replaces and deletes the pictures of a device's other states. Each change is sent to the
+ * hub at once.
+ */
 export function useStatusPictures(device: Device) {
   const urls = shallowRef(device.statusThumbnailUrls ?? [])
-  /** The place that is being changed: null is a new one, without it there is no request. */
+  /**
+   * The index of the picture that is being changed, or null for a new one. Undefined if no request
+   * is running.
+   */
   const busy = ref<number | null>()
   const status = useStatusLine()
   const begin = useAsker()
@@ -34,7 +40,10 @@ export function useStatusPictures(device: Device) {
     urls.value = (await request).statusThumbnailUrls ?? []
   }
 
-  /** Answers the place that the hub gives it, if that is certain: others change pictures, too. */
+  /**
+   * Uploads a picture and returns its index in the hub's list. Returns null if several pictures
+   * have changed, because another user may be editing them too.
+   */
   async function add(picture: Blob): Promise<number | null> {
     const body = new FormData()
     body.set('image', picture, 'status-thumb.jpg')
@@ -50,8 +59,9 @@ export function useStatusPictures(device: Device) {
   }
 
   /**
-   * The hub can't exchange pictures: when it refuses the new one, it gets the old one back. What is
-   * answered may be tried again.
+   * Returns a function that replaces a picture. The hub can only delete and add, so if it refuses
+   * the new picture, the old one is uploaded again. The function can be called again after a
+   * failure.
    */
   function exchange({ url, index }: StatusPicture) {
     let old: Blob | null = null
@@ -85,7 +95,7 @@ export function useStatusPictures(device: Device) {
     }
   }
 
-  /** A chosen file is sent as it is when nobody edits it. */
+  /** Lets the user edit the chosen file, and sends it unchanged if they don't. */
   async function sendChosen(file: File, send: (picture: Blob) => Promise<unknown>) {
     const edited = await editChosen(file, EDITOR_TITLE)
     await (edited ? saveEdited(() => send(edited)) : send(file))
@@ -109,7 +119,7 @@ export function useStatusPictures(device: Device) {
   }
 }
 
-/** Null for a picture that is lost already. */
+/** Returns null if the picture can't be loaded. */
 async function readPicture(url: string): Promise<Blob | null> {
   const answer = await httpFetch(hubPictureUrl(url) ?? '', {}).catch(() => null)
   return answer?.ok ? answer.blob() : null

@@ -63,7 +63,7 @@ export interface DatapointSet {
   zigbee: { nodes: ZigbeeNode[]; clusters: ZigbeeCluster[] }
 }
 
-/** A part that is missing, or no list, is empty. */
+/** Returns an empty array if the field is missing or isn't a list. */
 const listIn = <T extends object>(group: unknown, name: string) =>
   recordsOf<T>(isRecord(group) && group[name])
 
@@ -80,11 +80,11 @@ function addressesIn(answer: unknown): KnxGroupAddress[] {
   return all.filter(isUsable)
 }
 
-/** What an integration offers, read once for all inputs of a dialog. */
+/** Loads the datapoints of an integration once for all inputs of a dialog. */
 export const useDatapoints = sharedRead<DatapointSet>(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
   const { zwave, zigbee } = isRecord(answer) ? answer : {}
-  // Raw: these can be thousands, and none of them changes.
+  // There can be thousands and they never change, so Vue needn't make them reactive.
   return markRaw({
     knx: addressesIn(answer),
     homeassistant: listIn(answer, 'homeassistant'),

@@ -17,7 +17,10 @@ const haHiddenAttributes = new Set([
 export const entityLabel = ({ friendlyName, entityId }: HaEntity) =>
   friendlyName ? `${friendlyName} (${entityId})` : entityId
 
-/** The first entities of a domain, or of all, in which a text in lower case is found. */
+/**
+ * Returns the first entities that match the search. `search` has to be in lower case, and a
+ * `domain` of null means all domains.
+ */
 export function findEntities(
   entities: readonly HaEntity[],
   search: string,
@@ -36,13 +39,13 @@ export function findEntities(
 export const domainsOf = (entities: readonly HaEntity[]) =>
   [...new Set(entities.map(({ domain }) => domain))].sort()
 
-/** The attributes that a value can be read from. */
+/** Returns the attributes from which a value can be read. */
 export const attributesOf = ({ attributes }: HaEntity) =>
   Object.keys(attributes ?? {})
     .filter((name) => !haHiddenAttributes.has(name))
     .sort()
 
-/** The services that usually set an entity of this domain. */
+/** Returns the services that usually control an entity of this domain. */
 export function usualServices(domain: string) {
   return ['switch', 'light', 'input_boolean'].includes(domain)
     ? { haService: '', haServiceOn: 'turn_on', haServiceOff: 'turn_off' }
@@ -51,7 +54,7 @@ export function usualServices(domain: string) {
 
 type Entity = Pick<HaEntity, 'id' | 'entityId' | 'domain' | 'friendlyName'>
 
-/** The link to read a value from an entity. */
+/** Creates a link that reads a value from an entity. */
 export function statusReference(
   { id, entityId, domain, friendlyName }: Entity,
   before: Partial<HaReferenceConfig>,
@@ -71,7 +74,10 @@ export function statusReference(
   }
 }
 
-/** The link to set an entity by a service of its domain. Services without a name are left out. */
+/**
+ * Creates a link that controls an entity with services of its domain. Empty service names are left
+ * out.
+ */
 export function controlReference(
   { id, entityId, domain, friendlyName }: Entity,
   { haService, haServiceOn, haServiceOff, haServiceParam }: Partial<HaReferenceConfig>,

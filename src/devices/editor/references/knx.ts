@@ -2,7 +2,7 @@ import type { Dpt } from '../deviceClasses'
 import type { KnxGroupAddress } from './datapoints'
 import { dptMainNumber } from './references'
 
-/** What the main numbers of KNX datapoint types stand for. */
+/** The names of KNX datapoint types, by main number. */
 export const knxDptNames: Record<number, string> = {
   1: 'Boolean (On/Off, Switch)',
   2: 'Boolean Controlled',
@@ -31,7 +31,10 @@ export const dptOf = ({ dpt, dptType }: KnxGroupAddress): Dpt | undefined => dpt
 export const addressText = ({ groupAddress, addressName }: KnxGroupAddress) =>
   addressName ? `${groupAddress} - ${addressName}` : groupAddress
 
-/** The addresses of one datapoint type, or of all, in which a text in lower case is found. */
+/**
+ * Returns the group addresses that match the search. `search` has to be in lower case, and a
+ * `mainNumber` of null means all datapoint types.
+ */
 export function findAddresses(
   addresses: readonly KnxGroupAddress[],
   search: string,

@@ -2,14 +2,14 @@ import { markRaw } from 'vue'
 import { sharedRead } from '@/core/sharedRead'
 import { readMatterNodes, type MatterAttribute } from '@/integrations/matter/nodes/matterNodes'
 
-/** A property of a Matter node with what names its place. */
+/** A property of a Matter node, with the node and endpoint that it belongs to. */
 export interface MatterProperty extends MatterAttribute {
   nodeLabel?: string
   endpointId: string
   endpointNumber: number
 }
 
-/** All properties of all nodes, read once for all inputs of a dialog. */
+/** Loads the properties of all nodes once for all inputs of a dialog. */
 export const useMatterProperties = sharedRead<MatterProperty[]>(async (integrationId) => {
   const nodes = await readMatterNodes(integrationId)
   return markRaw(
@@ -21,7 +21,7 @@ export const useMatterProperties = sharedRead<MatterProperty[]>(async (integrati
   )
 })
 
-/** Within an endpoint and a cluster, where these are given, the properties in which a text is found. */
+/** Returns the properties that match the search. `endpointId` and `clusterId` limit the result. */
 export function findProperties(
   properties: readonly MatterProperty[],
   search: string,
@@ -50,7 +50,9 @@ export function findProperties(
   )
 }
 
-/** Names an endpoint by its node. One that no node has shows the beginning of its id. */
+/**
+ * Returns a label with the node's name, or the beginning of the id if no node has this endpoint.
+ */
 export function endpointLabel(properties: readonly MatterProperty[], id: string): string {
   const first = properties.find(({ endpointId }) => endpointId === id)
   return first

@@ -1,7 +1,10 @@
 import type { DatapointSet } from './datapoints'
 import type { ZigbeeReferenceConfig, ZwaveReferenceConfig } from './references'
 
-/* Radio devices have endpoints, and these have datapoints: one shape of them for both networks. */
+/*
+ * Brings Zigbee and Z-Wave devices into one shape, so that `RadioReferenceInput` works for both: a
+ * device has endpoints, and an endpoint has datapoints.
+ */
 
 interface Endpoint {
   value: string
@@ -13,7 +16,7 @@ interface Datapoint {
   id: string
   endpointId: string
   name: string
-  /** A heading for datapoints that belong together. */
+  /** The heading under which the datapoint is listed. */
   group: string
   dataType: string
   unit?: string
@@ -33,7 +36,7 @@ export interface RadioNetwork<Config, Point extends Datapoint = Datapoint> {
   endpoints(set: DatapointSet): Endpoint[]
   datapoints(set: DatapointSet): Point[]
   toReference(point: Point): Config
-  /** The ids of endpoint and datapoint. */
+  /** Returns the ids of the endpoint and the datapoint. */
   idsOf(config: Config): readonly [string, string]
 }
 

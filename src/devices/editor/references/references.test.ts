@@ -28,7 +28,7 @@ test.each([
   expect(dptMainNumber(dpt)).toBe(number),
 )
 
-test('a link is told by what it holds', () => {
+test('the kind of a link is recognised by its fields', () => {
   const knx = { groupAddress: '', dpt: 1 }
   expect(toValueReference(knx)).toEqual({ propertyType: 'knx', ...knx })
   const matter = { propertyId: '', clusterId: 6, attributeId: 0 }
@@ -64,7 +64,7 @@ describe('an entity of Home Assistant', () => {
     haAreaName: 'Workshop',
   })
 
-  it('is read by its state, for a boolean with the texts that mean on and off', () => {
+  it('is read from its state, for a boolean with the texts for on and off', () => {
     const stored = { haField: '', haService: 'toggle' }
     const power = statusReference(entity('sensor.power'), stored, 'number')
     expect(power).toMatchObject({ haEntityId: 'id of sensor.power', haField: 'state' })
@@ -77,7 +77,7 @@ describe('an entity of Home Assistant', () => {
   it.each([
     ['light.kitchen', { haServiceOn: 'turn_on', haServiceOff: 'turn_off' }],
     ['cover.garage', { haService: 'turn_on' }],
-  ])('%s is set by the services of its domain', (id, services) => {
+  ])('%s is controlled with the services of its domain', (id, services) => {
     const { domain, ...rest } = controlReference(entity(id), usualServices(id.split('.')[0]!))
     expect(rest).toEqual({
       haEntityId: `id of ${id}`,
@@ -88,7 +88,7 @@ describe('an entity of Home Assistant', () => {
     })
   })
 
-  it('is among the first sixty that match', () => {
+  it('is listed among at most 60 matches', () => {
     const all = Array.from({ length: 100 }, (_, index) => entity(`sensor.number_${index}`))
     expect(findEntities(all, '', null)).toHaveLength(60)
     expect(findEntities(all, 'number_99', 'sensor')).toEqual([all[99]])
@@ -114,7 +114,7 @@ test('Matter properties are found within their endpoint and cluster', () => {
   expect(endpointLabel(all, '0123456789')).toBe('Endpoint 01234567…')
 })
 
-test('Z-Wave properties stand by the names of their command classes', () => {
+test('Z-Wave properties are sorted by the name of their command class', () => {
   const value = (id: string, ccId: number, ccName: string) => ({
     ...{ id, ccId, ccName, endpointId: 'e', propertyName: id, dataType: 'number' },
     isWritable: false,
@@ -132,7 +132,7 @@ test('Z-Wave properties stand by the names of their command classes', () => {
   ])
 })
 
-test('a stored Z-Wave link shows its endpoint, also one whose property is gone its id', async () => {
+test('a stored Z-Wave link shows its endpoint, or its id if the property was deleted', async () => {
   const endpoints = [{ id: 'lamp', nodeId: 7, endpointIndex: 0 }]
   const level = {
     id: 'level',
@@ -179,7 +179,7 @@ describe('the transformer of a value', () => {
     return { form, model, type }
   }
 
-  it('leaves out what is empty', async () => {
+  it('leaves out empty fields', async () => {
     const { form, model, type } = edit('number')
     await type(0, '0.001')
     expect(model.value).toEqual({ scaleFactor: 0.001 })
@@ -188,13 +188,13 @@ describe('the transformer of a value', () => {
     expect(model.value).toEqual({})
   })
 
-  it('knows on and off without being told', async () => {
+  it('uses "on" and "off" by default', async () => {
     const { model, type } = edit('boolean', { scaleFactor: 2, haStateTrue: 'open' })
     await type(0, '')
     expect(model.value).toEqual({ haStateTrue: 'on', haStateFalse: 'off' })
   })
 
-  it('keeps an empty row while another is filled', async () => {
+  it('keeps an empty row while another one is edited', async () => {
     const { form, model, type } = edit('enum')
     const add = () => form.get('button').trigger('click')
     await add()

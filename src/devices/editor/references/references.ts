@@ -1,11 +1,14 @@
 import type { Dpt } from '../deviceClasses'
 
-/* What the reference inputs hold, and how it is sent: the link of a value to a datapoint. */
+/*
+ * The link of a value to a datapoint: first as the inputs edit it (`…ReferenceConfig`), then as it
+ * is sent to the hub (`ValueReference`).
+ */
 
 export interface KnxReferenceConfig {
-  /** Empty while none is chosen. */
+  /** Empty if no address is chosen. */
   groupAddress: string
-  /** The main number of the datapoint type. */
+  /** The main number of the datapoint type, such as 9 for 9.001. */
   dpt: number
 }
 
@@ -16,12 +19,12 @@ export interface MatterReferenceConfig {
 }
 
 export interface HaReferenceConfig {
-  /** The hub's id of the entity's record. */
+  /** The id of the entity's record in the hub. `entityId` is its name in Home Assistant. */
   haEntityId: string
   entityId: string
   domain: string
   friendlyName?: string
-  /** Where the value is read from: `state`, or an attribute. */
+  /** What the value is read from: `state`, or the name of an attribute. */
   haField?: string
   haStateTrue?: string
   haStateFalse?: string
@@ -57,13 +60,16 @@ export type ReferenceConfig =
   | ZwaveReferenceConfig
   | ZigbeeReferenceConfig
 
-/** The links of a device's values, by `referenceKey` or by the value's own key. */
+/** The links of a device's values. The keys are explained in `referenceMaps.ts`. */
 export type ReferenceMap<T extends ReferenceConfig> = Record<string, T>
 
-/** The place of the link that belongs to the n-th of a value's own mappings, counted from 0. */
+/**
+ * Returns the key of an edited link. `position` is the index of its mapping among those of the
+ * value.
+ */
 export const referenceKey = (valueKey: string, position: number) => `${valueKey}__${position}`
 
-/** How the hub turns what it reads into the value. */
+/** How the hub converts what it reads from a datapoint into the value. */
 export interface TransformerConfig {
   scaleFactor?: number
   valueOffset?: number
@@ -77,13 +83,16 @@ export interface EnumMapping {
   localValue: string
 }
 
-/** A link as the hub takes it. */
+/** A link as the hub expects it. */
 export type ValueReference = {
   propertyType: 'knx' | 'matter' | 'homeassistant' | 'zwave' | 'zigbee'
   transformerConfig?: object
 } & Record<string, unknown>
 
-/** The main number of a datapoint type; of a list the first counts, and without one it is 1. */
+/**
+ * Returns the main number of a datapoint type. For a list it is that of the first type, and 1 if
+ * there is none.
+ */
 export function dptMainNumber(dpt: Dpt | Dpt[] | null | undefined): number {
   const first = Array.isArray(dpt) ? dpt[0] : dpt
   if (typeof first === 'number') return first
@@ -93,7 +102,10 @@ export function dptMainNumber(dpt: Dpt | Dpt[] | null | undefined): number {
 const withTransformer = (transformer: TransformerConfig) =>
   Object.keys(transformer).length > 0 ? { transformerConfig: { ...transformer } } : {}
 
-/** Tells the kind of link by what it holds; null where there is none. */
+/**
+ * Converts a link from an input to what the hub expects. The kind of link is recognised by its
+ * fields.
+ */
 export function toValueReference(
   config: ReferenceConfig | null | undefined,
   transformer: TransformerConfig = {},

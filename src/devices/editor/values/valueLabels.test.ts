@@ -13,7 +13,7 @@ test.each([
   [{ r: 1 }, 'json', null, undefined, '{"r":1}'],
   [false, 'switch', null, undefined, 'Off'],
   [2.5, 'object', 'W', 0, '2.50 W'],
-])('%j as %s in %s with %j places reads %s', (value, type, unit, places, text) =>
+])('%j as %s with unit %s and %j decimals is shown as %s', (value, type, unit, places, text) =>
   expect(formatSensorValue(value, type, unit, places)).toBe(text),
 )
 
@@ -24,7 +24,7 @@ test.each([
   [{}, false, 'state Status'],
   [{ referenceType: 'control' }, false, 'state Control'],
   [{ referenceType: 'attribute', matterRole: 'range' }, false, 'Range'],
-] as const)('the mapping %j is called so', (mapping, isOnlyOne, label) => {
+] as const)('the mapping %j has the right label', (mapping, isOnlyOne, label) => {
   const whole = { valueKey: 'state', referenceType: 'status' as const, ...mapping }
   expect(formatMappingLabel(whole, isOnlyOne)).toBe(label)
 })

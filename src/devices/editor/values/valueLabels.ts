@@ -1,10 +1,13 @@
 import type { IntegrationMapping } from '../deviceClasses'
 
-/* How the values of a device and their links are named to people who set them up. */
+/* Texts for the list of values in the device editor. */
 
 const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
-/** Names a mapping by its role; with more than one for a value also by what it is for. */
+/**
+ * Returns the role of a mapping as its label, followed by "Control" or "Status" if its value has
+ * other mappings too.
+ */
 export function formatMappingLabel(mapping: IntegrationMapping, isOnlyOne: boolean): string {
   const { matterRole, knxRole, valueKey, referenceType } = mapping
   let label = valueKey

@@ -1,15 +1,18 @@
-/** How an automation shows on a device's tile, and which of the device's values carry its state. */
+/**
+ * The badge of an automation on a device's tile, and the keys of the device values that contain its
+ * state.
+ */
 export interface AutomationBadgeType {
   icon: string
   label: string
-  /** The badge's colour while the automation is active, and what is readable on it. */
+  /** The badge's colour while the automation is active, and the text colour on it. */
   activeColor: string
   activeInk?: 'black'
   /** The key of the flag that says whether it is active. Without one it never shows as active. */
   activeKey?: string
-  /** The key of the time at which it acts next. */
+  /** The key of the ISO timestamp at which the automation acts next. */
   isoKey?: string
-  /** The key of the number of seconds that remain. */
+  /** The key of the number of seconds until the automation acts. */
   secondsKey?: string
 }
 

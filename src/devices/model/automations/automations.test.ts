@@ -29,18 +29,18 @@ test.each([
   [3_600_000, '1:00:00'],
   [3_909_000, '1:05:09'],
   [36_000_000, '10:00:00'],
-])('%d ms read %s', (ms, text) => expect(formatCountdown(ms)).toBe(text))
+])('%d ms are shown as %s', (ms, text) => expect(formatCountdown(ms)).toBe(text))
 
 test.each([
   [
-    'a report that stands still is taken again after two seconds',
+    'a report that doesn’t change is shown again after two seconds',
     [10, 10, 10, 10],
     '0:10 0:09 0:08 0:10',
   ],
-  ['a report in step', [10, 9, 8], '0:10 0:09 0:08'],
-  ['a timer that was started anew', [9, 8, 60], '0:09 0:08 1:00'],
-  ['a timer that ends, and one that vanishes', [1, 0, null], '0:01  '],
-])('seconds run by themselves between reports: %s', (_, reports, texts) => {
+  ['a report every second', [10, 9, 8], '0:10 0:09 0:08'],
+  ['a timer that was restarted', [9, 8, 60], '0:09 0:08 1:00'],
+  ['a timer that ends, and one that is missing', [1, 0, null], '0:01  '],
+])('a countdown continues between reports: %s', (_, reports, texts) => {
   const scope = effectScope()
   let place = 0
   const text = scope.run(() => useSecondsCountdown(() => reports[place]))!
@@ -54,7 +54,7 @@ test.each([
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a time that has passed shows zero, no time shows nothing', () => {
+test('the countdown to a past time is 0:00, and without a time it is empty', () => {
   const scope = effectScope()
   const texts = scope.run(() =>
     ['2020-01-01T00:00:00Z', ''].map((time) => useIsoCountdown(() => time)),
@@ -101,7 +101,7 @@ test('badges show what each automation of a device is doing', async () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('bindings are asked for once, a few at a time, and never for the next person', async () => {
+test('the automations of each device are loaded once, a few at a time, and not after a sign-out', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const answers: ((list: unknown) => void)[] = []
   vi.mocked(apiJson).mockImplementation(() => new Promise((resolve) => answers.push(resolve)))

@@ -2,7 +2,7 @@ import { onScopeDispose, ref, type Ref } from 'vue'
 
 const SECOND = 1000
 
-/** `4:07`, with hours `1:05:09`. A second that has begun counts as a whole one. */
+/** Formats milliseconds as `4:07`, or as `1:05:09` from one hour on. Rounds up to whole seconds. */
 export function formatCountdown(ms: number): string {
   if (!(ms > 0)) return '0:00'
   const all = Math.ceil(ms / SECOND)
@@ -18,7 +18,7 @@ function everySecond(tick: () => void) {
   onScopeDispose(() => clearInterval(timer))
 }
 
-/** Counts down to the time that `source` names as ISO text; empty while it names none. */
+/** Returns a countdown to the ISO timestamp that `source` returns. It is empty if there is none. */
 export function useIsoCountdown(source: () => string | null | undefined): Ref<string> {
   const text = ref('')
   const tick = () => {
@@ -31,8 +31,9 @@ export function useIsoCountdown(source: () => string | null | undefined): Ref<st
 }
 
 /**
- * Counts down the seconds that `source` reports. Between its reports it runs by itself; a jump, such
- * as a timer that was started anew, is taken over at the next second.
+ * Returns a countdown of the seconds that `source` returns. It keeps counting while `source`
+ * doesn't change. If the device then reports something else, for example because its timer was
+ * restarted, the countdown follows at the next second.
  */
 export function useSecondsCountdown(source: () => number | null | undefined): Ref<string> {
   const remaining = () => {

@@ -18,7 +18,10 @@ export interface DeviceAutomationBinding {
   valueName: string
 }
 
-/** A page can show hundreds of devices, and each asks for its bindings. */
+/**
+ * A page can show hundreds of devices, each with a request of its own. Only this many run at the
+ * same time.
+ */
 const PARALLEL_LOADS = 4
 
 export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => {

@@ -14,12 +14,12 @@ const labels: Record<string, string> = {
   triggered: 'Triggered!',
 }
 
-/** What an alarm panel reports. */
+/** The state of an alarm panel. */
 export function useAlarm(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, keyOf } = widget
 
-  // Some panels know their state under the longer name only.
+  // Some panels report their state only as `alarm_state`.
   const state = computed(() =>
     String(live.get(keyOf('state', 'alarm_state') ?? 'state') ?? 'disarmed'),
   )

@@ -1,4 +1,6 @@
-/** Detectors report on or off; their names tell what that means. */
+/**
+ * Detectors only report on or off. The words in their names decide which icon and texts are shown.
+ */
 export interface DetectorKind {
   words: string[]
   icon: string
@@ -53,7 +55,7 @@ const otherKind: DetectorKind = {
   type: 'Binary Sensor',
 }
 
-/** The first kind that the device's name speaks of. */
+/** Returns the first kind with a word that the device's name contains. */
 export function detectorKind(deviceName?: string | null): DetectorKind {
   const name = (deviceName ?? '').toLowerCase()
   return kinds.find(({ words }) => words.some((word) => name.includes(word))) ?? otherKind

@@ -5,11 +5,11 @@ import { detectorKind } from './kinds'
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === 'true'
 
-/** A detector whose battery is flat reports nothing, or that. */
+/** A detector with an empty battery reports no value, or one of these texts. */
 const isUnknown = (value: unknown) =>
   value === null || value === undefined || ['', 'unavailable', 'unknown'].includes(value as string)
 
-/** What a detector reports, and the alarm that may watch it. */
+/** The state of a detector, and of the alarm that may watch it. */
 export function useDetector(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, has, keyOf } = widget
@@ -22,13 +22,13 @@ export function useDetector(props: WidgetProps) {
     return key === undefined ? undefined : live.get(key)
   })
   const active = computed(() => isOn(state.value))
-  /** "Dry" and "Closed" are only for what is known to be so. */
+  /** Don't show a text such as "Dry" or "Closed" if the state is unknown. */
   const stateText = computed(() => {
     if (active.value) return kind.value.on
     return isUnknown(state.value) ? '—' : kind.value.off
   })
 
-  /** The alarm's values stand under its own name, in some homes under their bare one. */
+  /** The keys of the alarm's values usually have this prefix. In some homes they don't. */
   const alarmKey = (name: string) => {
     const full = `binary_sensor_alarm__${name}`
     return has(full) || !has(name) ? full : name

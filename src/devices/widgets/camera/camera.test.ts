@@ -14,16 +14,19 @@ test.each([
   ['button', { protocolEndpointId: 'cam/7' }, ['/cameras/cam%2F7/snapshot']],
   ['grid', { protocolEndpointId: 'cam/7' }, []],
   ['button', null, []],
-] as const)('a camera in %s mode at %o fetches what it shows', async (mode, endpoint, paths) => {
-  vi.mocked(apiClient.get).mockClear()
-  const device = normalizeDevice({ id: 'c', deviceName: 'Garden', endpoint })
-  const camera = mount(CameraDeviceWidget, {
-    props: { device, mode },
-    global: { plugins: [createPinia()] },
-  })
-  await vi.dynamicImportSettled()
-  await flushPromises()
-  expect(vi.mocked(apiClient.get).mock.calls.map(([path]) => path)).toEqual(paths)
-  expect(camera.text()).toContain('Garden')
-  camera.unmount()
-})
+] as const)(
+  'a camera in %s mode with the endpoint %o loads only the picture that it shows',
+  async (mode, endpoint, paths) => {
+    vi.mocked(apiClient.get).mockClear()
+    const device = normalizeDevice({ id: 'c', deviceName: 'Garden', endpoint })
+    const camera = mount(CameraDeviceWidget, {
+      props: { device, mode },
+      global: { plugins: [createPinia()] },
+    })
+    await vi.dynamicImportSettled()
+    await flushPromises()
+    expect(vi.mocked(apiClient.get).mock.calls.map(([path]) => path)).toEqual(paths)
+    expect(camera.text()).toContain('Garden')
+    camera.unmount()
+  },
+)

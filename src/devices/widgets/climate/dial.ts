@@ -1,8 +1,9 @@
 import { clamp, shareOf } from '../numbers'
 
 /*
- * The dial is drawn on 240 × 240 units around (120, 120). Angles are in degrees, clockwise from the
- * right; the scale runs from the lower left over the top to the lower right.
+ * Geometry of the dial, an SVG of 240 × 240 units with its centre at (120, 120). Angles are in
+ * degrees, clockwise from the right. The scale runs from the lower left over the top to the lower
+ * right.
  */
 
 export interface Range {
@@ -36,7 +37,10 @@ export interface DialTick {
   angle: number
 }
 
-/** Lines at whole degrees, or at every second one of a wide range; longer at multiples of five. */
+/**
+ * Returns a line for each degree, or for every second one if the range is wide. The lines at
+ * multiples of five are longer (`major`).
+ */
 export function dialTicks({ min, max }: Range): DialTick[] {
   const step = max - min <= 20 ? 1 : 2
   return Array.from({ length: Math.floor((max - min) / step) + 1 }, (_, place) => {
@@ -45,7 +49,10 @@ export function dialTicks({ min, max }: Range): DialTick[] {
   })
 }
 
-/** The value under a pointer in the dial's box; the gap at the foot belongs to the nearer end. */
+/**
+ * Returns the value at the pointer's position. In the gap at the bottom it is the nearer end of the
+ * scale.
+ */
 export function valueAt(
   { clientX, clientY }: { clientX: number; clientY: number },
   box: { left: number; top: number; width: number; height: number },
@@ -54,14 +61,17 @@ export function valueAt(
   const x = ((clientX - box.left) / box.width - 0.5) * 2
   const y = ((clientY - box.top) / box.height - 0.5) * 2
   const angle = (Math.atan2(y, x) * 180) / Math.PI
-  // Straight down is where the scale ends and begins.
+  // Measure the angle from the bottom, in the middle of that gap.
   const fromFoot = (angle - 90 + 360) % 360
   const share = clamp((fromFoot - (START - 90)) / SWEEP, 0, 1)
   const steps = Math.round((min + share * (max - min)) / step)
   return clamp(Number((steps * step).toFixed(4)), min, max)
 }
 
-/** How fast the heating dot blinks, as CSS wants it: the more it heats, the faster. */
+/**
+ * Returns the CSS duration of one blink of the heating dot. It is shorter the more the device
+ * heats.
+ */
 export function blinkPeriod(output: number | null): string | null {
   if (!output || output <= 0) return null
   return `${Math.max(0.6, 2 - (output / 100) * 1.4).toFixed(2)}s`

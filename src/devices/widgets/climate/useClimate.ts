@@ -15,7 +15,7 @@ const operationModes = ['Auto', 'Comfort', 'Standby', 'Economy', 'Protection'].m
   (label, value) => ({ value, label }),
 )
 
-/** What a heating, a cooling or an air conditioner reports. */
+/** The state of a heating, a cooling or an air conditioner. */
 export function useClimate(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, has, read } = widget
@@ -35,7 +35,10 @@ export function useClimate(props: WidgetProps) {
 
   const current = computed(() => roomTemperature(live, props.device))
   const target = computed(() => hundredthsOf(read(...targetKeys)))
-  /** Every view of the device goes on from what was set here, until the device reports its target. */
+  /**
+   * Shows the new target in all widgets of this device until it reports one, so that the next step
+   * continues from there.
+   */
   function assumeTarget(value: number | null) {
     const deviceId = props.device.id
     const valueKey = targetKeys.find((key) => has(key))
@@ -79,7 +82,10 @@ export type Climate = ReturnType<typeof useClimate>
 
 const TARGET_WITHOUT_ONE = 21
 
-/** The target under a person's hand. A drag is sent once it rests, a press of a button at once. */
+/**
+ * The model for setting the target temperature. A dragged value is sent when it has stopped
+ * changing, a step with a button at once.
+ */
 export function useClimateTarget({ target, assumeTarget, range, has, send }: Climate) {
   let rest = 200
   const wished = useSetpoint<number | null>({

@@ -4,7 +4,7 @@ import type { WidgetProps } from '../widget'
 
 const STOP_PULSE_MS = 100
 
-/** What a cover reports: 0 is fully open, 100 fully closed. */
+/** The state and commands of a cover. Position 0 is fully open, 100 fully closed. */
 export function useCover(props: WidgetProps) {
   const widget = useWidget(props)
   const { read, send } = widget
@@ -24,14 +24,20 @@ export function useCover(props: WidgetProps) {
   })
 
   const stops = ref(0)
-  /** A push that is let go again, also when its view has closed meanwhile. */
+  /**
+   * Sends `stop` like a button that is pressed and released. The release is sent even if the view
+   * has been closed meanwhile.
+   */
   async function stop() {
     stops.value++
     await send('stop', true)
     setTimeout(() => void send('stop', false), STOP_PULSE_MS)
   }
 
-  /** A stop waits for nothing: it is needed most while the hub still answers the command before. */
+  /**
+   * Buttons with `waits` are disabled during a request. "Stop" isn't, because it is needed most
+   * while the last command is still running.
+   */
   const commands = [
     { label: 'Open', icon: 'expand_less', run: () => send('upDown', false), waits: true },
     { label: 'Stop', icon: 'stop', run: stop, waits: false },

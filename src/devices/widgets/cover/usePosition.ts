@@ -1,7 +1,10 @@
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import type { Cover } from './useCover'
 
-/** The position that a hand asks for: the cover follows it all the way, or until it is stopped. */
+/**
+ * The model for a slider that sets a cover's position. Values are sent while the user is dragging.
+ * If the user stops the cover, a value that has not been sent yet is dropped.
+ */
 export const usePosition = ({ position, send, stops }: Cover) =>
   useSetpoint({
     reading: () => position.value ?? 0,

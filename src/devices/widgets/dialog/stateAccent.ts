@@ -4,7 +4,7 @@ import { shareOf } from '../numbers'
 import { rangeColor, roomColor } from '../temperature'
 import { isOn, powerKeys, widgetKind } from '../widget'
 
-/** The live value of the first of these keys that is known, else what the device's record says. */
+/** Returns the current value for the first of these keys that the device has. */
 export type Lookup = (...keys: string[]) => unknown
 
 const isPowered = (look: Lookup) => isOn(look(...powerKeys))
@@ -44,13 +44,16 @@ const accents: Record<string, (look: Lookup, device: Device) => string | false> 
   },
 }
 
-/** The colour in which a device's dialog shows its present state, if it has one to show. */
+/**
+ * Returns the colour that a device's dialog has because of its state, such as yellow for a light
+ * that is on.
+ */
 export function stateAccent(device: Device, look: Lookup): string | undefined {
   const kind = widgetKind(device)
   return (Object.hasOwn(accents, kind) && accents[kind]!(look, device)) || undefined
 }
 
-/** Whether an alarm that watches this device has gone off. */
+/** Returns whether an alarm that watches this device has been triggered. */
 export const isAlarming = (look: Lookup): boolean =>
   [true, 1, 'true'].includes(look('binary_sensor_alarm__alarm', 'alarm') as never)
 
@@ -69,7 +72,7 @@ const glyphs: Record<string, string> = {
   other: 'devices',
 }
 
-/** The glyph at the head of a device's dialog. */
+/** Returns the icon for the header of a device's dialog. */
 export function headerGlyph({ icon, deviceControl, deviceType }: Device): string {
   const name = icon || deviceControl || deviceType || ''
   return (Object.hasOwn(glyphs, name) && glyphs[name]) || icon || 'devices'

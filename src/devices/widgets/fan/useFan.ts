@@ -4,7 +4,10 @@ import { labelOf, useChoices, type Choice } from '../choices'
 import { useWidget } from '../useWidget'
 import { isOn, powerKeys, type WidgetProps } from '../widget'
 
-/** What a fan reports. Its speed comes in steps, as a percentage, or it is only on or off. */
+/**
+ * The state of a fan. Its speed has steps or is a percentage, or it can only be switched on and
+ * off.
+ */
 export function useFan(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, has, read, send } = widget
@@ -56,7 +59,10 @@ export function useFan(props: WidgetProps) {
 
 export type Fan = ReturnType<typeof useFan>
 
-/** The steps that the device has values for, such as `speed_2`; else three. */
+/**
+ * Returns the steps for which the device has values, such as `speed_2`, or three steps if it has
+ * none.
+ */
 function usualSpeeds(values: DeviceValue[] = []): Choice[] {
   const speeds = values
     .map(({ valueKey }) => /^speed_(\d+)$/.exec(valueKey)?.[1])
@@ -69,5 +75,8 @@ function usualSpeeds(values: DeviceValue[] = []): Choice[] {
   ]
 }
 
-/** How long one turn takes at this share of the full speed, as CSS wants it. */
+/**
+ * Returns the CSS duration of one turn of the icon. `share` is the part of the full speed, from 0
+ * to 1.
+ */
 const spinPeriod = (share: number) => `${(3 - Math.min(share, 1) * 2.5).toFixed(2)}s`

@@ -1,4 +1,4 @@
-/** Any value of any device as a text. */
+/** Formats any device value as text. */
 export function valueText(value: unknown): string {
   if (value === undefined || value === null) return '--'
   if (typeof value === 'number') return Number.isInteger(value) ? String(value) : value.toFixed(2)

@@ -1,14 +1,14 @@
 import { channelsOf } from '../colors'
 
 /*
- * Lamps report their colour as `#rrggbb`, as `255, 170, 0` or as a list of three numbers; they are
- * asked for one as `#rrggbb`.
+ * Lamps report their colour as `#rrggbb`, as `255, 170, 0` or as an array of three numbers. The app
+ * always sends `#rrggbb`.
  */
 
 const hex = (channels: readonly number[]) =>
   `#${channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`
 
-/** The lamp's colour as CSS text, when it can be read. */
+/** Returns the reported colour for use in CSS, or undefined if it can't be parsed. */
 export function lampColor(value: unknown): string | undefined {
   if (typeof value === 'string' && value.startsWith('#')) return value
   const parts = typeof value === 'string' ? value.split(',').map(parseFloat) : value
@@ -17,7 +17,7 @@ export function lampColor(value: unknown): string | undefined {
   return channels.every((part) => part >= 0 && part <= 255) ? hex(channels) : undefined
 }
 
-/** The full colour of a hue, 0 to 360. */
+/** Returns the fully saturated colour for a hue from 0 to 360. */
 export function colorOfHue(hue: number): string {
   const channel = (offset: number) => {
     const place = (offset + hue / 60) % 6
@@ -26,7 +26,7 @@ export function colorOfHue(hue: number): string {
   return hex([channel(5), channel(3), channel(1)])
 }
 
-/** Where a colour stands on the circle of hues; 0 for grays. */
+/** Returns the hue of a colour, from 0 to 360. It is 0 for greys. */
 export function hueOfColor(color: string): number {
   const [red, green, blue] = channelsOf(color) ?? [0, 0, 0]
   const top = Math.max(red, green, blue)
@@ -41,7 +41,7 @@ export function hueOfColor(color: string): number {
   return ((sixth + 6) % 6) * 60
 }
 
-/** A white lamp has no tint to show: it glows like any lamp. */
+/** Returns false for a whitish colour. Such a lamp is shown in the usual yellow. */
 export function isTint(color: string): boolean {
   const channels = channelsOf(color)
   return !channels || Math.min(...channels) < 190

@@ -1,7 +1,10 @@
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import type { Light } from './useLight'
 
-/** The brightness that a hand asks for, sent once it rests. It would light a lamp that is switched off. */
+/**
+ * The model for a brightness slider. A value is sent when it has stopped changing. If the user
+ * switches the light off before that, it is dropped, because it would switch the light on again.
+ */
 export const useBrightness = ({ brightness, on, send, switchedOff }: Light) =>
   useSetpoint({
     reading: () => brightness.value ?? (on.value ? 100 : 0),

@@ -6,7 +6,7 @@ import { isTint, lampColor } from './lampColor'
 
 const brightnessKeys = ['brightness', 'dimming', 'level']
 
-/** What a light reports and can do. */
+/** The state of a light, and what it can do. */
 export function useLight(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, has, read, send } = widget
@@ -31,7 +31,7 @@ export function useLight(props: WidgetProps) {
   const canColor = computed(() => has('color', 'rgb'))
   const canStep = computed(() => has('dim_step'))
 
-  /** The lamp's own colour, which tints its widget while it is on. */
+  /** The light's own colour, in which its widget is shown. Undefined while it is off or white. */
   const tint = computed(() =>
     on.value && canColor.value && isTint(color.value) ? color.value : undefined,
   )

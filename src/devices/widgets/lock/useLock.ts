@@ -5,8 +5,8 @@ import type { WidgetProps } from '../widget'
 const PULSE_MS = 1000
 
 /**
- * A lock is commanded through the value that it is read from: a device may have several, and while
- * `true` means open in an unlock value, it means locked in the others.
+ * Reads and controls a lock. Both use the same value, because a device can have several with
+ * opposite meanings: `true` means open in an unlock value, but locked in all others.
  */
 export function useLock(props: WidgetProps, keys: readonly string[]) {
   const { live, keyOf, send, setValue, busy } = useWidget(props)
@@ -22,7 +22,7 @@ export function useLock(props: WidgetProps, keys: readonly string[]) {
   const isUnlockValue = computed(() => source.value?.property_key === 'unlock')
   const state = computed(() => source.value && live.get(source.value.valueKey))
 
-  /** Set for a moment after each press. */
+  /** True for a moment after each click, for an animation. */
   const pulsing = ref(false)
   let pulse: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(pulse))

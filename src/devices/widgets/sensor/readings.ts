@@ -1,6 +1,6 @@
 /*
- * Sensors name their values, and little else is sure about them: the name tells what is measured.
- * The first rule whose words the name contains holds.
+ * The type of a sensor's value isn't reliable, so its name decides how it is shown. The first rule
+ * with a word that the name contains applies.
  */
 
 interface Rule {
@@ -36,7 +36,7 @@ const measures: Rule[] = [
 const ruleFor = (rules: Rule[], name: string) =>
   rules.find(({ words }) => words.some((word) => name.includes(word)))
 
-/** The colour of a level, by what is comfortable. */
+/** Returns the colour of a level, depending on whether people find it comfortable. */
 function levelColor(name: string, percent: number): string {
   if (name.includes('co2')) {
     return percent < 40 ? 'var(--c-good)' : percent < 70 ? 'var(--c-warn)' : 'var(--c-bad)'
@@ -50,11 +50,14 @@ function levelColor(name: string, percent: number): string {
   return 'var(--c-accent)'
 }
 
-/** The value's own unit, else the one that its name speaks of. */
+/** Returns the value's own unit, or the usual one for its name. */
 export const unitOf = (name: string, unit?: string | null): string =>
   unit || (ruleFor(measures, name.toLowerCase())?.unit ?? '')
 
-/** A number's place on the scale of what its name says, in percent. */
+/**
+ * Returns the position of a reading on the usual scale for its name, in percent, and its colour.
+ * Returns undefined if there is no scale for it.
+ */
 export function levelOf(valueName: string, reading: unknown, unit?: string | null) {
   const name = valueName.toLowerCase()
   const measure = ruleFor(measures, name)
@@ -68,13 +71,13 @@ export function levelOf(valueName: string, reading: unknown, unit?: string | nul
 export const iconOf = (valueName: string) =>
   ruleFor(icons, valueName.toLowerCase())?.icon ?? 'sensors'
 
-/** `currentTemperature` as people write it. */
+/** `currentTemperature` becomes "Current Temperature". */
 export function spacedName(valueName: string): string {
   const spaced = valueName.replace(/([a-z])([A-Z])/g, '$1 $2').trim()
   return spaced.charAt(0).toUpperCase() + spaced.slice(1)
 }
 
-/** For a tile, where a number has one decimal at most. */
+/** Formats a reading for a tile, with one decimal at most. */
 export function shortReading(reading: unknown): string {
   if (typeof reading === 'number') return String(Math.round(reading * 10) / 10)
   return typeof reading === 'object' ? JSON.stringify(reading) : String(reading)

@@ -7,7 +7,7 @@ import type { WidgetProps } from '../widget'
 
 const USUAL_TARGET = 21
 
-/** What a room thermostat reports. */
+/** The state of a room thermostat. */
 export function useThermostat(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, read } = widget
@@ -26,8 +26,9 @@ export function useThermostat(props: WidgetProps) {
 export type Thermostat = ReturnType<typeof useThermostat>
 
 /**
- * The target that the thermostat reports, and the way to another one. A drag is sent once it rests, a
- * press of a button at once; neither shows before the thermostat has taken it over.
+ * The reported target temperature, and functions to change it. A dragged value is sent when it has
+ * stopped changing, a step with a button at once. The new target is shown when the thermostat has
+ * reported it.
  */
 export function useRoomTarget({ target, busy, send }: Thermostat) {
   let rest = 300
