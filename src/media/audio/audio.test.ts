@@ -86,7 +86,7 @@ test('sounds follow one another, past those that cannot be had', async () => {
 test('an urgent sound displaces what plays and what waits', async () => {
   const displaced = [enqueueAudio('/one'), enqueueAudio('/two')]
   await vi.waitFor(() => expect(heard()).toEqual(['/one']))
-  // The second urgent one comes while the first is still being fetched.
+  // The second urgent sound is added while the first is still being fetched.
   displaced.push(enqueueAudio('/urgent', 'urgent'), enqueueAudio('/later'))
   const urgent = enqueueAudio('/most-urgent', 'urgent')
   for (const result of await Promise.allSettled(displaced)) {
@@ -135,7 +135,10 @@ test('the volume stays within its limits', () => {
 
 test('as long as anybody rings the ring is heard, and each call ends its own tone only', () => {
   vi.useFakeTimers()
-  /** What begins to sound in the time of one round: a ring has 8 notes, an own call 2. */
+  /**
+   * Counts the notes that begin during `ms`. One round of the ring has 8 notes, one of the ringback
+   * tone 2.
+   */
   const notesAfter = (change: () => void, ms = 0) => {
     oscillators = 0
     change()
@@ -164,7 +167,7 @@ test('an announcement plays without gaps; a late part of it plays at once', () =
   playBroadcastChunk(chunk)
   now = 2
   playBroadcastChunk(chunk)
-  // Whatever can't be heard now is not kept for the page's first touch.
+  // Chunks that can't be played yet must not be kept until the first touch of the page.
   touched = new Promise(() => {})
   contexts.forEach((context) => (context.state = 'suspended'))
   playBroadcastChunk(chunk)

@@ -4,7 +4,7 @@ import { keptAudioContext } from './context'
 import { closeMicrophone, openMicrophone } from './microphone'
 import { beginAudioUse, unlockByTouch } from './safari'
 
-/** Safari's rule: a context starts within a touch, and from then on by itself. */
+/** Imitates Safari: a context only starts during a touch, and after that also by itself. */
 class LockedAudioContext {
   state = 'suspended'
   private isFree = false

@@ -64,13 +64,13 @@ test('a page more brings the next photos, also after some were deleted', async (
   await timeline.loadMore()
   expect([timeline.moreError, timeline.error, timeline.items.length]).toEqual(['Busy', '', 200])
 
-  // New ones come in front, and nobody loses what he had loaded.
+  // New photos appear in front, and the photos that were loaded before stay in the list.
   hub.home.photos.splice(2, 0, ...taken)
   await timeline.reload()
   expect(timeline.items).toHaveLength(203)
   expect(new Set(timeline.items).size).toBe(203)
 
-  // Others may have deleted one of a later page, and added more than fit on one.
+  // Another user has deleted a photo of a later page, and added more photos than fit on one page.
   const gone = timeline.items[150]!
   const last = timeline.items.at(-1)
   const left = hub.home.photos.filter(({ item: { id } }) => id !== gone.id)
@@ -167,7 +167,7 @@ test('a long album is read on by and by, whatever is taken out meanwhile', async
   const read = () => albums.items.map((item) => item.id)
   expect([read(), albums.itemCount, albums.hasMore]).toEqual([ids.slice(0, 500), 1200, true])
 
-  // By somebody else, so that later photos move to where was read already.
+  // Another user removes photos, so that later ones move to a page that was already loaded.
   await Promise.all(ids.slice(1, 4).map((gone) => removeFromAlbum(id, gone)))
   albums.readOn()
   await vi.waitFor(() => expect(read()).toEqual([ids[0], ...ids.slice(4, 1003)]))

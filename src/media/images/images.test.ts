@@ -51,7 +51,7 @@ test('the old picture goes only when a new one that can be read stands beside it
     '/api/images?entityType=room&imageType=cover',
   )
 
-  // A person has one picture: the hub has put the new one in the old one's place.
+  // A user has only one picture, so the hub has replaced the old one itself.
   const [face] = of('Anna Novak')
   const address = hubPictureUrl(addressOf(face!))
   await replace('Anna Novak')

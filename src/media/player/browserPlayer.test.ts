@@ -95,12 +95,12 @@ test('jumps stay within the song, and the volume is remembered', async () => {
 test('a film is silent while somebody talks, and afterwards as loud as it was', async () => {
   await player.playInBrowser(film, 't')
   const video = host.get('video').element as HTMLVideoElement
-  /** Before a talk, meanwhile, and after it. */
+  /** Returns whether the film has sound before, during and after a talk. */
   async function sounds() {
     const before = !video.muted
     const leaveFloor = takeFloor(() => {})
     await nextTick()
-    // A slow hub may only now say how long it is.
+    // If the hub is slow, the film's metadata may only arrive during the talk.
     video.dispatchEvent(new Event('loadedmetadata'))
     const meanwhile = !video.muted
     leaveFloor()
@@ -108,7 +108,8 @@ test('a film is silent while somebody talks, and afterwards as loud as it was', 
     return [before, meanwhile, !video.muted]
   }
   expect(await sounds()).toEqual([true, false, true])
-  // By its own button, of which the player's bar knows nothing.
+  // The user mutes the film by the video element's own button, which doesn't change the state of
+  // the player's bar.
   video.muted = true
   expect(await sounds()).toEqual([false, false, false])
   expect([player.browserMuted.value, player.browserVolume.value]).toEqual([false, 0.4])

@@ -53,7 +53,7 @@ test('zones come and go, and another one becomes the active one', async () => {
   await expect(zones.deleteZone('garden')).rejects.toThrow('Not you')
   expect(zones.zones).toHaveLength(2)
 
-  // Somebody else removes the one that is looked at.
+  // Another user deletes the active zone.
   const { id } = await zones.createZone('Cellar')
   zones.setActiveZone(id)
   await apiSend('DELETE', `/audio-zones/${id}`)

@@ -25,7 +25,7 @@ test('a position is counted on while its zone plays, whatever else is told of th
   dispatchHubEvent('audio:zone:queue', { zoneId: 'attic', queue: { items: [] } })
   expect(position.value).toBe(13)
 
-  // The same song from its beginning, twice.
+  // The same song starts from its beginning twice.
   tell('PLAYING', 0)
   vi.advanceTimersByTime(2000)
   tell('PLAYING', 0)

@@ -56,7 +56,7 @@ it('counts what comes as text, and takes an empty one for nothing entered', asyn
   await vi.waitFor(() => expect(energy.powerFlow?.solarPowerW).toBe(2300.5))
   expect(energy.powerFlow!.sources[0]!.currentPowerW).toBe(40)
 
-  // Nothing has been counted yet.
+  // The hub hasn't measured anything yet today.
   hub.faults.fail('GET /energy/summary?period=day', 200, {})
   await energy.loadTodaySummary()
   expect(energy.todaySummary).toEqual({ date: '', currency: '' })
@@ -110,7 +110,7 @@ it('shows no schedule that is gone, though nobody here has heard so', async () =
   await expect(energy.deleteSchedule(second!)).rejects.toThrow('not found')
   await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual(others))
 
-  // A hub that is starting anew tells nothing yet.
+  // While the hub restarts, the list can't be loaded. That has to happen after the reconnect.
   const [third, ...rest] = others
   hub.faults.lose(`DELETE /energy/schedules/${third}`)
   hub.faults.fail('GET /energy/schedules', 503)

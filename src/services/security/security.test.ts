@@ -103,7 +103,7 @@ describe('a zone’s card', () => {
 
 describe('a panic alarm', () => {
   afterEach(async () => {
-    // The pause between two questions.
+    // Wait for the pause that `confirmDialog` makes between two dialogs.
     await vi.runAllTimersAsync()
     vi.useRealTimers()
   })

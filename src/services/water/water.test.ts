@@ -73,7 +73,7 @@ test('an event replaces all that a zone is doing, and makes up nothing', async (
     { mode: 'AUTO', running: true },
   ])
   expect(irrigation.zones[0]?.mode).toBe('AUTO')
-  // Only the all-clear ends an alarm.
+  // Only the event `leak_cleared` ends the alarm.
   expect(irrigation.leakDetected).toBe(true)
   push('irrigation:leak_cleared')
   await vi.waitFor(() => expect(irrigation.leakDetected).toBe(false))

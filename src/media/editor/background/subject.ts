@@ -3,10 +3,13 @@ import { singleFlight } from '@/core/async'
 import { painted, resized } from '../bitmap'
 import { maskOf, planesOf } from './planes'
 
-/** The picture's side for models that take any. */
+/** The width and height of the input, for models that accept any size. */
 const USUAL_SIDE = 1024
 
-/** In a file of its own, which it also runs beside the page: such a model thinks for seconds. */
+/**
+ * Loaded only when needed, because it is large. It runs in a worker, so the page doesn't freeze
+ * while the model works for seconds.
+ */
 const runtime = () => import('onnxruntime-web/wasm')
 
 let session: InferenceSession | undefined

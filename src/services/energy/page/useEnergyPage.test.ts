@@ -42,7 +42,7 @@ test('the hub is asked only while the page is looked at', async () => {
   await minutes(5)
   expect(askedFor('/energy/overview')).toBe(10)
   await minutes(5)
-  // What others have changed.
+  // Other users may have changed the schedules, so they are loaded again.
   expect(asked).toContain('/energy/schedules')
   expect(askedFor('/energy/summary?period=day')).toBe(1)
 
@@ -70,7 +70,7 @@ test('what failed is told, and only that is asked for again', async () => {
   expect(asked.sort()).toEqual(['/energy/prices', '/energy/summary?period=week'])
   expect(readState.loadError).toBe('')
 
-  // A period that was left before it failed is nobody's trouble.
+  // A failure is ignored if the user has chosen another period in the meantime.
   broken.add('/energy/summary?period=year')
   range.value = 'year'
   await Promise.resolve()
