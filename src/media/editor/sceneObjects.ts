@@ -79,7 +79,7 @@ export function withHandles<T extends FabricObject>(object: T, color: string): T
   return object
 }
 
-/** What cropping will keep. The rest of the scene lies in the shade. */
+/** The crop frame. The picture is darkened outside of it. */
 export class CropFrame extends Rect {
   constructor(
     private readonly picture: Size,

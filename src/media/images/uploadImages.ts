@@ -18,8 +18,8 @@ export type LeftOut = Map<string, string[]>
 
 /**
  * Uploads pictures one after another, and calls `sent` after each. If a picture is large or must be
- * square, the editor opens first. Returns the files that were left out: the hub accepts no larger
- * ones, and an unreadable file must not replace a picture that works.
+ * square, the editor opens first. Files that are too large for the hub, or can't be read as a
+ * picture, are left out and returned.
  */
 export async function uploadImages(files: File[], target: Target, sent: (file: File) => void) {
   const leftOut: LeftOut = new Map()

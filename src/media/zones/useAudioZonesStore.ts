@@ -42,8 +42,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const initialize = () => load()
 
   /**
-   * `live.change` repeats this after a response that is still on its way. That response may not
-   * contain the zone yet, and would select another one.
+   * Selects a zone. `live.change` repeats that when a response arrives that was requested earlier,
+   * because the zone may be missing in it, and another one would be selected.
    */
   const setActiveZone = (zoneId: string | null) =>
     live.change(() => {

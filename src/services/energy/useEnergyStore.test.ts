@@ -110,7 +110,7 @@ it('shows no schedule that is gone, though nobody here has heard so', async () =
   await expect(energy.deleteSchedule(second!)).rejects.toThrow('not found')
   await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual(others))
 
-  // While the hub restarts, the list can't be loaded. That has to happen after the reconnect.
+  // While the hub restarts, the list can't be loaded, so that has to happen after the reconnect.
   const [third, ...rest] = others
   hub.faults.lose(`DELETE /energy/schedules/${third}`)
   hub.faults.fail('GET /energy/schedules', 503)

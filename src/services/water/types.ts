@@ -46,7 +46,8 @@ export interface PoolSchedule extends ZoneSchedule {
 /** The current state of a zone. */
 interface ZoneRuntime {
   /**
-   * The current mode. Use it before the zone's own `mode`, which is the one that the user has set.
+   * The current mode. It takes precedence over the zone's own `mode`, which is the one that the
+   * user has set.
    */
   mode: string
   running: boolean

@@ -24,7 +24,7 @@ const prepare = singleFlight(async () => {
   return (finder = made)
 })
 
-/** A mask that is opaque where there are people. */
+/** Returns a mask that is opaque where there are people. */
 export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvasElement> {
   const finder = await prepare()
   let mask: HTMLCanvasElement | undefined

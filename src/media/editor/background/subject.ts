@@ -24,7 +24,7 @@ const prepare = singleFlight(async (address: string) => {
   return (session = await InferenceSession.create(new Uint8Array(await answer.arrayBuffer())))
 })
 
-/** A mask that is opaque where the model sees what the picture is about. */
+/** Returns a mask that is opaque where the model sees the main subject of the picture. */
 export async function findSubject(picture: HTMLCanvasElement, address: string) {
   const model = await prepare(address)
   const [input] = model.inputMetadata

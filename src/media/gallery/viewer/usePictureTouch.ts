@@ -37,9 +37,7 @@ export function usePictureTouch(
     else aside.value += to.x - from.x
   }
 
-  /**
-   * Zooms around the middle between both fingers, so that this point of the picture stays there.
-   */
+  /** Zooms and moves the picture so that the point between the two fingers stays between them. */
   function pinch(other: Point, from: Point, to: Point) {
     aside.value = 0
     const { left, top, width, height } = sizeOfStage()
