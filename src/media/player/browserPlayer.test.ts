@@ -39,7 +39,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a film follows a song, whatever the song’s element still reports', async () => {
+test('when a film replaces a song, late events of the song’s element are ignored', async () => {
   await player.playInBrowser(song, 'a&b')
   const audio = host.get('audio').element as HTMLAudioElement
   expect(audio.src).toMatch(/\/api\/media-library\/a%20song\/stream\?token=a%26b$/)
@@ -59,7 +59,7 @@ test('a film follows a song, whatever the song’s element still reports', async
   expect([player.browserPlaying.value, player.currentItem.value?.id]).toEqual([false, 'film'])
 })
 
-test('a film whose window was closed goes on where it was', async () => {
+test('a film whose window was closed continues at the same position', async () => {
   await player.playInBrowser(film, 't')
   const before = host.get('video')
   player.seekTo(42)
@@ -73,7 +73,7 @@ test('a film whose window was closed goes on where it was', async () => {
   expect((video.element as HTMLVideoElement).currentTime).toBe(42)
 })
 
-test('jumps stay within the song, and the volume is remembered', async () => {
+test('seeking stays within the song, and the volume is stored', async () => {
   await player.playInBrowser(song, 't')
   const audio = host.get('audio')
   Object.defineProperty(audio.element, 'duration', { value: 100 })
@@ -92,7 +92,7 @@ test('jumps stay within the song, and the volume is remembered', async () => {
   expect([localStorage.player_volume, localStorage.player_muted]).toEqual(['0.4', 'false'])
 })
 
-test('a film is silent while somebody talks, and afterwards as loud as it was', async () => {
+test('a film is muted during a talk, and afterwards has its sound back', async () => {
   await player.playInBrowser(film, 't')
   const video = host.get('video').element as HTMLVideoElement
   /** Returns whether the film has sound before, during and after a talk. */
@@ -121,6 +121,6 @@ test.each([
   [59.9, '0:59'],
   [61, '1:01'],
   [3600, '60:00'],
-])('%s seconds read %s', (seconds, text) => {
+])('%s seconds are shown as %s', (seconds, text) => {
   expect(formatPlayerTime(seconds)).toBe(text)
 })

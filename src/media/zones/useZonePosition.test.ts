@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a position is counted on while its zone plays, whatever else is told of the zone', () => {
+test('the position advances while the zone plays, and other events don’t reset it', () => {
   const scope = effectScope()
   const position = scope.run(() => useZonePosition(() => 'attic'))!
   expect(position.value).toBe(0)

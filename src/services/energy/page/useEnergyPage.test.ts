@@ -34,7 +34,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('the hub is asked only while the page is looked at', async () => {
+test('data is loaded only while the page is visible', async () => {
   const scope = effectScope()
   scope.run(useEnergyPage)
   await minutes(0)
@@ -57,7 +57,7 @@ test('the hub is asked only while the page is looked at', async () => {
   expect(asked).toEqual([])
 })
 
-test('what failed is told, and only that is asked for again', async () => {
+test('a failure is shown, and a retry loads only the parts that failed', async () => {
   const scope = effectScope()
   broken.add('/energy/prices').add('/energy/summary?period=week')
   const { range, readState } = scope.run(useEnergyPage)!
@@ -80,7 +80,7 @@ test('what failed is told, and only that is asked for again', async () => {
   scope.stop()
 })
 
-test('a page that stays open overnight advises for the new day', async () => {
+test('suggestions are loaded again when a new day begins', async () => {
   vi.setSystemTime(new Date(2026, 2, 5, 23, 50))
   const scope = effectScope()
   scope.run(useEnergyPage)
