@@ -36,7 +36,7 @@ async function show(deviceId: string) {
 }
 const reads = () => sent.filter(([, path]) => path.endsWith('/state')).length
 
-test('it follows its player, and sends a volume once the hand rests', async () => {
+test('it shows and controls its player, and sends the volume only when the slider rests', async () => {
   const card = await show('d1')
   expect(card.text()).toContain('DLNA')
   expect(card.text()).toContain('First Snow')
@@ -63,7 +63,7 @@ test('it follows its player, and sends a volume once the hand rests', async () =
   expect(reads()).toBe(before)
 })
 
-test('a refused command is told', async () => {
+test('a failed command shows a toast', async () => {
   const card = await show('d1')
   vi.stubGlobal('fetch', async () => Response.json({ error: 'Out of reach' }, { status: 500 }))
   await card.get('[aria-label="Pause"]').trigger('click')
@@ -74,7 +74,7 @@ test('a refused command is told', async () => {
   card.unmount()
 })
 
-test('a device without a player asks for nothing', async () => {
+test('a device without a player sends no more requests', async () => {
   const card = await show('other')
   await vi.advanceTimersByTimeAsync(20_000)
   expect(card.text()).toContain('Media Player')

@@ -10,7 +10,10 @@ import { useAuthStore } from '@/core/useAuthStore'
 export const libraryThumbnailUrl = (itemId: string) =>
   getRuntimeConfig().apiUrl + apiPath`/media-library/${itemId}/thumbnail`
 
-/** Complete with its origin, since a player elsewhere in the home may be given it. */
+/**
+ * Returns the full address, including the origin, because it is also sent to other players in the
+ * home.
+ */
 export function libraryStreamUrl(itemId: string, token = useAuthStore().token ?? ''): string {
   const path = getRuntimeConfig().apiUrl + apiPath`/media-library/${itemId}/stream?token=${token}`
   return new URL(path, window.location.origin).href

@@ -13,7 +13,7 @@ export const playerLook = ({ playerType }: MediaPlayer) =>
     ? looks[playerType]!
     : { icon: 'speaker', tone: 'bg-text/7 text-muted' }
 
-/** "Dlna Renderer" */
+/** Returns the type as a text for the user, for example "Dlna Renderer". */
 export const playerTypeName = ({ playerType }: MediaPlayer) =>
   String(playerType ?? '')
     .replace('_', ' ')

@@ -3,7 +3,10 @@ import { useImageEditor, type ImageSource } from './editor/useImageEditor'
 
 const SIDE = 512
 
-/** Lets people cut a picture for a round frame. Nothing when they leave it as it is. */
+/**
+ * Opens the editor with a square crop frame, for a picture that is shown in a circle. Returns
+ * undefined if the user cancels.
+ */
 export async function editSquare(source: ImageSource, title: string): Promise<Blob | undefined> {
   const edited = await useImageEditor().open(source, {
     title,
@@ -13,7 +16,10 @@ export async function editSquare(source: ImageSource, title: string): Promise<Bl
   return edited?.blob
 }
 
-/** The same for a file that was just chosen: one that can't be cut or sent is refused before the work. */
+/**
+ * The same for a file that was just picked. Throws before the editor opens if the file can't be
+ * read, or pictures can't be uploaded now.
+ */
 export async function editChosen(file: File, title: string): Promise<Blob | undefined> {
   const refusal = sendingRefusal() ?? (await unreadable(file))
   if (refusal) throw new Error(refusal)

@@ -41,7 +41,9 @@ export interface MediaLibraryItem {
   mediaType: 'audio' | 'video'
   /** Seconds. */
   duration?: number | null
-  /** Set when the hub has a picture of the item; the picture has an address of its own. */
+  /**
+   * Set if the item has a picture. Load the picture from `libraryThumbnailUrl`, not from this path.
+   */
   thumbnailPath?: string | null
   mimeType?: string
 }

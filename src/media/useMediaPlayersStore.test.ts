@@ -15,7 +15,7 @@ beforeAll(() => {
 })
 beforeEach(() => signIn())
 
-test('players load once, and again after a failure', async () => {
+test('players are loaded only once, and again after a failure', async () => {
   hub.faults.fail('GET /media-players', 500)
   await media.initialize()
   expect([media.loaded, media.error]).toEqual([false, 'Failed to load media players'])
@@ -30,7 +30,7 @@ test('players load once, and again after a failure', async () => {
   expect([media.players, media.loaded]).toEqual([[], false])
 })
 
-test('the player that plays becomes the active one, unless there is one', async () => {
+test('a player that starts playing becomes the active one, unless another one already is', async () => {
   await media.initialize()
   await media.sendCommand(RADIO, { command: 'play' })
   await vi.waitFor(() => expect(media.activePlaybackState?.title).toBe('Lamplight'))
@@ -50,7 +50,7 @@ test('the player that plays becomes the active one, unless there is one', async 
   expect(media.getPlayer(RADIO)).toBeUndefined()
 })
 
-test('neither a deleted player nor what played before returns with a late answer', async () => {
+test('a late response brings back neither a deleted player nor an old playback state', async () => {
   await media.initialize()
   const state = { isPlaying: true, title: 'Earlier' }
   hub.faults.fail('GET /media-players', 200, media.players)
@@ -71,7 +71,7 @@ test('neither a deleted player nor what played before returns with a late answer
   expect(media.getPlayer('attic-server')).toBeUndefined()
 })
 
-test('the library comes as a list or wrapped, and only what was chosen is asked for', async () => {
+test('the library is read from both formats of the response, and the filter is sent to the hub', async () => {
   await media.loadLibrary({ mediaType: 'video', search: '', offset: 0 })
   expect(hub.journal.entries.at(-1)?.path).toBe('/api/media-library?mediaType=video&offset=0')
   expect(media.videoItems).toHaveLength(2)

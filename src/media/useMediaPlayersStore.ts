@@ -46,7 +46,10 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
   const itemsOf = (type: MediaLibraryItem['mediaType']) =>
     computed(() => libraryItems.value.filter(({ mediaType }) => mediaType === type))
 
-  /** Loads the players again. Never fails: the list then stays as it was. */
+  /**
+   * Loads the players again. If that fails, it doesn't throw: the list stays as it was, and `error`
+   * is set.
+   */
   const refresh = () => live.load()
   const isStale = () => Date.now() - lastUpdated.value > STALE_MS
 
@@ -66,7 +69,9 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     }
   }
 
-  /** Null when the hub doesn't tell; what was known before then stays. */
+  /**
+   * Loads what a player is playing. If that fails, it returns null, and the last known state stays.
+   */
   async function fetchPlaybackState(playerId: string): Promise<PlaybackState | null> {
     const request = apiJson<PlaybackState | null>(apiPath`/media-players/${playerId}/state`)
     try {
@@ -94,7 +99,9 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
   const discoverDevices = (integrationId: string) =>
     apiSend('POST', apiPath`/integrations/${integrationId}/media-players/discover`)
 
-  /** Where the user allows the hub to play from their account. */
+  /**
+   * Returns the address of the page on which the user allows the hub to play from their account.
+   */
   async function getSpotifyAuthUrl(integrationId: string): Promise<string> {
     const { url } = await apiJson<{ url: string }>(
       apiPath`/integrations/${integrationId}/spotify/auth-url`,
@@ -118,7 +125,10 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     if (activePlayerId.value === playerId) activePlayerId.value = null
   }
 
-  /** Until somebody has asked for the players, nobody needs to hear of them. */
+  /**
+   * Listens for an event of the hub, but ignores it until the players have been requested for the
+   * first time.
+   */
   function hear<P>(event: string, apply: (payload: P) => void) {
     onHubEvent<P>(event, (payload) => {
       if (loaded.value || loading.value) apply(payload)
@@ -167,7 +177,10 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     getPlayer: live.get,
     getPlayersByIntegration: (integrationId: string) =>
       playersByIntegration.value.get(integrationId) ?? [],
-    /** Loads the players unless they are there already. Never fails: `error` tells. */
+    /**
+     * Loads the players unless they are already loaded. If that fails, it doesn't throw, but sets
+     * `error`.
+     */
     initialize: live.initialize,
     refresh,
     isStale,

@@ -10,14 +10,17 @@ import { useMediaPlayersStore } from './useMediaPlayersStore'
 const POLL_MS = 5000
 const VOLUME_REST_MS = 300
 
-/** One of the home's players while it is looked at: what it plays, and what it is told. */
+/**
+ * The state and commands of one player, for a component that shows it. The state is polled while
+ * the component is mounted.
+ */
 export function usePlayer(playerId: () => string | null | undefined) {
   const store = useMediaPlayersStore()
   const player = computed(() => store.getPlayer(playerId() ?? ''))
   const state = computed(() => store.playbackStates.get(playerId() ?? ''))
 
   const picture = computed(() => hubPictureUrl(state.value?.thumbnailUrl))
-  /** In percent, or null for what has no length. */
+  /** The position in percent, or null if the item has no length, such as a radio station. */
   const progress = computed(() => {
     const { position, duration } = state.value ?? {}
     return duration && duration > 0 ? Math.min(100, ((position ?? 0) / duration) * 100) : null
@@ -33,7 +36,10 @@ export function usePlayer(playerId: () => string | null | undefined) {
   })
   useIntervalFn(read, POLL_MS)
 
-  /** Answers whether the hub took it; a refusal is told. What became of it shows in the state. */
+  /**
+   * Sends a command. Returns false after a failure, which is shown in a toast. The effect of the
+   * command arrives later, as a new `state`.
+   */
   async function send(command: PlayerCommand): Promise<boolean> {
     const id = playerId()
     if (!id) return false

@@ -8,7 +8,10 @@ export interface DeviceChoice {
 
 type Candidate = Pick<Device, 'id' | 'deviceName' | 'deviceControl' | 'roomId'>
 
-/** What can still be added to a zone: devices of one kind, or of any, that aren't part of it yet. */
+/**
+ * Returns the devices that can be added to a zone. Leaves out those that already belong to it, and,
+ * if `deviceControl` is given, all other kinds.
+ */
 export function deviceChoices(
   devices: readonly Candidate[],
   rooms: readonly Pick<Room, 'id' | 'roomName'>[],
@@ -27,7 +30,7 @@ export function deviceChoices(
     }))
 }
 
-/** By the name of the device or of its room. */
+/** Filters devices by their own name or their room's name. */
 export function searchChoices<T extends DeviceChoice>(choices: T[], search: string): T[] {
   const text = search.trim().toLowerCase()
   return choices.filter(({ name, room }) =>

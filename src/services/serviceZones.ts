@@ -7,20 +7,25 @@ import { apiJson, apiSend } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
 /*
- * Security, irrigation and pool have this in common: zones that the hub keeps, each with lists of
- * what belongs to it, and events that tell how the zones stand.
+ * What the stores for security, irrigation and pool have in common: zones on the hub, the lists of
+ * members in each zone (sensors, outputs and so on), and events that report a zone's state.
  */
 
 interface Identified {
   id: string
 }
 
-/** The names of a zone's lists: `sensors`, `outputs` and the like. */
+/**
+ * The names of those fields of a zone that are lists of members, such as `sensors` or `outputs`.
+ */
 export type MemberList<Z> = {
   [K in keyof Z]: Z[K] extends Identified[] ? K : never
 }[keyof Z]
 
-/** Reads a zone as the hub sends it: the fields that have a default, and no others. */
+/**
+ * Returns a function that normalizes a zone from the hub. It keeps only the fields in `defaults`,
+ * and fills in those that are missing.
+ */
 export function zoneReader<Z extends Identified>(defaults: Omit<Z, 'id'>) {
   const expected = { id: '', ...defaults } as Z
   return (sent: unknown): Z => {
@@ -35,13 +40,13 @@ export function zoneReader<Z extends Identified>(defaults: Omit<Z, 'id'>) {
 
 interface ZoneOptions<Z> {
   normalize: (sent: unknown) => Z
-  /** What people read when the hub gives no reason. */
+  /** The error text if the hub gives no reason. */
   failed: string
-  /** Hears of each list that has been read. */
+  /** Called each time the list has been loaded. */
   loaded?: (zones: Z[]) => void
 }
 
-/** The zones below `path`, for a store. */
+/** Loads and changes the zones below `path`, and keeps them up to date, for a store. */
 export function serviceZones<Z extends Identified>(path: string, options: ZoneOptions<Z>) {
   const read = async () => hubList<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
 
@@ -51,7 +56,10 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     onRead: options.loaded,
   })
 
-  /** Ids that events named and the list lacked: each is asked for once, and may be for others' eyes. */
+  /**
+   * Zone ids that were in an event but not in the list. The list is loaded again only once for
+   * each, because the user may not be allowed to see that zone.
+   */
   const missed = new Set<string>()
 
   const zonePath = (zoneId: string) => path + apiPath`/${zoneId}`
@@ -68,7 +76,10 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     await zones.send(apiSend('DELETE', zonePath(zoneId)), () => zones.remove(zoneId))
   }
 
-  /** Changes what belongs to a zone: `change` answers that list of the zone, by what the hub has sent. */
+  /**
+   * Sends a request that changes a list of members. `change` returns the new list, from the old one
+   * and the hub's response.
+   */
   const sendMember = <T>(
     request: Promise<T>,
     zoneId: string,
@@ -82,7 +93,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
       })),
     )
 
-  /** Adds something to a zone, or replaces it. */
+  /** Adds a member to a zone. If the list already has one with the same id, it is replaced. */
   const saveMember = <T extends Identified>(
     method: 'POST' | 'PUT',
     place: string,
@@ -91,7 +102,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     list: MemberList<Z>,
   ) => sendMember(apiSend<T>(method, place, member), zoneId, list, withMember)
 
-  /** Changes the fields that the hub answers. */
+  /** Changes a member. Only the fields in the hub's response are overwritten. */
   const changeMember = <T extends Identified>(
     method: 'PUT' | 'PATCH',
     place: string,
@@ -115,7 +126,10 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
     )
   }
 
-  /** Hubs that number their zones send the number; the zones here have texts for ids. */
+  /**
+   * Listens for an event about a zone. Some hubs send zone ids as numbers; the handler always gets
+   * a string.
+   */
   const onZoneEvent = <E extends object>(
     name: string,
     handler: (zoneId: string, event: E) => void,
@@ -126,13 +140,17 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
         missed.add(id)
         void zones.reread()
       }
-      // After that: what it tells is newer than the answer may be.
+      // Call the handler after `reread`: the event is newer than the list that is being loaded, so
+      // its change has to be repeated on that list.
       handler(id, event as unknown as E)
     })
 
   return {
     ...zones,
-    /** What the hub holds right before a save; what is shown stays. */
+    /**
+     * Loads the zones without changing the list on the screen. Forms use it to get the stored state
+     * right before they save.
+     */
     readZones: read,
     readZone: (zoneId: string) => heldIn(read, zoneId),
     createZone,
@@ -145,7 +163,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   }
 }
 
-/** A member takes the place of the one with the same id, or joins the others. */
+/** Replaces the member with the same id, or adds it to the end. */
 function withMember(members: Identified[], sent: Identified): Identified[] {
   if (!sent?.id) return members
   const isKnown = members.some(({ id }) => id === sent.id)

@@ -70,7 +70,7 @@ beforeEach(() => {
   sources = []
 })
 
-test('sounds follow one another, past those that cannot be had', async () => {
+test('sounds play one after another, and one that can’t be loaded is skipped', async () => {
   const first = enqueueAudio('/first')
   const gone = enqueueAudio('/gone')
   const last = enqueueAudio('/last')
@@ -83,10 +83,10 @@ test('sounds follow one another, past those that cannot be had', async () => {
   await last
 })
 
-test('an urgent sound displaces what plays and what waits', async () => {
+test('an urgent sound stops the current one and clears the queue', async () => {
   const displaced = [enqueueAudio('/one'), enqueueAudio('/two')]
   await vi.waitFor(() => expect(heard()).toEqual(['/one']))
-  // The second urgent one comes while the first is still being fetched.
+  // The second urgent sound is added while the first is still being fetched.
   displaced.push(enqueueAudio('/urgent', 'urgent'), enqueueAudio('/later'))
   const urgent = enqueueAudio('/most-urgent', 'urgent')
   for (const result of await Promise.allSettled(displaced)) {
@@ -97,7 +97,7 @@ test('an urgent sound displaces what plays and what waits', async () => {
   await urgent
 })
 
-test('a page that is touched after hours does not say all that it was to say', async () => {
+test('announcements that were blocked for too long are not played at the first touch', async () => {
   vi.useFakeTimers()
   let touch = () => {}
   touched = new Promise((resolve) => (touch = resolve))
@@ -113,7 +113,7 @@ test('a page that is touched after hours does not say all that it was to say', a
   vi.useRealTimers()
 })
 
-test('a sound that a phone call has put to rest goes on with the next one', async () => {
+test('a sound that a phone call has suspended continues when the next one is added', async () => {
   const first = enqueueAudio('/first')
   await vi.waitFor(() => expect(heard()).toEqual(['/first']))
   contexts.forEach((context) => (context.state = 'suspended'))
@@ -126,16 +126,19 @@ test('a sound that a phone call has put to rest goes on with the next one', asyn
   await next
 })
 
-test('the volume stays within its limits', () => {
+test('the volume stays between 0 and 1', () => {
   setAudioVolume(1.5)
   expect(getAudioVolume()).toBe(1)
   setAudioVolume(-1)
   expect(getAudioVolume()).toBe(0)
 })
 
-test('as long as anybody rings the ring is heard, and each call ends its own tone only', () => {
+test('the ring of an incoming call comes before the ringback tone, and each call stops only its own tone', () => {
   vi.useFakeTimers()
-  /** What begins to sound in the time of one round: a ring has 8 notes, an own call 2. */
+  /**
+   * Counts the notes that begin during `ms`. One round of the ring has 8 notes, one of the ringback
+   * tone 2.
+   */
   const notesAfter = (change: () => void, ms = 0) => {
     oscillators = 0
     change()
@@ -155,7 +158,7 @@ test('as long as anybody rings the ring is heard, and each call ends its own ton
   vi.useRealTimers()
 })
 
-test('an announcement plays without gaps; a late part of it plays at once', () => {
+test('the chunks of an announcement play without gaps, and a late chunk plays at once', () => {
   const chunk = new Int16Array(4096).buffer
   playBroadcastChunk(chunk)
   startBroadcastPlayback()
@@ -164,7 +167,7 @@ test('an announcement plays without gaps; a late part of it plays at once', () =
   playBroadcastChunk(chunk)
   now = 2
   playBroadcastChunk(chunk)
-  // Whatever can't be heard now is not kept for the page's first touch.
+  // Chunks that can't be played yet must not be kept until the first touch of the page.
   touched = new Promise(() => {})
   contexts.forEach((context) => (context.state = 'suspended'))
   playBroadcastChunk(chunk)
@@ -174,7 +177,7 @@ test('an announcement plays without gaps; a late part of it plays at once', () =
   expect(sources.map(({ startedAt }) => startedAt)).toEqual([0.1, 0.1 + 0.256, 2.01])
 })
 
-test('samples become whole numbers, cut off at the loudest', () => {
+test('samples are converted to 16-bit integers, and clipped at the limits', () => {
   const samples = new Float32Array([-1.5, -1, -0.5, 0, 0.5, 1, 1.5])
   expect([...floatTo16BitPcm(samples)]).toEqual([-32768, -32768, -16384, 0, 16383, 32767, 32767])
 })

@@ -2,14 +2,19 @@ import { within } from '@/core/async'
 import { apiAddress } from '@/core/hubAddress'
 import { keptAudioContext } from './context'
 
-/* Announcements and spoken answers: one after another, at one volume. */
+/*
+ * Plays announcements and the voice assistant's replies one after another, all at the same volume.
+ */
 
-/** What the page's first touch has kept waiting for so long is no longer worth hearing. */
+/**
+ * Browsers block sound until the user first touches the page. After this time a waiting sound is
+ * dropped, because it would come too late.
+ */
 const OCCASION_MS = 10_000
 
 interface Entry {
   url: string
-  /** The sound's own volume, in place of the one that holds for all. */
+  /** Replaces the common volume for this sound. */
   volume?: number
   asked: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
@@ -23,14 +28,14 @@ let volume = 1
 
 export const getAudioVolume = () => volume
 
-/** The volume for all, from 0 to 1. A sound that has begun keeps its volume. */
+/** Sets the common volume, from 0 to 1. A sound that is already playing keeps its volume. */
 export function setAudioVolume(next: number): void {
   volume = Math.min(1, Math.max(0, next))
 }
 
 /**
- * Resolves when the sound has been played to its end. An urgent one silences what plays and drops
- * what waits.
+ * Resolves when the sound has been played to its end. An urgent sound stops the current one and
+ * clears the queue.
  */
 export function enqueueAudio(
   url: string,
@@ -58,7 +63,7 @@ function interruptAll() {
 
 function playNext() {
   if (playing) {
-    // A phone call may have put it to rest amid a sound.
+    // Resumes the context, in case a phone call has suspended it during a sound.
     audioContext()
     return
   }

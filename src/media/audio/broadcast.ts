@@ -1,14 +1,17 @@
 import { keptAudioContext } from './context'
 
-/* A live announcement: mono 16-bit samples, played back to back as they arrive. */
+/*
+ * Plays a live announcement. It arrives in chunks of mono 16-bit samples, which are played without
+ * a gap.
+ */
 
 const SAMPLE_RATE = 16_000
 const START_LEAD = 0.1
-/** How soon a late chunk plays: it is heard rather than dropped. */
+/** A chunk that arrives late isn't dropped: it starts after this delay, in seconds. */
 const LATE_MARGIN = 0.01
 
 const audioContext = keptAudioContext({ sampleRate: SAMPLE_RATE })
-/** When the next chunk begins, on the context's clock; undefined while there is no broadcast. */
+/** When the next chunk starts, in the context's time. Undefined if there is no broadcast. */
 let nextStart: number | undefined
 
 export function startBroadcastPlayback(): void {
@@ -16,7 +19,7 @@ export function startBroadcastPlayback(): void {
     const context = audioContext()
     nextStart = context.currentTime + START_LEAD
   } catch {
-    // A device without sound output has nothing to get ready.
+    // The device has no sound output.
   }
 }
 
@@ -24,7 +27,8 @@ export function playBroadcastChunk(chunk: ArrayBuffer): void {
   if (nextStart === undefined) return
   try {
     const context = audioContext()
-    // Before the page's first touch its clock stands still: all would be heard then, hours later.
+    // Until the user first touches the page, the context's time stands still. Chunks scheduled now
+    // would all be played at that touch, perhaps hours later.
     if (context.state !== 'running') return
     const samples = Float32Array.from(new Int16Array(chunk), (sample) => sample / 32768)
     const buffer = context.createBuffer(1, samples.length, SAMPLE_RATE)
@@ -36,11 +40,11 @@ export function playBroadcastChunk(chunk: ArrayBuffer): void {
     source.start(start)
     nextStart = start + buffer.duration
   } catch {
-    // A damaged chunk is a short gap.
+    // Skip a damaged chunk: the user only hears a short gap.
   }
 }
 
-/** What has been scheduled plays out. */
+/** Ends the broadcast. Chunks that are already scheduled are still played. */
 export function stopBroadcastPlayback(): void {
   nextStart = undefined
 }

@@ -1,21 +1,24 @@
 import { computed, shallowReactive } from 'vue'
 import { keptAudioContext } from './context'
 
-/* The ring of an incoming call, and what the caller hears meanwhile. */
+/*
+ * The ring of an incoming call, and the ringback tone that a caller hears until the call is
+ * answered.
+ */
 
 const RING_NOTES = [523.25, 659.25, 783.99, 1046.5]
 const RINGBACK_NOTES = [440, 480]
 
 interface Tone {
   frequency: number
-  /** Seconds on the context's clock. */
+  /** Start in seconds, from the beginning of the round. */
   at: number
   length: number
   peak: number
   fadeOut: number
 }
 
-/** One round of a tone, and after how many milliseconds the next one begins. */
+/** The tones of one round. The next round starts after `every` milliseconds. */
 interface Pattern {
   tones: Tone[]
   every: number
@@ -45,14 +48,14 @@ const ringback: Pattern = {
 }
 
 const audioContext = keptAudioContext()
-/** One for each call that waits, whosever it is. */
+/** One entry for each call that is waiting to be answered, incoming or outgoing. */
 const wanted = shallowReactive<{ pattern: Pattern }[]>([])
 let running: { pattern: Pattern; timer: number; output: GainNode } | undefined
 
-/** Somebody wants to be answered: at the door, from another room, or from elsewhere. */
+/** True while there is an incoming call: from the door, another room, or from outside. */
 export const isRinging = computed(() => wanted.some(({ pattern }) => pattern === ring))
 
-/** Both answer what ends this call's tone, and no other's. */
+/** Both return a function that stops the tone of this call. Tones of other calls go on. */
 export const startRingTone = () => startCallTone(ring)
 export const startRingbackTone = () => startCallTone(ringback)
 
@@ -68,7 +71,10 @@ function startCallTone(pattern: Pattern): () => void {
   }
 }
 
-/** Two tones at once would be noise: whoever rings is heard before one's own call. */
+/**
+ * Plays one tone at a time. If there are both, the ring of an incoming call comes before the
+ * ringback tone.
+ */
 function sound() {
   const pattern = isRinging.value ? ring : wanted[0]?.pattern
   if (running?.pattern === pattern) return
@@ -89,12 +95,13 @@ function play(pattern: Pattern) {
     const round = () => tones.forEach((tone) => playTone(context, output, tone))
     round()
     const timer = window.setInterval(() => {
-      // Before the first touch the clock stands still: rounds would pile up and sound all at once.
+      // Until the user first touches the page, the context's time stands still. Rounds scheduled
+      // meanwhile would all be played at once.
       if (context.state === 'running') round()
     }, every)
     running = { pattern, timer, output }
   } catch {
-    // Without sound there is still the picture of the call.
+    // Without sound output, the call is still shown on the screen.
   }
 }
 

@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: () => asked } })
 })
 
-test('blocks of bytes, until the microphone is lost', async () => {
+test('blocks are delivered until the microphone is lost', async () => {
   const onBlock = vi.fn()
   const onLost = vi.fn()
   const { opened } = captureBlocks(onBlock, onLost)
@@ -35,7 +35,7 @@ test('blocks of bytes, until the microphone is lost', async () => {
   expect([onBlock.mock.calls.length, track.stop.mock.calls.length]).toEqual([1, 1])
 })
 
-test('closed while the browser still asks, it lets go of the microphone as soon as it has it', async () => {
+test('if closed while the browser asks for permission, it releases the microphone as soon as it is open', async () => {
   const { opened, close } = captureBlocks(() => {})
   await close()
   allow()

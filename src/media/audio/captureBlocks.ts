@@ -1,16 +1,25 @@
 import { floatTo16BitPcm, openPcmMicrophone, type PcmMicrophone } from './microphone'
 
 export interface BlockCapture {
-  /** Fails when the microphone can't be had. Null: it was closed before it was open. */
+  /**
+   * Rejects if the microphone can't be opened. Resolves with null if `close` was called before it
+   * was open.
+   */
   opened: Promise<PcmMicrophone | null>
-  /** Lets go of the microphone; at any time, also while the browser still asks the person. */
+  /**
+   * Closes the microphone. It can be called at any time, even while the browser is still asking the
+   * user for permission.
+   */
   close: () => Promise<void>
 }
 
-/** Hands on what the microphone hears: 16-bit samples, in blocks as the hub takes them. */
+/**
+ * Records from the microphone, and passes the sound on in blocks of 16-bit samples, the format that
+ * the hub expects.
+ */
 export function captureBlocks(
   onBlock: (block: ArrayBuffer) => void,
-  /** The microphone was unplugged, or another program took it. */
+  /** Called if the microphone was unplugged, or another program took it. */
   onLost?: () => void,
 ): BlockCapture {
   let closed = false

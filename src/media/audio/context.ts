@@ -1,6 +1,9 @@
 import { unlockByTouch } from './safari'
 
-/** An audio context that is made at its first use, kept, and made anew should it have been closed. */
+/**
+ * Returns a function that gives the same audio context each time. It creates the context at the
+ * first call, and again if it was closed.
+ */
 export function keptAudioContext(options?: AudioContextOptions): () => AudioContext {
   let context: AudioContext | undefined
   let isUsed = false
@@ -9,7 +12,7 @@ export function keptAudioContext(options?: AudioContextOptions): () => AudioCont
     if (context) return
     context = openAudioContext(options)
     await context.resume()
-    // Running without a sound would only drain the battery.
+    // Nothing is playing yet: a running context would only drain the battery.
     if (!isUsed) await context.suspend()
     // A sound may have begun during the suspend.
     if (isUsed) await context.resume()
@@ -18,13 +21,16 @@ export function keptAudioContext(options?: AudioContextOptions): () => AudioCont
   return () => {
     isUsed = true
     if (!context || context.state === 'closed') context = openAudioContext(options)
-    // A phone puts it to rest when a call comes in.
+    // A phone suspends the context when a call comes in.
     else if (context.state !== 'running') void context.resume().catch(() => {})
     return context
   }
 }
 
-/** Before a page has been touched its contexts stand still: this one wakes with the first touch. */
+/**
+ * Creates an audio context. Browsers keep it suspended until the user has touched the page, so it
+ * is resumed at the first touch.
+ */
 export function openAudioContext(options?: AudioContextOptions): AudioContext {
   const context = new AudioContext(options)
   if (context.state === 'running') return context

@@ -2,8 +2,8 @@ import { watch, type WatchSource } from 'vue'
 import { isTalking } from '@/calls/floor'
 
 /**
- * Nobody talks against what plays on the same device: it goes on without its sound, and has it back
- * after the talk, unless it had none before.
+ * Mutes a player while the user talks to someone through this device. The player keeps running, and
+ * gets its sound back after the talk, unless it was muted before.
  */
 export function hushInTalks(player: WatchSource<HTMLMediaElement | null>) {
   watch([isTalking, player] as const, ([talking, element], _before, onCleanup) => {

@@ -1,7 +1,9 @@
 import { openAudioContext } from './context'
 import { beginAudioUse } from './safari'
 
-/* The microphone as the hub wants to hear it: mono, 16 kHz, in blocks of 4096 samples. */
+/*
+ * Opens the microphone in the format that the hub expects: mono, 16 kHz, in blocks of 4096 samples.
+ */
 
 const SAMPLE_RATE = 16_000
 const BLOCK = 4096
@@ -12,7 +14,7 @@ export interface PcmMicrophone {
   close: () => Promise<void>
 }
 
-/** What every use of the microphone for speech asks of it. */
+/** The `getUserMedia` constraints for recording speech. */
 export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) => ({
   audio: {
     channelCount,
@@ -25,7 +27,10 @@ export const speechConstraints = (sampleRate = SAMPLE_RATE, channelCount = 1) =>
 
 const endUse = new WeakMap<MediaStream, () => void>()
 
-/** Pages that come over plain HTTP have no microphone at all. */
+/**
+ * Opens the microphone. Browsers only offer one in a secure context, so it fails on pages that were
+ * loaded over plain HTTP.
+ */
 export async function openMicrophone(
   constraints: MediaStreamConstraints = speechConstraints(),
 ): Promise<MediaStream> {
@@ -51,7 +56,9 @@ export function closeMicrophone(stream: MediaStream | undefined) {
 export const isMicrophoneRefused = (error: unknown): boolean =>
   ['NotAllowedError', 'PermissionDeniedError'].includes((error as Error).name)
 
-/** For people: why the microphone, or what else was asked for, could not be opened. */
+/**
+ * Returns the text that tells the user why the microphone, or another device, could not be opened.
+ */
 export function whyNoMicrophone(error: unknown, wanted = 'microphone'): string {
   if (isMicrophoneRefused(error)) {
     return 'Microphone permission denied. Please allow microphone access in app settings.'
@@ -77,10 +84,11 @@ export async function openPcmMicrophone(
     processor = context.createScriptProcessor(BLOCK, 1, 1)
     processor.onaudioprocess = ({ inputBuffer }) => hear(inputBuffer.getChannelData(0))
     source.connect(processor)
-    // The processor writes nothing there, but without a way out it isn't asked to work.
+    // The processor writes no sound to its output, but browsers only run it while it is connected
+    // to one.
     processor.connect(context.destination)
   } catch (error) {
-    // Not every browser converts a microphone's rate.
+    // Some browsers can't convert the microphone's sample rate, and throw here.
     await close()
     throw error
   }

@@ -4,7 +4,7 @@ import { keptAudioContext } from './context'
 import { closeMicrophone, openMicrophone } from './microphone'
 import { beginAudioUse, unlockByTouch } from './safari'
 
-/** Safari's rule: a context starts within a touch, and from then on by itself. */
+/** Imitates Safari: a context only starts during a touch, and after that also by itself. */
 class LockedAudioContext {
   state = 'suspended'
   private isFree = false
@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.stubGlobal('AudioContext', LockedAudioContext)
 })
 
-test('one touch lets later sounds begin by themselves, and keeps nothing running', async () => {
+test('after one touch, later sounds start by themselves, and no context keeps running without a sound', async () => {
   const [ring, answer] = [keptAudioContext(), keptAudioContext()]
   await touch('pointerup', false)
   expect(states()).toEqual(['suspended', 'suspended'])
@@ -54,14 +54,14 @@ test('one touch lets later sounds begin by themselves, and keeps nothing running
   expect(states()).toEqual(['running', 'running'])
 })
 
-test('a sound that waits for the touch goes on after it', async () => {
+test('a sound that was requested before the first touch starts with it', async () => {
   keptAudioContext()()
   expect(states()).toEqual(['suspended'])
   await touch('click')
   expect(states()).toEqual(['running'])
 })
 
-test('other browsers open nothing early', async () => {
+test('in other browsers than Safari, nothing is unlocked in advance', async () => {
   const vendor = vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Google Inc.')
   const unlock = vi.fn()
   unlockByTouch(unlock)
@@ -70,7 +70,7 @@ test('other browsers open nothing early', async () => {
   vendor.mockRestore()
 })
 
-test('an alarm sounds on a muted iPhone, unless that would cut off a microphone', async () => {
+test('an alarm can be heard on a muted iPhone, except while a microphone is open', async () => {
   const audioSession = { type: 'auto' }
   const stream = { getTracks: () => [] } as unknown as MediaStream
   const getUserMedia = vi.fn().mockResolvedValueOnce(stream).mockRejectedValue(new Error('Refused'))

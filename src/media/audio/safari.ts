@@ -1,8 +1,8 @@
 import { useEventListener } from '@vueuse/core'
 
-/* What Safari, and so every browser on an iPhone or iPad, asks of a page that makes sounds. */
+/* Special cases for sound in Safari, and so in every browser on an iPhone or iPad. */
 
-// Tests of the stores run without a page.
+// `navigator` is missing in the stores' unit tests, which run in Node.
 const isSafari = () => /^Apple/.test(globalThis.navigator?.vendor)
 
 /** True on an iPhone or iPad: there a video with sound pauses all others. */
@@ -19,7 +19,7 @@ export function unlockByTouch(unlock: () => unknown) {
     try {
       await unlock()
     } catch {
-      // The sound itself will wait for a touch.
+      // Ignore it: the sound then starts with the next touch after it was requested.
     }
   }
   // Some versions don't accept `pointerup` as a touch.

@@ -8,8 +8,8 @@ unlockByTouch(() => window.speechSynthesis.speak(new SpeechSynthesisUtterance(''
 export const canSpeak = () => 'speechSynthesis' in window || nativePlugin('TextToSpeech') !== null
 
 /**
- * With the device's own voice, else with the browser's; what is still being said gives way. `volume`
- * is from 0 to 1.
+ * Speaks a text with the native app's voice, or with the browser's if there is none. It interrupts
+ * what is still being said. `volume` is from 0 to 1.
  */
 export async function speak(text: string, volume: number, pitch = 1) {
   silence()

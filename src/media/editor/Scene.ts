@@ -13,7 +13,7 @@ import {
 } from './geometry'
 import { createBase, createLayer, CropFrame, Picture, withHandles } from './sceneObjects'
 
-/** Steps of an arrow key: pixels on the screen, parts of the size, degrees. */
+/** What one press of an arrow key changes: pixels on the screen, a share of the size, degrees. */
 const KEY_STEP = 8
 const KEY_GROWTH = 0.04
 const KEY_TURN = 5
@@ -25,11 +25,14 @@ const STEPS: Record<string, { x: number; y: number }> = {
 }
 
 /**
- * The picture, the layers upon it and the frame for cropping, as they lie on the screen. A place in
- * the scene is a pixel of the picture.
+ * The canvas of the image editor: the picture, the layers on top of it, and the crop frame. Its
+ * coordinates are pixels of the picture.
  */
 export class Scene {
-  /** For the screen: the size of the picture, how it is shown, how many objects there are. */
+  /**
+   * For the toolbar: the size of the picture in pixels, the zoom, and the number of objects on the
+   * canvas.
+   */
   readonly state = shallowReactive({ width: 0, height: 0, zoom: 1, objects: 0 })
 
   private readonly canvas = new Canvas(document.createElement('canvas'), {
@@ -41,7 +44,10 @@ export class Scene {
   private color = ''
   private base?: Picture
   private frame?: CropFrame
-  /** Once somebody has chosen a zoom of his own, it stays when the room changes. */
+  /**
+   * True until the user zooms. After that, the zoom stays the same when the available space
+   * changes.
+   */
   private isFitted = true
 
   constructor() {
@@ -61,7 +67,7 @@ export class Scene {
     })
   }
 
-  /** Shows the scene in an element, whose text colour the handles take. */
+  /** Puts the canvas into an element. The handles get that element's text colour. */
   mount(room: HTMLElement) {
     this.room = room
     this.color = getComputedStyle(room).color
@@ -87,8 +93,8 @@ export class Scene {
   }
 
   /**
-   * Puts another picture in the place of the first. What lies upon it stays where it is, or, where the
-   * new picture is a `part` of the scene, where it lay in that part.
+   * Replaces the picture that is edited. Layers keep their coordinates. If `part` says which area
+   * of the old picture the new one shows, the layers are moved and scaled with that area.
    */
   replace(bitmap: Bitmap, part?: Box) {
     const before = this.base
@@ -130,12 +136,12 @@ export class Scene {
     this.frame = undefined
   }
 
-  /** What the frame encloses, in whole pixels. */
+  /** The area inside the crop frame, in whole pixels. */
   frameBox() {
     return this.frame && wholePixels(this.frame.box)
   }
 
-  /** The picture and its layers in one, as large as the limit allows. */
+  /** Draws the picture and its layers on one canvas, scaled down to fit into `limit`. */
   flatten(limit: Size | undefined, background: string | undefined): HTMLCanvasElement {
     const { base } = this
     if (!base) throw new Error('There is no picture')
@@ -162,7 +168,10 @@ export class Scene {
     })
   }
 
-  /** What a keyboard does with a finger's work: arrows move, with Shift they shape. */
+  /**
+   * Handles an arrow key: it moves the selected object. With Shift, it resizes or rotates it.
+   * Returns false for other keys.
+   */
   press({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)
     const step = STEPS[key]
@@ -209,7 +218,10 @@ export class Scene {
     this.canvas.relativePan(new Point(x, y))
   }
 
-  /** When the room has changed, or what the picture needs: a tablet was turned, a bar has opened. */
+  /**
+   * Fits the picture again after the available space has changed, for example because a tablet was
+   * turned or a tool's bar has opened.
+   */
   refit() {
     if (this.isFitted) this.fit()
   }

@@ -2,9 +2,12 @@ import { radians, turned, type Box, type Size } from './geometry'
 import type { ImageFormat, ImageSource } from './useImageEditor'
 
 export type Bitmap = HTMLImageElement | HTMLCanvasElement
-/** What a tool makes of the picture. */
+/** A step of editing, such as crop or rotate: returns the changed picture. */
 export type Change = (bitmap: Bitmap) => Bitmap
-/** What a tool shows before it is applied, and which part of the scene the picture fills then. */
+/**
+ * A change that an open tool shows but hasn't applied yet. `part` is the area of the present
+ * picture that the changed one will show.
+ */
 export interface Pending {
   change: Change
   part: Box
@@ -19,7 +22,7 @@ export function sizeOf(bitmap: Bitmap): Size {
 export async function readBitmap(source: ImageSource): Promise<Bitmap> {
   const address = typeof source === 'string' ? source : URL.createObjectURL(source)
   const image = new Image()
-  // Without it a picture of another server could be shown, but never saved.
+  // Otherwise a picture from another server could be shown, but the canvas could not be exported.
   image.crossOrigin = 'anonymous'
   image.src = address
   try {
@@ -31,10 +34,16 @@ export async function readBitmap(source: ImageSource): Promise<Bitmap> {
   return image
 }
 
-/** Every device takes as many pixels. Of more, some draw nothing at all, and tell nobody. */
+/**
+ * Every device can draw a canvas of this many pixels. On a larger one, some devices draw nothing at
+ * all, without an error.
+ */
 const ALWAYS_POSSIBLE = 4096 * 4096
 
-/** A new bitmap with what `paint` puts on it. */
+/**
+ * Creates a canvas and lets `paint` draw on it. Throws if the device can't draw a canvas this
+ * large.
+ */
 export function painted(
   { width, height }: Size,
   paint: (context: CanvasRenderingContext2D) => void,
@@ -59,7 +68,7 @@ function canDraw(context: CanvasRenderingContext2D) {
   return isDrawn
 }
 
-/** Gives the memory back now: a browser may not notice for long how much hangs on a bitmap. */
+/** Frees the memory of a canvas at once. The browser's garbage collection may come much later. */
 export function release(bitmap: Bitmap | undefined) {
   if (bitmap instanceof HTMLCanvasElement) bitmap.width = bitmap.height = 0
 }
@@ -77,7 +86,8 @@ export function rotated(bitmap: Bitmap, degrees: number) {
   const { width, height } = sizeOf(bitmap)
   const room = turned({ width, height }, degrees)
   return painted(room, (context) => {
-    // Pixels that fall on pixels stay as they are.
+    // Smoothing would blur the picture. It is only needed if the new pixels don't match the old
+    // ones.
     context.imageSmoothingEnabled = degrees % 90 !== 0
     context.translate(room.width / 2, room.height / 2)
     context.rotate(radians(degrees))

@@ -5,19 +5,21 @@ export interface Size {
   height: number
 }
 
-/** Its place is that of its upper left corner. */
+/** `left` and `top` are the place of the upper left corner. */
 export interface Box extends Size {
   left: number
   top: number
 }
 
-/** How much of the room a picture fills that is fitted into it. */
+/** A fitted picture fills this share of the available space. */
 const FILLED = 0.9
 const ZOOM_STEP = 1.25
 const MAX_ZOOM = 10
 const MIN_ZOOM = 0.05
 
-/** How a picture lies in the middle of the room that it has on the screen, also while it is turned. */
+/**
+ * Returns the zoom and offset that centre a picture in the available space, even if it is rotated.
+ */
 export function fitted(room: Size, picture: Size, degrees = 0) {
   const needed = turned(picture, degrees)
   const zoom = Math.min(room.width / needed.width, room.height / needed.height) * FILLED
@@ -29,7 +31,10 @@ export function fitted(room: Size, picture: Size, degrees = 0) {
 }
 
 export const zoomedIn = (zoom: number) => Math.min(zoom * ZOOM_STEP, MAX_ZOOM)
-/** A huge picture that was fitted may already lie below the least. */
+/**
+ * A huge picture may already be below `MIN_ZOOM` after it was fitted. It must not get larger by
+ * zooming out.
+ */
 export const zoomedOut = (zoom: number) => Math.max(zoom / ZOOM_STEP, Math.min(zoom, MIN_ZOOM))
 
 /** Scaled down to fit into the limit; what is smaller stays as it is. */
@@ -41,7 +46,10 @@ export function limited({ width, height }: Size, limit?: Size): Size {
   }
 }
 
-/** Where the frame for cropping begins. A ratio of 0 takes the picture's own. */
+/**
+ * Returns the first position of the crop frame. If `ratio` is 0, the frame has the proportions of
+ * the picture.
+ */
 export function cropFrame(picture: Size, ratio: number): Box {
   const width = picture.width * 0.8
   const height = ratio > 0 ? width / ratio : picture.height * 0.8
@@ -53,7 +61,7 @@ export function cropFrame(picture: Size, ratio: number): Box {
   }
 }
 
-/** The frame in whole pixels, so that what it keeps stays as sharp as it was. */
+/** Rounds the crop frame to whole pixels. Otherwise the cropped picture would be blurred. */
 export function wholePixels({ left, top, width, height }: Box): Box {
   return {
     left: Math.round(left),
@@ -63,7 +71,7 @@ export function wholePixels({ left, top, width, height }: Box): Box {
   }
 }
 
-/** The room that a picture needs when it is turned. */
+/** Returns the size of the rectangle that a rotated picture needs. */
 export function turned({ width, height }: Size, degrees: number): Size {
   const angle = radians(degrees)
   const cos = Math.abs(Math.cos(angle))
@@ -76,7 +84,10 @@ export function turned({ width, height }: Size, degrees: number): Size {
 
 export const radians = (degrees: number) => (degrees * Math.PI) / 180
 
-/** By how much a picture shrinks that is laid upon another: it covers half of it at most. */
+/**
+ * Returns the scale of a new layer, so that it covers at most half the width and height of the
+ * picture.
+ */
 export function layerScale(layer: Size, picture: Size): number {
   return Math.min(1, picture.width / 2 / layer.width, picture.height / 2 / layer.height)
 }

@@ -8,7 +8,10 @@ const MANY_PIXELS = 3000
 
 export const pictureSize = async (picture: File) => sizeOf(await readBitmap(picture))
 
-/** Whether a picked picture is better made smaller before it is sent. */
+/**
+ * True if a picked picture is so large that the user should be asked to make it smaller before the
+ * upload.
+ */
 export async function isLarge(picture: File): Promise<boolean> {
   if (picture.size > MANY_BYTES) return true
   try {
@@ -20,8 +23,8 @@ export async function isLarge(picture: File): Promise<boolean> {
 }
 
 /**
- * Asks whether a large picture is to be made smaller. Answers what `edit` makes of it, the picture as it
- * is, or nothing when it is withdrawn, which closing the question means.
+ * Asks the user if a large picture should be made smaller. Returns the result of `edit`, the
+ * unchanged picture, or undefined if the user closes the dialog.
  */
 export async function lessened(
   picture: File,
@@ -39,7 +42,10 @@ export async function lessened(
   return isKept ? picture : undefined
 }
 
-/** Why a picked file can't be cut to size, nor shown in the place of a picture that works. */
+/**
+ * Returns a text for the user if the browser can't read the file as a picture. Such a file can't be
+ * edited, and must not replace a picture that works.
+ */
 export const unreadable = (picture: File): Promise<string | null> =>
   readBitmap(picture).then(
     () => null,
@@ -48,14 +54,17 @@ export const unreadable = (picture: File): Promise<string | null> =>
 
 export const withoutExtension = (name: string) => name.replace(/\.[^.]*$/, '')
 
-/** What the editor made, as a file. */
+/** Converts the editor's result into a file. */
 export const editedFile = ({ blob, format }: EditedImage, name: string) =>
   new File([blob], `${name}.${format === 'png' ? 'png' : 'jpg'}`, { type: blob.type })
 
-/** Why nothing can be sent now, told before anybody has spent time on a picture. */
+/**
+ * Returns why pictures can't be uploaded now, or null. Check it before the user starts to edit, so
+ * that their work isn't lost.
+ */
 export const sendingRefusal = () =>
   isCloudMode() ? 'Pictures can only be sent while you are at home' : null
 
-/** Not text or links, which people drag over a page as well. */
+/** True if files are dragged over the page, and not text or links. */
 export const areFiles = (items: DataTransferItemList) =>
   [...items].some(({ kind }) => kind === 'file')

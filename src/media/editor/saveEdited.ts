@@ -3,8 +3,9 @@ import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 
 /**
- * Sends a picture that somebody has edited. A failure doesn't cost him his work: he can try again, on
- * whatever page he is by then. Raised is only what he gives up.
+ * Uploads an edited picture. If that fails, a dialog offers to try again, on whatever page the user
+ * is by then, so that the work isn't lost. Throws only if the user chooses Discard or the session
+ * has changed.
  */
 export async function saveEdited<T>(save: () => Promise<T>): Promise<T> {
   const isSame = sameSession()

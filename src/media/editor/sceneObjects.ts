@@ -2,13 +2,18 @@ import { FabricImage, Rect, type FabricObject } from 'fabric'
 import { release, resized, sizeOf, type Bitmap } from './bitmap'
 import { cropFrame, layerScale, limited, type Box, type Size } from './geometry'
 
-/** What a screen shows of a fitted picture. */
+/**
+ * The largest size of a preview. A screen shows no more pixels of a picture that is fitted into it.
+ */
 const PREVIEW = { width: 2048, height: 2048 }
 const HANDLE = 10
 
-/** A bitmap in the scene. */
+/** A picture on the canvas: the one that is edited, or a layer. */
 export class Picture extends FabricImage {
-  /** Drawn in place of a large one while that is small on the screen: what moves there stays smooth. */
+  /**
+   * A smaller copy of a large picture. It is drawn while the picture is shown small, so that moving
+   * objects stays smooth.
+   */
   private readonly preview?: HTMLCanvasElement
 
   constructor(readonly bitmap: Bitmap) {
@@ -34,7 +39,10 @@ export class Picture extends FabricImage {
   }
 }
 
-/** The picture that is edited: a pixel of it is a step of the scene, and nobody can take hold of it. */
+/**
+ * Creates the picture that is edited. The user can't select or move it, and its pixels are the
+ * canvas's coordinates.
+ */
 export function createBase(bitmap: Bitmap, degrees: number): Picture {
   const base = new Picture(bitmap)
   const { width, height } = base
@@ -42,7 +50,7 @@ export function createBase(bitmap: Bitmap, degrees: number): Picture {
   return base
 }
 
-/** A picture upon the picture. */
+/** Creates a layer: another picture on top of the edited one. */
 export function createLayer(bitmap: Bitmap, base: Size, color: string): Picture {
   const layer = new Picture(bitmap)
   layer.set({ left: base.width / 2, top: base.height / 2 })
@@ -50,7 +58,10 @@ export function createLayer(bitmap: Bitmap, base: Size, color: string): Picture 
   return withHandles(layer, color)
 }
 
-/** Handles at the corners, which a finger finds, too, and which keep the shape. */
+/**
+ * Gives an object handles at its corners. They are large enough for a finger, and keep the object's
+ * proportions.
+ */
 export function withHandles<T extends FabricObject>(object: T, color: string): T {
   object.set({
     cornerSize: HANDLE,
@@ -68,7 +79,7 @@ export function withHandles<T extends FabricObject>(object: T, color: string): T
   return object
 }
 
-/** What cropping will keep. The rest of the scene lies in the shade. */
+/** The crop frame. The picture is darkened outside of it. */
 export class CropFrame extends Rect {
   constructor(
     private readonly picture: Size,
@@ -94,7 +105,7 @@ export class CropFrame extends Rect {
     this.setControlVisible('mtr', false)
   }
 
-  /** Without its outline, which lies half outside. */
+  /** The cropped area, without the frame's outline. */
   get box(): Box {
     const { x, y } = this.getCenterPoint()
     const width = this.width * this.scaleX

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 
-/** What the tools keep from one picture to the next. */
+/** Settings of the tools that stay the same for the next picture. */
 export const toolMemory = reactive({
-  /** Width by height of a new frame; 0 is free. */
+  /** Width divided by height of a new crop frame. 0 means that any proportions are allowed. */
   cropRatio: 0,
   isSizeLocked: true,
 })

@@ -6,7 +6,7 @@ import type { Box } from './geometry'
 import { Scene } from './Scene'
 import type { EditedImage, ImageEditorOptions, ImageSource } from './useImageEditor'
 
-/** What takes a while, and what is said when it fails. */
+/** The slow actions. Each has a text for the log and one for the user, in case it fails. */
 const work = {
   load: ['Failed to load image into editor:', 'The picture could not be loaded'],
   import: ['Failed to import image:', 'This file could not be read as a picture'],
@@ -14,7 +14,7 @@ const work = {
   save: ['Failed to save edited image:', 'The picture could not be saved'],
 } as const
 
-/** One picture from its opening until it is saved or given up. */
+/** The state of the editor for one picture, from opening it until it is saved or cancelled. */
 export function useEditing(
   source: ImageSource | null,
   options: ImageEditorOptions,
@@ -25,7 +25,10 @@ export function useEditing(
   const busy = ref<keyof typeof work | null>(null)
   const isChanged = ref(false)
   const toast = useToast()
-  /** What is still on its way when the picture is read anew, or the editor closes, comes to nothing. */
+  /**
+   * Drops the result of a slow action if the picture was loaded again, or the editor closed, in the
+   * meantime.
+   */
   const latest = latestWins()
 
   async function run<T>(kind: keyof typeof work, prepare: () => Promise<T>, use: (it: T) => void) {
@@ -65,7 +68,7 @@ export function useEditing(
       },
     )
 
-  /** Puts a changed picture in the place of the picture, and answers whether that went well. */
+  /** Applies a change to the picture. Returns false if that failed. */
   function edit(change: Change, part?: Box): boolean {
     if (!scene.picture) return false
     try {

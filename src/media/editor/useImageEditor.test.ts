@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('whoever opens it gets the saved picture, or null', async () => {
+test('opening the editor resolves with the saved picture, or with null after a cancel', async () => {
   const file = new File(['x'], 'me.jpg')
   const saved = editor.open(file, { title: 'Edit Avatar', aspectRatio: 1 })
   expect(editor.isOpen.value).toBe(true)
@@ -28,7 +28,7 @@ test('whoever opens it gets the saved picture, or null', async () => {
   await expect(cancelled).resolves.toBeNull()
 })
 
-test('a picture opened while the last one fades out keeps what was asked for it', async () => {
+test('a picture that is opened while the last one fades out keeps its own options', async () => {
   void editor.open('/a', { title: 'A' })
   editor.close()
   vi.advanceTimersByTime(200)
@@ -43,7 +43,7 @@ test('a picture opened while the last one fades out keeps what was asked for it'
   expect(editor.imageSrc.value).toBeNull()
 })
 
-test('a second picture waits for the first', async () => {
+test('a second picture waits until the first is done', async () => {
   const first = editor.open('/a')
   const second = editor.open('/b')
   expect(editor.imageSrc.value).toBe('/a')
@@ -55,7 +55,7 @@ test('a second picture waits for the first', async () => {
   await expect(second).resolves.toBeNull()
 })
 
-test('what was open when the session ended is sent by nobody', async () => {
+test('after sign-out, a picture that was open in the editor is not uploaded', async () => {
   const goOn = vi.fn()
   void editor.open('/a').then(goOn)
   void editor.open('/b').then(goOn)

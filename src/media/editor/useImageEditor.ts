@@ -2,13 +2,16 @@ import { computed, readonly, ref, shallowRef } from 'vue'
 import { onSessionEnd } from '@/core/session'
 
 export interface ImageEditorOptions {
-  /** "Image Editor" without one. */
+  /** "Image Editor" by default. */
   title?: string
-  /** Width divided by height, with which the crop frame starts. It crops nothing by itself. */
+  /**
+   * The first proportions of the crop frame, as width divided by height. The user can still change
+   * them, or not crop at all.
+   */
   aspectRatio?: number
   /** The box in pixels that the result is scaled down to fit in. Nothing is enlarged. */
   maxOutputSize?: { width: number; height: number }
-  /** JPEG without one. */
+  /** JPEG by default. */
   outputFormat?: ImageFormat
   /** A JPEG's quality, from 0 to 1; 0.9 without one. */
   quality?: number
@@ -33,7 +36,10 @@ interface Request {
   settle(result: EditedImage | null): void
 }
 
-/** The dialog keeps its title while it fades out. */
+/**
+ * How long the dialog fades out. Until then the request is kept, because the dialog still shows its
+ * title.
+ */
 const FADE_MS = 300
 
 const isOpen = ref(false)
@@ -42,8 +48,9 @@ const waiting: Request[] = []
 let clearing: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Resolves with the edited picture, or with null when the person cancels: whoever had a picked file
- * then usually goes on with it as it is. A second picture waits until the first is done.
+ * Opens the editor. Resolves with the edited picture, or with null if the user cancels; most
+ * callers then use the file as it is. If the editor is already open, the picture waits until the
+ * other one is done.
  */
 function open(source: ImageSource, options: ImageEditorOptions = {}): Promise<EditedImage | null> {
   return new Promise((settle) => {
@@ -75,13 +82,17 @@ function finish(result: EditedImage | null) {
   request.value?.settle(result)
 }
 
-// Nobody is answered: a null would have the picked file sent, in another name or to another hub.
+// The promises stay pending on purpose. With null, the callers would upload the unedited file, but
+// as another user or to another hub.
 onSessionEnd(() => {
   waiting.length = 0
   hide()
 })
 
-/** The one image editor, through which pictures pass before they are uploaded. */
+/**
+ * The image editor, which all features use to edit a picture before they upload it. There is only
+ * one, for the whole program.
+ */
 export const useImageEditor = () => ({
   isOpen: readonly(isOpen),
   imageSrc: computed(() => request.value?.source ?? null),

@@ -2,7 +2,7 @@ import { effectScope, shallowRef } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { usePanning } from './usePanning'
 
-test('two fingers move the view, and what lies beneath them learns nothing of it', () => {
+test('two fingers move the view, and the canvas below receives no pointer events from them', () => {
   const room = document.createElement('div')
   const canvas = room.appendChild(document.createElement('canvas'))
   const pan = vi.fn()

@@ -2,8 +2,8 @@ import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
 
 /**
- * Moves a view by two fingers, or as a page is scrolled. One finger is for what lies in it, and
- * learns nothing of a movement that it makes with another.
+ * Moves the view with two fingers, the mouse wheel or the touchpad. One finger is left for moving
+ * objects in the view; while there are two, the canvas doesn't receive their movements.
  */
 export function usePanning(
   room: Readonly<Ref<HTMLElement | null>>,

@@ -1,6 +1,9 @@
 import { noticeDialog } from '@/ui/confirmDialog'
 
-/** Answers whether the hub did it. A refusal is told so that nobody misses it. */
+/**
+ * Returns true if the request succeeded. A failure is shown in a dialog, so that the user can't
+ * miss it.
+ */
 export async function attempted(request: () => Promise<unknown>, fallback: string) {
   try {
     await request()

@@ -22,7 +22,7 @@ beforeEach(() => signIn())
 const photo = (id: string, takenAt: string | null, createdAt = '2024-01-05T10:00:00Z') =>
   ({ id, takenAt, createdAt }) as GalleryItem
 
-test('photos stand under the month they were taken in, in the order of the hub', () => {
+test('photos are grouped by month, in the order of the hub', () => {
   const months = byMonth([
     photo('a', '2024-03-05T10:00:00Z'),
     photo('b', null),
@@ -49,7 +49,7 @@ async function openGallery() {
 }
 const names = (items: readonly GalleryItem[]) => items.map((item) => item.originalFileName)
 
-test('a page more brings the next photos, also after some were deleted', async () => {
+test('loading and refreshing pages misses no photo and shows none twice, even if some were deleted or added', async () => {
   const { timeline, close } = await openGallery()
   expect([timeline.items.length, timeline.hasMore]).toEqual([100, true])
   const taken = hub.home.photos.splice(2, 3)
@@ -64,13 +64,13 @@ test('a page more brings the next photos, also after some were deleted', async (
   await timeline.loadMore()
   expect([timeline.moreError, timeline.error, timeline.items.length]).toEqual(['Busy', '', 200])
 
-  // New ones come in front, and nobody loses what he had loaded.
+  // New photos appear in front, and the photos that were loaded before stay in the list.
   hub.home.photos.splice(2, 0, ...taken)
   await timeline.reload()
   expect(timeline.items).toHaveLength(203)
   expect(new Set(timeline.items).size).toBe(203)
 
-  // Others may have deleted one of a later page, and added more than fit on one.
+  // Another user has deleted a photo of a later page, and added more photos than fit on one page.
   const gone = timeline.items[150]!
   const last = timeline.items.at(-1)
   const left = hub.home.photos.filter(({ item: { id } }) => id !== gone.id)
@@ -88,7 +88,7 @@ test('a page more brings the next photos, also after some were deleted', async (
   close()
 })
 
-test('filters hide at once, and ask for one kind only', async () => {
+test('filters apply at once, and the hub is asked only for the chosen media type', async () => {
   const { timeline, close } = await openGallery()
   timeline.ownerFilter = 'shared'
   timeline.mediaFilter = 'video'
@@ -106,7 +106,7 @@ test('filters hide at once, and ask for one kind only', async () => {
   close()
 })
 
-test('what changes a photo shows in every list', async () => {
+test('a changed photo is updated in every list', async () => {
   const { timeline, albums, close } = await openGallery()
   await albums.show(albums.own.find(({ itemCount }) => itemCount > 1)!)
   const [item] = albums.items
@@ -119,7 +119,7 @@ test('what changes a photo shows in every list', async () => {
   close()
 })
 
-test('photos leave an album together, or the album is read anew', async () => {
+test('photos are removed from an album together, and after a failure the album is loaded again', async () => {
   const { albums, close } = await openGallery()
   const album = albums.own.find(({ itemCount }) => itemCount > 5)!
   await albums.show(album)
@@ -160,14 +160,14 @@ async function longAlbum(length: number) {
   return { id, ids }
 }
 
-test('a long album is read on by and by, whatever is taken out meanwhile', async () => {
+test('a long album is loaded page by page, and removed photos cause no gaps', async () => {
   const { id, ids } = await longAlbum(1200)
   const { albums, close } = await openGallery()
   await albums.show(albums.own.find((album) => album.id === id)!)
   const read = () => albums.items.map((item) => item.id)
   expect([read(), albums.itemCount, albums.hasMore]).toEqual([ids.slice(0, 500), 1200, true])
 
-  // By somebody else, so that later photos move to where was read already.
+  // Another user removes photos, so that later ones move to a page that was already loaded.
   await Promise.all(ids.slice(1, 4).map((gone) => removeFromAlbum(id, gone)))
   albums.readOn()
   await vi.waitFor(() => expect(read()).toEqual([ids[0], ...ids.slice(4, 1003)]))
@@ -181,7 +181,7 @@ test('a long album is read on by and by, whatever is taken out meanwhile', async
   close()
 })
 
-test('a photo that is removed stays so, whatever an older answer holds', async () => {
+test('an older response doesn’t bring back a removed photo', async () => {
   const all = ['a', 'b', 'c', 'd'].map((id) => photo(id, null))
   const read = async (page: number) => ({ items: all.slice(2 * page - 2, 2 * page), pages: 2 })
   const pages = usePhotoPages(sharedItems(), 2, read)
@@ -192,7 +192,7 @@ test('a photo that is removed stays so, whatever an older answer holds', async (
   expect(pages.items.value.map(({ id }) => id).join('')).toBe('acd')
 })
 
-test('albums that a hub which was away did not show are there when it is back', async () => {
+test('albums that could not be loaded are loaded after a reconnect', async () => {
   const { albums, close } = await openGallery()
   const [album] = albums.own
   hub.faults.fail('GET /gallery/albums', 503)
@@ -205,7 +205,7 @@ test('albums that a hub which was away did not show are there when it is back', 
   close()
 })
 
-test('what others did shows by itself; where the hub has no answer, the photos stay', async () => {
+test('changes by other users show after a reconnect, and the photos stay if the refresh fails', async () => {
   const { timeline, albums, close } = await openGallery()
   const album = albums.own.find(({ itemCount }) => itemCount > 1)!
   await albums.show(album)
@@ -224,7 +224,7 @@ test('what others did shows by itself; where the hub has no answer, the photos s
   close()
 })
 
-test('a photo that was edited on another device is fetched anew', async () => {
+test('a photo that was edited on another device is loaded again', async () => {
   const { timeline, close } = await openGallery()
   const [edited, other] = timeline.items.filter(({ mediaType }) => mediaType === 'photo')
   const addresses = () => [edited, other].map((item) => hubPictureUrl(item!.thumbnailUrl))

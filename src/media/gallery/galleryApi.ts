@@ -7,7 +7,10 @@ export type MediaFilter = 'all' | GalleryItem['mediaType']
 
 export const PAGE = 100
 export const ALBUM_PAGE = 500
-/** No event tells of photos that others add, share or delete. */
+/**
+ * How often an open gallery is refreshed. The hub sends no event when other users add, share or
+ * delete photos.
+ */
 export const REREAD_MS = 10 * 60_000
 
 const itemDefaults: GalleryItem = {
@@ -39,7 +42,7 @@ const albumDefaults: GalleryAlbum = {
 
 export interface GalleryPage {
   items: GalleryItem[]
-  /** How many such pages there are. */
+  /** The total number of pages. */
   pages: number
 }
 

@@ -5,8 +5,9 @@ import type { GalleryItem } from './types'
 export type AdoptItems = (records: GalleryItem[]) => GalleryItem[]
 
 /**
- * Gives each photo one object, whichever lists it stands in: whatever changes it, and however late
- * the hub says so, shows everywhere and on no other photo.
+ * Returns a function that replaces each photo of a response by the one object that all lists share.
+ * So a change to a photo shows in the timeline and in its album at once, even if the hub's response
+ * arrives when another photo is open.
  */
 export function sharedItems(): AdoptItems {
   const known = new Map<string, GalleryItem>()
@@ -22,6 +23,9 @@ export function sharedItems(): AdoptItems {
     })
 }
 
-/** On another device: an edited photo keeps its address. */
+/**
+ * True if the photo was edited on another device. Its address stays the same then, so the browser
+ * has to load the picture again.
+ */
 const isEdited = (before: GalleryItem, now: GalleryItem) =>
   (['width', 'height', 'fileSize'] as const).some((fact) => before[fact] !== now[fact])

@@ -1,7 +1,7 @@
 /** A photo or film of the household. */
 export interface GalleryItem {
   id: string
-  /** Whose it is. */
+  /** The owner. */
   userId: string
   mediaType: 'photo' | 'video'
   url: string | null
@@ -13,7 +13,7 @@ export interface GalleryItem {
   originalFileName: string
   takenAt: string | null
   createdAt: string
-  /** Seconds, of a film. */
+  /** The length of a film, in seconds. */
   duration: number | null
   width: number | null
   height: number | null

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { GalleryItem } from './types'
 
-/** Photos that are ticked to be dealt with together. */
+/** The state of the selection mode, in which the user selects several photos for one action. */
 export function useSelection() {
   const selection = reactive({
     active: false,

@@ -32,7 +32,7 @@ async function openImages() {
   return { manager, of, replace, close: () => scope.stop() }
 }
 
-test('the old picture goes only when a new one that can be read stands beside it', async () => {
+test('the old picture is deleted only after a readable new one is stored', async () => {
   const { manager, of, replace, close } = await openImages()
   const [old] = of('Kitchen')
   void manager.replace(old!, picture('broken.png'))
@@ -51,7 +51,7 @@ test('the old picture goes only when a new one that can be read stands beside it
     '/api/images?entityType=room&imageType=cover',
   )
 
-  // A person has one picture: the hub has put the new one in the old one's place.
+  // A user has only one picture, so the hub has replaced the old one itself.
   const [face] = of('Anna Novak')
   const address = hubPictureUrl(addressOf(face!))
   await replace('Anna Novak')
@@ -61,7 +61,7 @@ test('the old picture goes only when a new one that can be read stands beside it
   close()
 })
 
-test('the filters are asked of the hub', async () => {
+test('the chosen filters are sent to the hub', async () => {
   const { manager, close } = await openImages()
   expect(hub.journal.of('GET /images')[0]!.path).toBe('/api/images')
   Object.assign(manager, { entityType: 'note', imageType: 'avatar' })
@@ -72,7 +72,7 @@ test('the filters are asked of the hub', async () => {
   close()
 })
 
-test('files that are too large or broken are left out and named, and a second try sends no file twice', async () => {
+test('files that are too large or unreadable are left out and returned, and each uploaded file is reported', async () => {
   const files = [
     picture('a.png'),
     picture('huge.png', 50 * 1024 ** 2 + 1),

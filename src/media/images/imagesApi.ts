@@ -34,7 +34,7 @@ export const deleteImage = (id: string) => apiSend('DELETE', apiPath`/images/${i
 
 type Sending = (entityId: string, image: File, imageType: string, name: string) => [string, object]
 
-/** Where a picture of each kind of entity goes, and in which form. */
+/** The path and the form fields with which a picture is uploaded, for each kind of record. */
 const sendings: Record<string, Sending> = {
   room: (id, image, type) => [apiPath`/rooms/${id}/images`, { image, type }],
   dashboard: (id, image, _type, name) => [
@@ -45,7 +45,7 @@ const sendings: Record<string, Sending> = {
   user: (id, image, type) => [apiPath`/users/${id}/image`, { image, type }],
 }
 
-/** Notes take their pictures in their own editor only. */
+/** False for notes: their pictures can only be changed in the note's own editor. */
 export const takesImages = (entityType: string) => Object.hasOwn(sendings, entityType)
 
 export async function sendImage(
@@ -64,7 +64,7 @@ export interface Choice {
   name: string
 }
 
-/** Whatever can be given a picture of this kind. */
+/** Loads the records of one kind, so that the user can choose one for a picture. */
 export async function readChoices(entityType: string): Promise<Choice[]> {
   const read = async <T extends Choice>(path: string, nameOf: (record: T) => unknown) =>
     hubList<T>(await apiJson(path), 'id').map((record) => ({

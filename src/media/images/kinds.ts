@@ -1,4 +1,4 @@
-/** What hubs have pictures of, and what the pictures are for. */
+/** The names of the kinds of records that can have pictures, and of the types of pictures. */
 export const entityKinds: Record<string, { one: string; many: string }> = {
   room: { one: 'Room', many: 'Rooms' },
   dashboard: { one: 'Dashboard', many: 'Dashboards' },
@@ -13,7 +13,7 @@ const imageKinds: Record<string, string> = {
   layout: 'Layout',
 }
 
-/** What this client doesn't know is called as the hub calls it. */
+/** A kind that this client doesn't know is shown by the hub's name for it. */
 export const entityLabel = (type: string) => entityKinds[type]?.one ?? type
 export const imageLabel = (type: string) => imageKinds[type] ?? type
 

@@ -1,13 +1,13 @@
 /** A picture that the hub keeps for one of its records. */
 export interface EntityImage {
   id: string
-  /** Hubs may know kinds that this client doesn't. */
+  /** Newer hubs may send other values than these. */
   entityType: 'room' | 'dashboard' | 'system' | 'user' | 'note' | (string & {})
   entityId: string
   entityName: string
   imageType: 'avatar' | 'thumbnail' | 'cover' | 'layout' | (string & {})
   imageUrl: string | null
-  /** Where it is when there is no `imageUrl`. */
+  /** The address of the picture if `imageUrl` is missing. */
   filePath: string | null
   fileName: string
   width: number | null

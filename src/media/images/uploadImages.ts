@@ -9,17 +9,17 @@ type Target = Pick<EntityImage, 'entityType' | 'entityId' | 'imageType'>
 
 const SQUARE = { aspectRatio: 1, maxOutputSize: { width: 512, height: 512 } }
 
-/** Faces and small pictures are shown in squares and circles. */
+/** True for pictures that are shown in a square or a circle. */
 const isSquare = ({ entityType, imageType }: Target) =>
   entityType === 'user' || ['avatar', 'thumbnail'].includes(imageType)
 
-/** Why files are left out, with their names. */
+/** The files that were not uploaded: the reason, and the names of the files. */
 export type LeftOut = Map<string, string[]>
 
 /**
- * Sends one picture after another, through the editor where that helps, and tells of each that is
- * there. Answers which were left out: the hub takes none so large, and what can't be read would
- * stand broken in the place of a picture that works.
+ * Uploads pictures one after another, and calls `sent` after each. If a picture is large or must be
+ * square, the editor opens first. Files that are too large for the hub, or can't be read as a
+ * picture, are left out and returned.
  */
 export async function uploadImages(files: File[], target: Target, sent: (file: File) => void) {
   const leftOut: LeftOut = new Map()

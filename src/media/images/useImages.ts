@@ -18,7 +18,10 @@ const NONE =
 
 export const addressOf = ({ imageUrl, filePath }: EntityImage) => imageUrl || filePath
 
-/** The pictures that the hub keeps for its records, and what can be done with each. */
+/**
+ * The pictures that the hub stores for its records, with the actions to edit, replace and delete
+ * them.
+ */
 export function useImages() {
   const entityType = ref('all')
   const imageType = ref('all')
@@ -44,7 +47,10 @@ export function useImages() {
   const { record: images, loading, loadError: error } = toRefs(read)
   watch(filter, () => actions.status.clear())
 
-  /** Others show it, too: in the frame, on tiles. */
+  /**
+   * Makes other components load the changed picture, such as the user's menu and the tiles of
+   * rooms.
+   */
   function changed(image: EntityImage) {
     renewPicture(addressOf(image))
     if (image.entityType === 'user') renewUserPicture(image.entityId)
@@ -62,8 +68,9 @@ export function useImages() {
   }
 
   /**
-   * The new picture goes first, so that nobody is left without one. Some hubs then put it in the old
-   * one's place: only one that still stands beside it has to be taken away.
+   * Replaces a picture. The new one is uploaded first, so that the record is never without one.
+   * Some hubs then replace the old one themselves. Only if both are still there, the old one is
+   * deleted.
    */
   async function exchange(image: EntityImage, send: () => Promise<unknown>, done: string) {
     const known = new Set(images.value.map(({ id }) => id))

@@ -29,7 +29,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a song is cast to the first player in reach, and plays here without one', async () => {
+test('a song is cast to the first connected player, or plays on this device if there is none', async () => {
   const { cast } = useLibraryPlayback()
   await cast(song, [player('far', false), player('near', true)])
   const [url, { body }] = send.mock.calls[0]!
@@ -46,7 +46,7 @@ test('a song is cast to the first player in reach, and plays here without one', 
   expect(currentItem.value).toEqual(song)
 })
 
-test('away from home it says why nothing plays', async () => {
+test('away from home, a toast explains why nothing plays', async () => {
   const leave = enterCloudMode()
   const { cast, playHere } = useLibraryPlayback()
   await playHere(song)

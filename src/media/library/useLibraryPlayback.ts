@@ -18,11 +18,11 @@ export function useLibraryPlayback() {
     else await playInBrowser(item)
   }
 
-  /** The first of these players that can be reached gets it; without one it plays here. */
+  /** Plays an item on the first connected player, or on this device if none is connected. */
   async function cast(item: MediaLibraryItem, players: readonly MediaPlayer[]) {
     const player = players.find(({ connected }) => connected)
     if (!player) return playHere(item)
-    // The player would be sent to the cloud service, which has no such file.
+    // The address for the player would point to the cloud service, which doesn't have the file.
     if (isCloudMode()) return void toast.warning('Casting only works while you are at home')
     const { id, title, mimeType: contentType } = item
     const command = { command: 'cast' as const, uri: libraryStreamUrl(id), contentType, title }

@@ -37,7 +37,7 @@ async function open() {
   return { page, host }
 }
 
-test('players are asked while the page is open, and only those that can answer', async () => {
+test('the state of connected players is polled, but only while the page is open', async () => {
   const { host } = await open()
   expect(usePanelsStore().error).toBe('Not yours')
   expect(asked).toEqual(expect.arrayContaining(['/media-library', '/audio-zones']))
@@ -51,7 +51,7 @@ test('players are asked while the page is open, and only those that can answer',
   expect(asked).toEqual([])
 })
 
-test('the library is searched when the typing rests, and at once for another kind', async () => {
+test('the library is searched after the user stops typing, and at once when the type changes', async () => {
   const { page, host } = await open()
   const { search, mediaType } = page.library
   asked = []

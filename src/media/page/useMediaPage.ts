@@ -12,7 +12,10 @@ import { useAudioZonesStore } from '../zones/useAudioZonesStore'
 const POLL_MS = 5000
 const TYPING_MS = 400
 
-/** What the page reads from the hub, each part for itself: what fails keeps nothing else away. */
+/**
+ * Loads the data of the Media page. Its parts are independent: if one request fails, the others are
+ * still shown.
+ */
 export function useMediaPage() {
   const media = useMediaPlayersStore()
   const library = useLibrarySearch()
@@ -22,7 +25,7 @@ export function useMediaPage() {
   void media.initialize().then(readStates)
   const zones = useAudioZonesStore()
   void zones.initialize()
-  // The store tells how it went.
+  // Ignore a failure here: the store keeps it, and the page shows it from there.
   const panels = usePanelsStore()
   panels.loadPanels().catch(() => {})
   onReturn(() => {

@@ -1,7 +1,7 @@
 import type { MenuItem } from '@/ui/UiMenu.vue'
 import type { AudioZone } from '../zones/types'
 
-/** The zones as a menu. */
+/** Returns a menu item for each zone. */
 export const zoneItems = (
   zones: readonly AudioZone[],
   choose: (zone: AudioZone) => void,

@@ -39,7 +39,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a film follows a song, whatever the song’s element still reports', async () => {
+test('when a film replaces a song, late events of the song’s element are ignored', async () => {
   await player.playInBrowser(song, 'a&b')
   const audio = host.get('audio').element as HTMLAudioElement
   expect(audio.src).toMatch(/\/api\/media-library\/a%20song\/stream\?token=a%26b$/)
@@ -59,7 +59,7 @@ test('a film follows a song, whatever the song’s element still reports', async
   expect([player.browserPlaying.value, player.currentItem.value?.id]).toEqual([false, 'film'])
 })
 
-test('a film whose window was closed goes on where it was', async () => {
+test('a film whose window was closed continues at the same position', async () => {
   await player.playInBrowser(film, 't')
   const before = host.get('video')
   player.seekTo(42)
@@ -73,7 +73,7 @@ test('a film whose window was closed goes on where it was', async () => {
   expect((video.element as HTMLVideoElement).currentTime).toBe(42)
 })
 
-test('jumps stay within the song, and the volume is remembered', async () => {
+test('seeking stays within the song, and the volume is stored', async () => {
   await player.playInBrowser(song, 't')
   const audio = host.get('audio')
   Object.defineProperty(audio.element, 'duration', { value: 100 })
@@ -92,15 +92,15 @@ test('jumps stay within the song, and the volume is remembered', async () => {
   expect([localStorage.player_volume, localStorage.player_muted]).toEqual(['0.4', 'false'])
 })
 
-test('a film is silent while somebody talks, and afterwards as loud as it was', async () => {
+test('a film is muted during a talk, and afterwards has its sound back', async () => {
   await player.playInBrowser(film, 't')
   const video = host.get('video').element as HTMLVideoElement
-  /** Before a talk, meanwhile, and after it. */
+  /** Returns whether the film has sound before, during and after a talk. */
   async function sounds() {
     const before = !video.muted
     const leaveFloor = takeFloor(() => {})
     await nextTick()
-    // A slow hub may only now say how long it is.
+    // If the hub is slow, the film's metadata may only arrive during the talk.
     video.dispatchEvent(new Event('loadedmetadata'))
     const meanwhile = !video.muted
     leaveFloor()
@@ -108,7 +108,8 @@ test('a film is silent while somebody talks, and afterwards as loud as it was', 
     return [before, meanwhile, !video.muted]
   }
   expect(await sounds()).toEqual([true, false, true])
-  // By its own button, of which the player's bar knows nothing.
+  // The user mutes the film by the video element's own button, which doesn't change the state of
+  // the player's bar.
   video.muted = true
   expect(await sounds()).toEqual([false, false, false])
   expect([player.browserMuted.value, player.browserVolume.value]).toEqual([false, 0.4])
@@ -120,6 +121,6 @@ test.each([
   [59.9, '0:59'],
   [61, '1:01'],
   [3600, '60:00'],
-])('%s seconds read %s', (seconds, text) => {
+])('%s seconds are shown as %s', (seconds, text) => {
   expect(formatPlayerTime(seconds)).toBe(text)
 })

@@ -10,8 +10,9 @@ import { libraryStreamUrl } from '../libraryFiles'
 import type { MediaLibraryItem } from '../types'
 
 /*
- * Plays one item of the hub's library on this device. The state is the whole program's, and the
- * elements that sound stand beside the pages: music goes on from screen to screen.
+ * Plays one item of the hub's library on this device. The state is shared by the whole program, and
+ * the `<audio>` and `<video>` elements are outside the pages, so playback continues when the user
+ * opens another page.
  */
 
 const VOLUME_KEY = 'player_volume'
@@ -45,7 +46,10 @@ function storedVolume(): number {
   return volume >= 0 && volume <= 1 ? volume : 0.8
 }
 
-/** Plays an item from its beginning; for the one that is loaded it is the play and pause button. */
+/**
+ * Plays an item from its beginning. If it is already the current item, this switches between play
+ * and pause.
+ */
 async function playInBrowser(
   item: MediaLibraryItem,
   token?: string,
@@ -58,7 +62,7 @@ async function playInBrowser(
   browserDuration.value = 0
   browserPlaying.value = false
   showVideoPopup.value = item.mediaType === 'video'
-  // First the element for this kind of item has to be there, then its new source.
+  // Wait until the element for this kind of item is rendered, and only then set its source.
   await nextUpdate()
   if (currentItem.value !== item) return
   browserSrc.value = libraryStreamUrl(item.id, token)
@@ -79,8 +83,8 @@ async function toggleBrowserPlay(): Promise<void> {
 }
 
 /**
- * A stream that broke off goes on where it stopped. Its token has often run out meanwhile, so it gets
- * a fresh address.
+ * Continues a stream that broke off, at the same position. The token in its address has often
+ * expired by then, so it gets a new address.
  */
 const playAnew = singleFlight(async (broken: HTMLMediaElement) => {
   const item = currentItem.value!
@@ -89,7 +93,7 @@ const playAnew = singleFlight(async (broken: HTMLMediaElement) => {
   if (currentItem.value !== item || element.value !== broken) return
   browserSrc.value = libraryStreamUrl(item.id)
   await nextTick()
-  // The address may be the same as before.
+  // If the address is still the same, the element doesn't load it again by itself.
   broken.load()
   try {
     await broken.play()
@@ -139,29 +143,32 @@ function registerVideoEl(video?: HTMLMediaElement | null) {
   onPlayingChange()
 }
 
-/** An element that was taken away still reports that it stopped: only the active one counts. */
+/**
+ * Reads the state from the active element, because an element that was removed still emits `pause`.
+ */
 function onPlayingChange() {
   browserPlaying.value = element.value ? !element.value.paused : false
 }
 
-/** One whose stream broke off doesn't say that it stopped. */
+/** An element whose stream broke off doesn't emit `pause`. */
 function onError() {
   browserPlaying.value = false
 }
 
 /**
- * A window that fades out still tells the time, and so does an element that reads its stream anew:
- * the place where it was closed or broke off is kept.
+ * Ignores an element that has no data, because its time is 0. That happens while a closed video
+ * window fades out, and while a stream is loaded again. The last position is needed to continue
+ * there.
  */
 const onTimeUpdate = () => {
   if (element.value?.readyState) browserCurrentTime.value = element.value.currentTime
 }
 
 function onMetadata() {
-  // A film goes on where its window was closed.
+  // Continue a film where the user closed its window, and a stream where it broke off.
   if (browserCurrentTime.value > 0) seekTo(browserCurrentTime.value)
   const duration = element.value?.duration ?? 0
-  // Recordings that were never finished properly don't know their own length.
+  // A recording that was cut off has no valid duration. Use the library's value instead.
   browserDuration.value = Number.isFinite(duration) ? duration : (currentItem.value?.duration ?? 0)
 }
 

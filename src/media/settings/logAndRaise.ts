@@ -1,4 +1,7 @@
-/** The person is told where he pressed; this is for whoever looks for the reason later. */
+/**
+ * Logs an error for developers, and throws it again, so that the component that sent the request
+ * can show it to the user.
+ */
 export const logAndRaise = (what: string) => (error: unknown) => {
   console.error(`[SettingsMedia] ${what}`, error)
   throw error

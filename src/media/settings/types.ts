@@ -1,25 +1,28 @@
-/** The parts of the integration's record that the media settings know; the rest stays as it is. */
+/**
+ * The fields of the integration's record that the media settings use. Other fields must stay
+ * unchanged.
+ */
 export interface MediaIntegration {
   id: string
   integrationType: string
   connected?: boolean
-  /** The settings, told only to those who may change them. */
+  /** Missing if the user may not change the settings. */
   config?: (SpotifyConfig & Record<string, unknown>) | null
 }
 
 export interface SpotifyConfig {
   spotifyClientId?: string
   spotifyClientSecret?: string
-  /** Where the music service sends people back to. */
+  /** The address to which the music service redirects the user after signing in. */
   spotifyRedirectUri?: string
   spotifyEnabled?: boolean
-  /** There once the hub may play from an account. */
+  /** Set once an account is linked. */
   spotifyAccessToken?: string
 }
 
-/** What a search of the network finds: speakers, servers and screens that aren't players yet. */
+/** A speaker, server or screen that was found in the network and isn't a player yet. */
 export interface DiscoveredMediaDevice {
-  /** Devices that cast have an `id` and a `host`, all others a `udn` and a `hostname`. */
+  /** Chromecast devices have an `id` and a `host`, all others a `udn` and a `hostname`. */
   udn?: string
   id?: string
   name: string

@@ -7,12 +7,15 @@ import { useActions } from '@/ui/useActions'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import { logAndRaise } from './logAndRaise'
 
-/** An upload outlives its page: whoever comes back finds it again. */
+/**
+ * Kept outside the composable, so that an upload continues when the user leaves the page, and is
+ * shown again when they come back.
+ */
 let underWay: Promise<void> | null = null
 const progress = ref(0)
 onSessionEnd(() => (underWay = null))
 
-/** Brings files into the hub's library and takes them out of it. */
+/** Uploads files to the hub's library, and deletes them. */
 export function useLibraryFiles() {
   const store = useMediaPlayersStore()
   const stats = useHubRecord({
@@ -35,7 +38,8 @@ export function useLibraryFiles() {
       })
     })
   }
-  // A failure is told by a toast, in the name of the page that was left.
+  // Show an upload that was started before the user left the page. Ignore its failure here, because
+  // the first page reports it in a toast.
   if (underWay) void actions.run(() => underWay!.then(stats.reload, () => {}))
 
   async function send(files: File[]) {

@@ -4,7 +4,10 @@ import { useHubRecord, type HubRecord } from '@/core/useHubRecord'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
 import type { MediaIntegration } from './types'
 
-/** The hub's part that looks after players and music. Of several it is the first. */
+/**
+ * Returns the hub's integration for players and music, or null if there is none. If there are
+ * several, the first one is used.
+ */
 export async function readMediaIntegration(): Promise<MediaIntegration | null> {
   const integrations = hubList<MediaIntegration>(await apiJson('/integrations'), 'id')
   return integrations.find(({ integrationType }) => integrationType === 'media_player') ?? null

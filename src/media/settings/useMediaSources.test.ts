@@ -21,11 +21,11 @@ const cases: [DiscoveredMediaDevice, object][] = [
     { playerType: 'chromecast', hostname: 'c.local', uuid: 'c3', modelName: 'P43' },
   ],
 ]
-test.each(cases)('%o becomes a player', (device, player) => {
+test.each(cases)('%o is converted into a player', (device, player) => {
   expect(playerFrom(device)).toMatchObject({ playerName: device.name, ...player })
 })
 
-test('a player that the hub added unheard isn’t added again', async () => {
+test('a player is not added twice if the first response got lost', async () => {
   await signIn()
   const players = useMediaPlayersStore()
   await players.initialize()

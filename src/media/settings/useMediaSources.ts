@@ -9,7 +9,7 @@ import { logAndRaise } from './logAndRaise'
 import type { DiscoveredMediaDevice, Discovery, PlexLibrary, SpotifyDevice } from './types'
 
 export interface MediaSources {
-  /** In the network, and no players yet. */
+  /** Devices that were found in the network and aren't players yet. */
   found: DiscoveredMediaDevice[]
   spotifyLinked: boolean
   spotifyDevices: SpotifyDevice[]
@@ -17,13 +17,16 @@ export interface MediaSources {
   plexLibraries: PlexLibrary[]
   discover(): Promise<void>
   add(device: DiscoveredMediaDevice): Promise<void>
-  /** An account was linked just now. */
+  /** Call this when an account has just been linked. */
   spotifyWasLinked(): void
 }
 
 const identityOf = ({ udn, id }: DiscoveredMediaDevice) => udn ?? id
 
-/** What the integration can play on and from, as far as the hub has looked since the page opened. */
+/**
+ * The devices, accounts and libraries that the integration can use. Most of them are only known
+ * after `discover`.
+ */
 export function useMediaSources(integrationId: string, spotifyLinked: boolean): MediaSources {
   const store = useMediaPlayersStore()
 

@@ -6,7 +6,9 @@ export interface Membership {
   zoneName: string
 }
 
-/** The zone of each wall panel; of several it is the first. */
+/**
+ * Maps the id of each wall panel to its zone. If a panel is in several zones, the first one counts.
+ */
 export function panelZones(zones: readonly AudioZone[]): Map<string, Membership> {
   const found = new Map<string, Membership>()
   for (const { id: zoneId, name: zoneName, members } of zones) {

@@ -1,6 +1,6 @@
 import type { MediaLibraryItem } from '../types'
 
-/** Devices of the home that sound together. */
+/** Devices of the home that play the same music together. */
 export interface AudioZone {
   id: string
   name: string
@@ -11,7 +11,7 @@ export interface AudioZone {
 
 export interface AudioZoneMember {
   id: string
-  /** A member is a wall panel or somebody's phone or browser. */
+  /** Set for a wall panel. `appDeviceId` is set for a phone or browser. */
   panelId?: string | null
   appDeviceId?: string | null
   memberName?: string | null
@@ -38,7 +38,10 @@ export interface ZoneQueue {
   repeatMode: RepeatMode
 }
 
-/** An item can stand in a queue more than once, and longer than in the library. */
+/**
+ * An entry has its own id, because the same item can be in a queue more than once. It also stays
+ * there when the item is deleted from the library.
+ */
 export interface QueueEntry {
   id: string
   mediaItem?: MediaLibraryItem | null

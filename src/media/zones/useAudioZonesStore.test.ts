@@ -14,7 +14,7 @@ beforeAll(() => {
 })
 beforeEach(() => signIn())
 
-test('a command without a zone goes to the active one, and nowhere when there is none', async () => {
+test('a command without a zone goes to the active one, or is not sent if there is none', async () => {
   await zones.pause()
   expect(hub.journal.of('POST /audio-zones/downstairs/pause')).toHaveLength(0)
 
@@ -31,7 +31,7 @@ test('a command without a zone goes to the active one, and nowhere when there is
   expect([zones.zones, zones.activeZoneId, zones.playbackStates.size]).toEqual([[], null, 0])
 })
 
-test('zones come and go, and another one becomes the active one', async () => {
+test('zones and members can be added and removed, and after the active zone is deleted another one is active', async () => {
   await zones.initialize()
   const created = await zones.createZone('Attic', '')
   expect(hub.journal.of('POST /audio-zones')[0]!.body).toEqual({ name: 'Attic' })
@@ -53,7 +53,7 @@ test('zones come and go, and another one becomes the active one', async () => {
   await expect(zones.deleteZone('garden')).rejects.toThrow('Not you')
   expect(zones.zones).toHaveLength(2)
 
-  // Somebody else removes the one that is looked at.
+  // Another user deletes the active zone.
   const { id } = await zones.createZone('Cellar')
   zones.setActiveZone(id)
   await apiSend('DELETE', `/audio-zones/${id}`)
@@ -61,7 +61,7 @@ test('zones come and go, and another one becomes the active one', async () => {
   expect(zones.activeZoneId).toBe('downstairs')
 })
 
-test('a zone that somebody else has made is known with its first member', async () => {
+test('a zone that another user has created appears with its first member', async () => {
   await zones.initialize()
   const { id } = await apiSend<{ id: string }>('POST', '/audio-zones', { name: 'Bathroom' })
   const member = { panelId: 'bedroom-panel', memberName: 'Bedside Panel' }
@@ -70,7 +70,7 @@ test('a zone that somebody else has made is known with its first member', async 
   await zones.deleteZone(id)
 })
 
-test('a zone that somebody else has deleted is gone as soon as the hub says so', async () => {
+test('a zone that another user has deleted disappears, at the latest when a request for it returns 404', async () => {
   await zones.initialize()
   const { id } = await zones.createZone('Cellar')
   const isKnown = () => zones.zones.some((zone) => zone.id === id)
@@ -84,7 +84,7 @@ test('a zone that somebody else has deleted is gone as soon as the hub says so',
   await zones.initialize()
 })
 
-test('what the hub tells of zones is kept, however little it tells', async () => {
+test('an event with few fields, or a failed request, doesn’t delete known data', async () => {
   await zones.initialize()
   const { emit } = hub.hub
   const before = zones.zones[0]!
@@ -107,7 +107,7 @@ test('what the hub tells of zones is kept, however little it tells', async () =>
   expect([zones.error, zones.zones.length]).toEqual(['Not now', 2])
 })
 
-test('a list that was read before a change doesn’t undo it', async () => {
+test('a list that was requested before a change doesn’t undo it', async () => {
   await zones.initialize()
   const member = { panelId: 'hall-panel', memberName: 'Hall Panel' }
   const { id } = await zones.addMember('garden', member)

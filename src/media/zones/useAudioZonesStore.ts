@@ -11,8 +11,8 @@ import { ApiError, apiJson, apiSend } from '@/core/transport'
 import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue } from './types'
 
 /**
- * The rooms that sound together, and what each zone plays. The hub does the playing: what a command
- * changed comes back as an event.
+ * The audio zones: groups of devices that play the same music. The hub controls the playback, so
+ * the result of a command arrives as an event.
  */
 export const useAudioZonesStore = defineStore('audioZones', () => {
   const read = async () =>
@@ -26,7 +26,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   })
   const { list: zones, loading, loaded, error } = live
   const playbackStates = shallowReactive(new Map<string, AudioZoneState>())
-  /** When the hub told of each zone where it is in its song. */
+  /** When the hub last reported each zone's position in its song, as a timestamp. */
   const positionsToldAt = new Map<string, number>()
   const activeZoneId = ref<string | null>(null)
 
@@ -35,10 +35,16 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const isPlaying = computed(() => activePlayback.value?.state === 'PLAYING')
 
   const load = singleFlight(() => live.load())
-  /** Reads the zones anew. Never fails: they then stay as they were, and `error` tells. */
+  /**
+   * Loads the zones again. If that fails, it doesn't throw: the zones stay as they were, and
+   * `error` is set.
+   */
   const initialize = () => load()
 
-  /** A list on its way may not know the zone yet. */
+  /**
+   * Selects a zone. `live.change` repeats that when a response arrives that was requested earlier,
+   * because the zone may be missing in it, and another one would be selected.
+   */
   const setActiveZone = (zoneId: string | null) =>
     live.change(() => {
       activeZoneId.value = zoneId
@@ -82,7 +88,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   ): Promise<AudioZoneMember> =>
     live.send(
       apiSend<AudioZoneMember>('POST', apiPath`/audio-zones/${zoneId}/members`, device),
-      // The hub's word about its members may have been quicker than its answer.
+      // The event about the new member may have arrived before this response, so don't add it
+      // twice.
       (added) =>
         changeMembers(zoneId, (members) => [...members.filter(({ id }) => id !== added.id), added]),
     )
@@ -100,7 +107,10 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const setMemberMute = (zoneId: string, memberId: string, muted: boolean) =>
     apiSend('PATCH', memberPath(zoneId, memberId), { muted })
 
-  /** That a zone was deleted is told by nothing else: its devices would stay in it. */
+  /**
+   * Sends a request about a zone. If the response is 404, the zone was deleted. The hub sends no
+   * event for that, so the list is loaded again.
+   */
   async function askZone<A>(request: Promise<A>): Promise<A> {
     try {
       return await request
@@ -110,7 +120,10 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     }
   }
 
-  /** Without a zone it is the active one that is meant; without that, nobody. */
+  /**
+   * Sends a command to a zone, or to the active zone if none is given. If there is no active zone
+   * either, it does nothing.
+   */
   async function command(
     zoneId: string | null = activeZoneId.value,
     name: string,
@@ -130,7 +143,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
         },
       )
     } catch {
-      // What was known before still stands.
+      // Keep the last known state.
     }
   }
 
@@ -156,7 +169,8 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
       if (state) playbackStates.set(zoneId, { ...state, queue })
     })
   })
-  // A zone that isn't known is new: only the list names it.
+  // A zone that isn't in the list is new. Load the whole list, because the event doesn't contain
+  // the zone's name.
   onHubEvent<{ zoneId: string }>('audio:zone:members', ({ zoneId }) =>
     live.get(zoneId) ? refreshZoneState(zoneId) : live.reread(),
   )
@@ -179,7 +193,10 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     activePlayback,
     isPlaying,
     initialize,
-    /** No event tells of a new name. */
+    /**
+     * Loads the zones again in the background. Needed now and then, because the hub sends no event
+     * when a zone is renamed.
+     */
     reread: live.reread,
     setActiveZone,
     createZone,

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a position is counted on while its zone plays, whatever else is told of the zone', () => {
+test('the position advances while the zone plays, and other events don’t reset it', () => {
   const scope = effectScope()
   const position = scope.run(() => useZonePosition(() => 'attic'))!
   expect(position.value).toBe(0)
@@ -25,7 +25,7 @@ test('a position is counted on while its zone plays, whatever else is told of th
   dispatchHubEvent('audio:zone:queue', { zoneId: 'attic', queue: { items: [] } })
   expect(position.value).toBe(13)
 
-  // The same song from its beginning, twice.
+  // The same song starts from its beginning twice.
   tell('PLAYING', 0)
   vi.advanceTimersByTime(2000)
   tell('PLAYING', 0)

@@ -2,7 +2,10 @@ import { useNow } from '@vueuse/core'
 import { computed } from 'vue'
 import { useAudioZonesStore } from './useAudioZonesStore'
 
-/** Where a zone is in its song, in seconds: the hub tells it now and then, between it is counted on. */
+/**
+ * Returns a zone's position in its song, in seconds. The hub reports it only now and then, so the
+ * time since the last report is added.
+ */
 export function useZonePosition(zoneId: () => string) {
   const store = useAudioZonesStore()
   const now = useNow({ interval: 1000 })

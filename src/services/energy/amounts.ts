@@ -1,10 +1,13 @@
 import { isNumber } from '@/core/hubList'
 
-/** A number as the hub sent it, or a dash where there is none. */
+/** Formats a number, or returns a dash if there is none. */
 export const amountText = (value: unknown, decimals: number) =>
   isNumber(value) ? value.toFixed(decimals) : '–'
 
-/** Some hubs write numbers as texts. An empty text stays one: nothing was entered there. */
+/**
+ * Converts the named fields to numbers, because some hubs send them as strings. An empty string
+ * stays, because it means that nothing was entered.
+ */
 export function withNumbers<T extends object>(record: T, names: readonly (keyof T)[]): T {
   const read = { ...record }
   for (const name of names) {

@@ -5,14 +5,17 @@ import { hubList, isRecord } from '@/core/hubList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 
-/** One thing that a store reads from the hub: of several answers, the newest request's is kept. */
+/**
+ * A value that a store loads from the hub. If several requests overlap, only the response to the
+ * newest one is used.
+ */
 export function reading<T>(initial: T) {
   const data = shallowRef(initial) as ShallowRef<T>
   const loaded = ref(false)
   const loading = ref(false)
   const latest = latestWins()
 
-  /** Raises what the hub refuses; what was known before then stays. */
+  /** Loads the value. If that fails, it throws, and the last known value stays. */
   async function load(path: string, read: (answer: unknown) => T): Promise<void> {
     const isLatest = latest()
     loading.value = true
@@ -24,7 +27,10 @@ export function reading<T>(initial: T) {
     }
   }
 
-  /** For what is newer than anything that is still on its way. */
+  /**
+   * Sets a newer value, for example from an event. Responses that are still on their way are then
+   * ignored.
+   */
   function take(next: T) {
     latest.drop()
     data.value = next
@@ -40,7 +46,9 @@ export function reading<T>(initial: T) {
   return { data, loaded, loading, load, take }
 }
 
-/** A list of records that can also be changed; it changes with the hub's answer. */
+/**
+ * A list of records that can also be changed. A change shows only when the hub has confirmed it.
+ */
 export function listReading<T extends { id: string }>(
   path: string,
   read: (record: T) => T = (record) => record,
@@ -48,7 +56,10 @@ export function listReading<T extends { id: string }>(
   const { data, take, ...state } = reading<T[]>([])
   const load = () => state.load(path, (answer) => hubList<T>(answer, 'id').map(read))
 
-  /** The hub may have made a change that failed, or somebody else another one: no event tells. */
+  /**
+   * True after a failed change, until the list is loaded again. The hub may have made the change
+   * nevertheless, or another user may have made one, and there is no event for either.
+   */
   let isDoubtful = false
   async function settle() {
     isDoubtful = true
@@ -80,7 +91,7 @@ export function listReading<T extends { id: string }>(
     data,
     load,
     create: (body: object, method: 'POST' | 'PUT' = 'POST', at = path) =>
-      // A list that was read meanwhile may hold it already.
+      // The list may have been loaded in the meantime and contain the new record already.
       send(method, at, (made) => [...data.value.filter(({ id }) => id !== made.id), made], body),
     update: (id: string, at: string, body: object) =>
       send('PUT', at, (record) => data.value.map((item) => (item.id === id ? record : item)), body),

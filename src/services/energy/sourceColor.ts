@@ -1,9 +1,15 @@
 const GREY = '#6b7280'
 
-/** A source's own colour; whatever isn't one never reaches a style. */
+/**
+ * Returns the colour of a source, or grey if the value isn't a valid colour. Never put an unchecked
+ * value into a style.
+ */
 export const sourceColor = (color: unknown): string =>
   typeof color === 'string' && /^#[\da-f]{6}$/i.test(color) ? color : GREY
 
-/** The same as a colour of texts and signs, dark enough in light and light enough in dark. */
+/**
+ * Returns the source's colour for text and icons. It is mixed with the text colour, so that it is
+ * readable in the light and the dark theme.
+ */
 export const readableColor = (color: unknown) =>
   `color-mix(in oklab, ${sourceColor(color)} 55%, var(--c-text))`

@@ -18,11 +18,14 @@ const types: Record<string, SourceType> = {
   APPLIANCE: { label: 'Appliance', icon: 'kitchen' },
 }
 
-/** A type that this client doesn't know yet is shown by its own name. */
+/**
+ * Returns the label and icon of a type. If this client doesn't know the type, its own name is the
+ * label.
+ */
 export const sourceType = (type: string): SourceType =>
   types[type] ?? { label: type, icon: 'device_hub' }
 
-/** What a source of each category can be; a new one begins as the first. */
+/** The types for each category. The first one is the default. */
 export const categoryTypes: Record<SourceCategory, string[]> = {
   SOURCE: ['SOLAR', 'GRID', 'INVERTER', 'GENERATOR', 'CUSTOM'],
   STORAGE: ['BATTERY', 'WATER_TANK'],

@@ -17,7 +17,7 @@ export interface EnergyConfig {
 
 export type SourceCategory = 'SOURCE' | 'STORAGE' | 'LOAD'
 
-/** A value of a device that a source reads. */
+/** A link from a source to a device value. */
 interface ValueLink {
   id: string
   name: string
@@ -35,12 +35,12 @@ export interface EnergySource {
   energyValue?: ValueLink | null
   deviceId: string | null
   device?: { deviceName: string } | null
-  /** Litres for a water tank. */
+  /** In kWh, or in litres for a water tank. */
   capacityKwh: number | null
   enabled: boolean
 }
 
-/** How a source is sent: its links as plain ids. */
+/** The fields of a source in a request. Links are only ids here. */
 export interface SourceBody {
   name: string
   category: SourceCategory
@@ -69,12 +69,12 @@ export interface PowerFlow {
 }
 
 export interface EnergySummary {
-  /** Begins with the year and a hyphen. */
+  /** A day, such as `2026-03-05`, or in the summaries of a year a month, such as `2026-03`. */
   date: string
   solarGeneratedKwh: number
   gridImportedKwh: number
   batteryDischargedKwh: number
-  /** How much of the roof's energy was used at home, in percent. */
+  /** The share of the solar energy that the home has used itself, in percent. */
   selfConsumptionPct: number
   costEstimate: number
   currency: string
@@ -90,7 +90,7 @@ export interface EnergyPrice {
 export interface TariffBracket {
   startTime: string
   endTime: string
-  /** An empty text where none was entered. */
+  /** An empty string if no price was entered. */
   pricePerKwh: number | ''
 }
 

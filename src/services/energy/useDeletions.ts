@@ -1,7 +1,9 @@
 import { useActions } from '@/ui/useActions'
 import { useEnergyStore } from './useEnergyStore'
 
-/** Removes a source or a schedule at once; a toast tells how it went. */
+/**
+ * Functions that delete a source or schedule without asking first, and show the result in a toast.
+ */
 export function useDeletions() {
   const energy = useEnergyStore()
   const { run } = useActions('toast')

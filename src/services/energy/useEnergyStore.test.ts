@@ -10,7 +10,7 @@ import { useEnergyStore } from './useEnergyStore'
 runHub()
 beforeEach(() => signIn())
 
-it('takes what the hub reports, whole, and lets no older answer land on it', async () => {
+it('replaces its data by that of an event, and ignores older responses', async () => {
   const energy = useEnergyStore()
   const flow = { solarPowerW: 1, gridPowerW: 2, batteryPowerW: 3, homePowerW: 4, sources: [] }
   await energy.loadOverview()
@@ -33,7 +33,7 @@ it('takes what the hub reports, whole, and lets no older answer land on it', asy
   expect([energy.powerFlow, energy.prices]).toEqual([null, []])
 })
 
-it('counts what comes as text, and takes an empty one for nothing entered', async () => {
+it('converts numbers that arrive as strings, but keeps an empty string', async () => {
   const energy = useEnergyStore()
   hub.faults.fail('GET /energy/tariffs', 200, [
     {
@@ -56,13 +56,13 @@ it('counts what comes as text, and takes an empty one for nothing entered', asyn
   await vi.waitFor(() => expect(energy.powerFlow?.solarPowerW).toBe(2300.5))
   expect(energy.powerFlow!.sources[0]!.currentPowerW).toBe(40)
 
-  // Nothing has been counted yet.
+  // The hub hasn't measured anything yet today.
   hub.faults.fail('GET /energy/summary?period=day', 200, {})
   await energy.loadTodaySummary()
   expect(energy.todaySummary).toEqual({ date: '', currency: '' })
 })
 
-it('shows the period that was asked for last', async () => {
+it('shows the period that was requested last', async () => {
   const energy = useEnergyStore()
   hub.faults.delay('GET /energy/summary?period=year', 300)
   await Promise.all([energy.loadPeriodSummaries('year'), energy.loadPeriodSummaries('week')])
@@ -70,7 +70,7 @@ it('shows the period that was asked for last', async () => {
   expect(energy.periodSummaries).toHaveLength(7)
 })
 
-it('changes its lists with the answer, and not without', async () => {
+it('changes its lists only after the hub has confirmed the change', async () => {
   const energy = useEnergyStore()
   await energy.loadSources()
   const count = energy.energyLoads.length
@@ -98,7 +98,7 @@ it('changes its lists with the answer, and not without', async () => {
   expect(energy.sources.some((source) => source.id === id)).toBe(false)
 })
 
-it('shows no schedule that is gone, though nobody here has heard so', async () => {
+it('loads the schedules again if the response to a deletion was lost or an error', async () => {
   const energy = useEnergyStore()
   await energy.loadSchedules()
   const [first, second, ...others] = energy.schedules.map(({ id }) => id)
@@ -110,7 +110,7 @@ it('shows no schedule that is gone, though nobody here has heard so', async () =
   await expect(energy.deleteSchedule(second!)).rejects.toThrow('not found')
   await vi.waitFor(() => expect(energy.schedules.map(({ id }) => id)).toEqual(others))
 
-  // A hub that is starting anew tells nothing yet.
+  // While the hub restarts, the list can't be loaded, so that has to happen after the reconnect.
   const [third, ...rest] = others
   hub.faults.lose(`DELETE /energy/schedules/${third}`)
   hub.faults.fail('GET /energy/schedules', 503)
@@ -123,7 +123,7 @@ it('shows no schedule that is gone, though nobody here has heard so', async () =
 it.each([
   ['GET /energy/config', 'PUT /energy/config', useConfigForm, 'linden-house-market-key'],
   ['GET /energy/tariffs', 'PUT /energy/tariffs/day-and-night', useTariffForm, '0.219'],
-])('saves nothing over what it could not read: %s', async (read, save, useForm, known) => {
+])('can’t save a form whose record could not be loaded: %s', async (read, save, useForm, known) => {
   const energy = useEnergyStore()
   await Promise.all([energy.loadConfig(), energy.loadTariffs()])
   hub.faults.fail(read, 500)
@@ -142,7 +142,7 @@ it.each([
   expect(JSON.stringify(hub.journal.of(save)[0]!.body)).toContain(known)
 })
 
-it('begins a configuration and a tariff where the hub has none', async () => {
+it('creates a configuration and a tariff if the hub has none', async () => {
   hub.faults.fail('GET /energy/config', 200, 'null', 2)
   hub.faults.fail('GET /energy/tariffs', 200, [], 2)
   hub.faults.fail('PUT /energy/config', 200, {})
@@ -168,7 +168,7 @@ it('begins a configuration and a tariff where the hub has none', async () => {
   expect(useEnergyStore().tariffs.map(({ id }) => id)).toEqual(['first'])
 })
 
-it('keeps the brackets that two people add, and none that one of them deleted', async () => {
+it('merges the tariff brackets that two users have added and deleted', async () => {
   const [theirs, mine] = [useTariffForm(), useTariffForm()]
   for (const form of [theirs, mine]) await form.reload()
   theirs.record.brackets.splice(0, 1, { startTime: '08:00', endTime: '22:00', pricePerKwh: 0.3 })
@@ -178,7 +178,7 @@ it('keeps the brackets that two people add, and none that one of them deleted', 
   expect(brackets.map(({ startTime }) => startTime)).toEqual(['08:00', '22:00', '02:00'])
 })
 
-it('has a home whose power adds up, in a dark season and a sunny one', async () => {
+it('gets plausible data from the demonstration hub: power adds up, and summer has more sun than winter', async () => {
   const energy = useEnergyStore()
   await energy.loadOverview()
   const { solarPowerW, gridPowerW, batteryPowerW, homePowerW } = energy.powerFlow as PowerFlow

@@ -25,7 +25,7 @@ import type {
 
 export type Period = 'week' | 'month' | 'year'
 
-/** What the roof, the grid and the battery give, what the home takes, and what it costs. */
+/** The home's energy: power flow, summaries, prices and tariffs, sources and schedules. */
 export const useEnergyStore = defineStore('energy', () => {
   const config = reading<EnergyConfig | null>(null)
   const flow = reading<PowerFlow | null>(null)
@@ -52,7 +52,7 @@ export const useEnergyStore = defineStore('energy', () => {
       summaries: hubList<EnergySummary>(answer, 'date', words).map(readSummary),
     }))
 
-  /** Without an id, the hub makes a new tariff of it. */
+  /** Saves a tariff. Without an id, the hub creates a new one. */
   const saveTariff = (id: string | undefined, body: { brackets: TariffBracket[] }) =>
     id === undefined
       ? tariffs.create(body, 'PUT', '/energy/tariffs/')
@@ -84,7 +84,7 @@ export const useEnergyStore = defineStore('energy', () => {
     todaySummary: today.data,
     loadTodaySummary: () => today.load('/energy/summary?period=day', readToday),
     periodSummaries: computed(() => periods.data.value.summaries),
-    /** Which period they tell of. */
+    /** The period of `periodSummaries`. */
     summaryPeriod: computed(() => periods.data.value.period),
     loading: periods.loading,
     loadPeriodSummaries,
@@ -110,7 +110,10 @@ export const useEnergyStore = defineStore('energy', () => {
   }
 })
 
-/** The hub has none yet, or it is a record: anything else mustn't pass for an empty one. */
+/**
+ * Returns the record, or null if the hub has none yet. Throws for any other response, because it
+ * must not be treated as an empty record.
+ */
 function recordOrNull<T extends object>(answer: unknown): T | null {
   if (answer === null || isRecord(answer)) return answer as T | null
   throw new TypeError('Unexpected response from the hub')
@@ -136,7 +139,7 @@ const words = { date: '', currency: '' }
 
 function readToday(answer: unknown): EnergySummary | null {
   const summary = recordOrNull<EnergySummary>(answer)
-  // A home that has just begun to measure has nothing to tell of its first day.
+  // On the first day, the summary can lack fields, because nothing was measured yet.
   return summary && readSummary(withDefaults(summary, words))
 }
 

@@ -3,7 +3,10 @@ import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 
 const controls = ['switch', 'socket', 'power_meter', 'power_meter_3phase', 'water_meter', 'climate']
 
-/** The devices that take energy and can be switched or measured, as options of a choice. */
+/**
+ * Returns the devices that use energy and can be switched or measured, as options for a select
+ * field.
+ */
 export function useLoadDevices() {
   const entities = useEntitiesStore()
   return computed(() =>

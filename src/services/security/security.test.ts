@@ -20,7 +20,7 @@ const stood = (mode: string, more = {}) => ({
 const zoneOf = (more: object): SecurityZone =>
   normalizeSecurityZone({ id: 'z', zoneName: 'Home', ...more })
 
-test('a zone is read with its defaults, and without what is unknown or no record', () => {
+test('a zone from the hub gets default values, and loses unknown fields and broken records', () => {
   const zone = normalizeSecurityZone({
     id: 'z',
     zoneName: 'Home',
@@ -35,27 +35,37 @@ test('a zone is read with its defaults, and without what is unknown or no record
 
 describe('a zone’s card', () => {
   it.each([
-    ['what the runtime says', { runtime: stood('ARMED_NIGHT') }, 'Armed Night', true],
+    ['the mode of the runtime state', { runtime: stood('ARMED_NIGHT') }, 'Armed Night', true],
     [
-      'an alarm rather than a change',
+      'an alarm instead of a mode change',
       { runtime: stood('ARMED_AWAY', { alarmActive: true, pendingMode: 'DISARMED' }) },
       'ALARM ACTIVE',
       true,
     ],
-    ['an alarm that can be ended in a disarmed zone', { alarmActive: true }, 'ALARM ACTIVE', true],
     [
-      'the way to another mode',
+      'an alarm in a disarmed zone, with the Disarm button',
+      { alarmActive: true },
+      'ALARM ACTIVE',
+      true,
+    ],
+    [
+      'that the zone is being armed',
       { runtime: stood('DISARMED', { pendingMode: 'ARMED_STAY' }) },
       'Arming Stay…',
       true,
     ],
     [
-      'the way out of one',
+      'that the zone is being disarmed',
       { runtime: stood('ARMED_STAY', { pendingMode: 'DISARMED' }) },
       'Disarming…',
       true,
     ],
-    ['nothing to end', { runtime: stood('DISARMED') }, 'Disarmed', false],
+    [
+      'a disarmed zone without the Disarm button',
+      { runtime: stood('DISARMED') },
+      'Disarmed',
+      false,
+    ],
   ])('shows %s', (_, more, text, canDisarm) => {
     const card = mount(SecurityZoneCard, { props: { zone: zoneOf(more) } })
     expect(card.text()).toContain(text)
@@ -63,7 +73,7 @@ describe('a zone’s card', () => {
     expect(card.findAll('button').some((button) => button.text() === 'Disarm')).toBe(canDisarm)
   })
 
-  it('doesn’t claim a state that may have changed, but never hides an alarm', async () => {
+  it('shows an outdated state as unknown, but never hides an alarm', async () => {
     const card = mount(SecurityZoneCard, {
       props: { zone: zoneOf({ mode: 'ARMED_AWAY' }), unsure: true },
     })
@@ -76,7 +86,7 @@ describe('a zone’s card', () => {
     expect(card.get('[role=status]').text()).toBe('ALARM ACTIVE')
   })
 
-  it('tells of each sensor what it does in the zone’s mode', () => {
+  it('shows whether each sensor is armed in the current mode', () => {
     const sensor = { deviceId: 'd', device: { deviceName: 'Door' }, enabled: true, bypass: false }
     const modeConfig = { ARMED_STAY: { armed: false }, ARMED_AWAY: { armed: true, delay: 30 } }
     const told = (mode: string, more = {}) =>
@@ -103,12 +113,12 @@ describe('a zone’s card', () => {
 
 describe('a panic alarm', () => {
   afterEach(async () => {
-    // The pause between two questions.
+    // Wait for the pause that `confirmDialog` makes between two dialogs.
     await vi.runAllTimersAsync()
     vi.useRealTimers()
   })
 
-  it('that fails or isn’t answered says so, and is sent again on demand', async () => {
+  it('shows a warning if the request fails or gets no response, and can be sent again', async () => {
     vi.useFakeTimers()
     const send = vi
       .fn<() => Promise<void>>()
@@ -130,12 +140,12 @@ describe('a panic alarm', () => {
   })
 
   it.each([
-    ['the late answer', (answer: () => void) => answer()],
+    ['a late response', (answer: () => void) => answer()],
     [
-      'the zone’s own alarm',
+      'an alarm event of the zone',
       () => dispatchHubEvent('security:zone_updated', { zoneId: 'z', alarmActive: true }),
     ],
-  ])('is no longer in doubt after %s', async (_, comes) => {
+  ])('closes the warning after %s', async (_, comes) => {
     vi.useFakeTimers()
     let answer = () => {}
     const send = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
@@ -151,9 +161,9 @@ describe('a panic alarm', () => {
   })
 
   it.each([
-    ['a refusal', false, async () => Promise.reject(new ApiError('Not allowed', 403))],
-    ['silence in a zone that sounded before', true, () => new Promise<void>(() => {})],
-  ])('is not confirmed by a zone that sounds after %s', async (_, wasSounding, send) => {
+    ['the hub has refused it', false, async () => Promise.reject(new ApiError('Not allowed', 403))],
+    ['no response, if the alarm was active before', true, () => new Promise<void>(() => {})],
+  ])('is not confirmed by an alarm event after %s', async (_, wasSounding, send) => {
     vi.useFakeTimers()
     const raising = raisePanicAlarm('z', send, () => wasSounding)
     await vi.advanceTimersByTimeAsync(6000)
@@ -166,7 +176,7 @@ describe('a panic alarm', () => {
   })
 })
 
-test('devices of the right kind are offered until they belong to the zone', () => {
+test('only devices of the right kind that aren’t in the zone yet are offered', () => {
   const device = (id: string, deviceControl: string, roomId?: string) => ({
     id,
     deviceName: `The ${id}`,
@@ -195,13 +205,13 @@ test.each([
   ['EMAIL', 'Enter an email address'],
   ['WEBHOOK', 'Enter a URL'],
   ['PUSH', ''],
-] as const)('a new contact of the type %s is not left without a way to it', (contactType, gap) => {
+] as const)('a contact of the type %s is checked for missing fields', (contactType, gap) => {
   const form = { ...emptyContactForm(), contactType, name: 'Guard' }
   expect(contactGap(form)).toBe(gap)
   expect(contactGap({ ...form, phone: '+1', url: 'https://guard.example' })).toBe('')
 })
 
-test('a contact is sent with all that was typed, whatever its type', () => {
+test('a contact is saved with all typed fields, whatever its type', () => {
   const form = { ...emptyContactForm(), contactType: 'WEBHOOK' as const, name: 'Hook' }
   expect(contactOf({ ...form, phone: '+1', url: '', delay: null }, 'z')).toEqual({
     zoneId: 'z',

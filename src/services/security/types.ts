@@ -4,11 +4,11 @@ export type ArmedMode = Exclude<ArmMode, 'DISARMED'>
 export interface SecurityZone {
   id: string
   zoneName: string
-  /** A name of the Material Symbols. */
+  /** The name of an icon in Material Symbols. */
   icon: string
   alarmZoneDeviceId: string | null
   mode: ArmMode
-  /** Where the zone is on its way to, while an exit delay runs. */
+  /** The mode that the zone will have after the exit delay. Null if no delay is running. */
   pendingMode: ArmMode | null
   alarmActive: boolean
   alarmTriggeredAt: string | null
@@ -40,7 +40,7 @@ export interface SecurityRuntime {
   alarmTriggeredAt: string | null
 }
 
-/** What the zone editor writes. */
+/** The fields that the zone editor can change. */
 export type ZoneForm = Pick<
   SecurityZone,
   | 'zoneName'
@@ -55,13 +55,16 @@ export type ZoneForm = Pick<
   exitDelaySeconds: number | null
 }
 
-/** The device as the hub names it beside a member of a zone. */
+/** The device's names, as the hub sends them with each sensor, output or panel. */
 export interface MemberDevice {
   deviceName?: string
   room?: { roomName: string } | null
 }
 
-/** Without an entry for a mode the sensor is armed in it, and there is no entry delay. */
+/**
+ * The sensor's settings for each mode. If a mode is missing, the sensor is armed in it, without an
+ * entry delay.
+ */
 export type SensorModeConfig = Partial<Record<ArmMode, { armed: boolean; delay?: number }>>
 
 export interface SecuritySensor {

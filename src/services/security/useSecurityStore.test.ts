@@ -21,7 +21,7 @@ async function open() {
   return store
 }
 
-test('a zone is armed when the hub says so, and an open door raises the alarm', async () => {
+test('a zone is shown as armed only when the hub reports it, and an open door raises the alarm', async () => {
   const store = await open()
   hub.home.securityZones[0]!.exitDelaySeconds = 60
   await expect(store.armZone('house', 'ARMED_AWAY', '000000')).rejects.toThrow('Wrong PIN')
@@ -45,7 +45,7 @@ test('a zone is armed when the hub says so, and an open door raises the alarm', 
   ])
 })
 
-test('what the hub reports outlasts an older answer that comes later', async () => {
+test('a late response doesn’t overwrite a newer event', async () => {
   const store = await open()
   const old = structuredClone(hub.home.securityZones)
   const report = (alarmActive: boolean, mode = 'ARMED_NIGHT') => {
@@ -70,7 +70,7 @@ test('what the hub reports outlasts an older answer that comes later', async () 
   await vi.waitFor(() => expect(modeShown()).toBe('DISARMED'))
 })
 
-test('a zone that somebody has just made is there once its alarm sounds', async () => {
+test('a zone that another user has just created appears when its alarm goes off', async () => {
   const store = await open()
   const { id } = await apiSend<SecurityZone>('POST', '/security/zones', { zoneName: 'Shed' })
   hub.hub.emit('security:alarm_triggered', { zoneId: id })
@@ -79,7 +79,7 @@ test('a zone that somebody has just made is there once its alarm sounds', async 
   await store.deleteZone(id)
 })
 
-test('what happened while no events came is read afterwards; until then the state isn’t current', async () => {
+test('while the connection is lost the state isn’t current, and after a reconnect the zones are loaded again', async () => {
   const store = await open()
   hub.faults.refuseSockets = true
   hub.dropSockets()
@@ -97,7 +97,7 @@ test('what happened while no events came is read afterwards; until then the stat
   await vi.waitFor(() => expect(modeShown()).toBe('DISARMED'))
 })
 
-test('members of a zone come and go with the hub’s answers; a refusal changes nothing', async () => {
+test('sensors and contacts change only after the hub has confirmed it', async () => {
   const store = await open()
   const sensor = await store.addSensor('house', 'kitchen-smoke')
   expect(house().sensors.at(-1)!.device!.deviceName).toBe('Kitchen Smoke Detector')
@@ -120,7 +120,7 @@ test('members of a zone come and go with the hub’s answers; a refusal changes 
   expect(house().emergencyContacts).toHaveLength(2)
 })
 
-test('where the hub numbers its zones, a contact is switched off all the same', async () => {
+test('a contact can be disabled if the hub’s zone ids are numbers', async () => {
   const contact = { id: 'c', zoneId: 7, contactName: 'Jonas', enabled: true } as unknown
   hub.faults.fail('GET /security/zones', 200, [{ id: 7, emergencyContacts: [contact] }])
   hub.faults.fail('PUT /security/contacts/c', 200, { ...(contact as object), enabled: false })
@@ -130,7 +130,7 @@ test('where the hub numbers its zones, a contact is switched off all the same', 
   expect(shown().enabled).toBe(false)
 })
 
-test('guests change nothing, and nobody sets another person’s PIN', async () => {
+test('guests can’t change zones or another user’s PIN', async () => {
   await signIn('jonas@home.example')
   const store = useSecurityStore()
   await store.fetchZones()

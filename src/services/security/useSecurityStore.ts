@@ -44,12 +44,12 @@ export const normalizeSecurityZone = zoneReader<SecurityZone>({
 })
 
 /**
- * The security zones of the home. Arming, delays and alarms are the hub's: what a request changed
- * shows when the hub reports it.
+ * The security zones. The hub arms and disarms them and raises alarms, so the result of a request
+ * only shows when the hub reports it.
  */
 export const useSecurityStore = defineStore('security', () => {
   const activeAlarmZoneIds = ref(new Set<string>())
-  /** By zone: what was last read of its log. */
+  /** The loaded log entries of each zone, by the zone's id. */
   const alarmLog = ref<Record<string, SecurityLogEntry[]>>({})
 
   const hub = serviceZones<SecurityZone>('/security/zones', {
@@ -70,7 +70,7 @@ export const useSecurityStore = defineStore('security', () => {
   hub.onZoneEvent<SecurityRuntime>('security:zone_updated', (zoneId, event) => {
     const { mode, pendingMode, alarmActive, alarmTriggeredAt } = event
     hub.update(zoneId, (zone) => {
-      // Without a mode the zone would pass for disarmed.
+      // If the event has no mode, keep the last one. Otherwise the zone would be shown as disarmed.
       const state = { mode: mode || liveMode(zone), pendingMode, alarmActive, alarmTriggeredAt }
       return { ...zone, ...state, runtime: zone.runtime && { ...zone.runtime, ...state } }
     })
@@ -187,7 +187,7 @@ export const useSecurityStore = defineStore('security', () => {
       contact.id ? 'PUT' : 'POST',
       contact.id ? apiPath`/security/contacts/${contact.id}` : '/security/contacts',
       contact,
-      // A hub that numbers its zones names them so in their contacts, too.
+      // Some hubs send zone ids as numbers, also in contacts. In `zones` they are strings.
       String(contact.zoneId ?? ''),
       'emergencyContacts',
     )
@@ -197,7 +197,10 @@ export const useSecurityStore = defineStore('security', () => {
   async function setUserSecurityPin(userId: string, pin: string): Promise<void> {
     await apiSend('PUT', apiPath`/security/users/${userId}/security-pin`, { pin })
   }
-  /** A duress PIN disarms like the other one, and calls for help without a sign of it. */
+  /**
+   * Sets the PIN that a user enters when forced to disarm the alarm. It disarms the zone like the
+   * normal PIN, but also calls for help without showing it.
+   */
   async function setUserDuressPin(userId: string, pin: string): Promise<void> {
     await apiSend('PUT', apiPath`/security/users/${userId}/duress-pin`, { pin })
   }
@@ -206,7 +209,10 @@ export const useSecurityStore = defineStore('security', () => {
     zones: hub.list,
     loading: hub.loading,
     error: hub.error,
-    /** False while the zones may stand otherwise than they are shown. */
+    /**
+     * False if the zones may have changed without this client knowing, for example while the
+     * connection is lost.
+     */
     isCurrent: hub.isCurrent,
     alarmLog,
     activeAlarmZoneIds,

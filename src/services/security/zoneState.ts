@@ -1,12 +1,12 @@
 import type { ArmedMode, ArmMode, SecuritySensor, SecurityZone } from './types'
 
 interface ModeLook {
-  /** The mode's name on the button that arms, and in the editor's lists. */
+  /** The name of the mode on buttons and in lists. */
   label: string
-  /** The status of a zone that is in this mode. */
+  /** The status text of a zone in this mode. */
   status: string
   icon: string
-  /** The mode's colour, as text and as a surface. */
+  /** The classes for the mode's colour, for text and for a background. */
   text: string
   fill: string
 }
@@ -35,7 +35,7 @@ export const armedModes: Record<ArmedMode, ModeLook> = {
   },
 }
 
-/** In the order in which people read them. */
+/** The modes in the order in which they are shown. */
 export const armedModeList = Object.entries(armedModes).map(([mode, look]) => ({
   mode: mode as ArmedMode,
   ...look,
@@ -44,13 +44,16 @@ export const armedModeList = Object.entries(armedModes).map(([mode, look]) => ({
 export const isArmedMode = (mode: unknown): mode is ArmedMode =>
   Object.hasOwn(armedModes, String(mode))
 
-/** The mode a zone is in at this moment. */
+/** Returns the zone's current mode. */
 export const liveMode = ({ runtime, mode }: SecurityZone): ArmMode => runtime?.mode || mode
 
 export const isAlarmActive = ({ runtime, alarmActive }: SecurityZone): boolean =>
   alarmActive || runtime?.alarmActive === true
 
-/** A panic alarm sounds in a disarmed zone too, and whoever forgot the keys can still turn round. */
+/**
+ * True if the user can disarm the zone. That is also possible while the exit delay is still
+ * running, and if a panic alarm is active in a disarmed zone.
+ */
 export const canDisarm = (zone: SecurityZone): boolean =>
   liveMode(zone) !== 'DISARMED' || isAlarmActive(zone) || isArmedMode(zone.runtime?.pendingMode)
 
@@ -65,7 +68,7 @@ export const memberName = ({
   deviceId,
 }: Pick<SecuritySensor, 'device' | 'deviceId'>): string => device?.deviceName || deviceId
 
-/** What a zone is doing while it changes, as long as the hub says that it does. */
+/** Returns a text such as "Arming Away…" while the zone changes its mode, otherwise null. */
 export function pendingText({ runtime }: SecurityZone): string | null {
   const pending = runtime?.pendingMode
   if (!pending) return null

@@ -1,28 +1,31 @@
 import type { MessageKey } from '@/locales'
 import type { WaterStore } from './waterZones'
 
-/** A colour of the theme, by its name there. */
+/** The name of a colour in the theme. */
 export type Tone = 'good' | 'warn' | 'bad' | 'info' | 'heat' | 'cool' | 'violet' | 'muted'
 
 export const toneStyle = (tone: Tone) => ({ '--tone': `var(--c-${tone})` })
 
-/** Gives whatever stands below it another accent than the theme's. */
+/** Returns a style that changes the accent colour of an element and everything in it. */
 export const accentStyle = (tone: Tone) => ({
   '--c-accent': `var(--c-${tone})`,
   '--c-accent-soft': `var(--c-${tone}-soft)`,
   '--c-accent-strong': `color-mix(in srgb, var(--c-${tone}) 86%, var(--c-text))`,
 })
 
-/** What a device does for a zone. */
+/** A role that a device can have in a zone, such as "Rain Sensor" or "Valve". */
 export interface RoleOption {
-  /** The role's name at the hub. */
+  /** The hub's name for the role. */
   value: string
   label: string
   icon: string
   tone?: Tone
 }
 
-/** One kind of devices that belong to a zone. */
+/**
+ * One kind of devices in a zone (sensors, outputs or water sources), with its texts and the roles
+ * to choose from.
+ */
 export interface ZoneDevices {
   list: 'sensors' | 'outputs' | 'waterSources'
   role: 'sensorRole' | 'outputRole' | 'sourceType'
@@ -32,7 +35,7 @@ export interface ZoneDevices {
   add: MessageKey
   roleLabel: string
   roles: RoleOption[]
-  /** What a device counts as whose role isn't among them. */
+  /** The role that is shown for a device whose own role isn't in `roles`. */
   otherwise?: string
 }
 
@@ -41,14 +44,17 @@ export function roleOf({ roles, otherwise, icon }: ZoneDevices, code: string): R
   return named(code) ?? named(otherwise) ?? { value: code, label: code, icon }
 }
 
-/** What irrigation and pool differ in, for the screens that they share. */
+/**
+ * Everything in which irrigation and pool differ. The pages and forms that they share get it as a
+ * prop.
+ */
 export interface WaterService {
-  /** The name of its texts and its pages. */
+  /** Also the prefix of its translation keys, its routes and its requests. */
   name: 'irrigation' | 'pool'
   icon: string
-  /** The icon of its zones, where they stand beside their log. */
+  /** The icon of the zones' tab in the settings. */
   zonesIcon: string
-  /** Stands for whatever is switched, where it is only counted. */
+  /** The icon next to the number of outputs on a zone's card. */
   outputIcon: string
   zoneIcons: string[]
   accent: Tone
@@ -62,7 +68,10 @@ export interface WaterService {
     status: MessageKey
     banner: MessageKey
   }
-  /** Why nothing can be started now. */
+  /**
+   * True if the zone can't be started now: because of a leak in irrigation, or of maintenance in
+   * the pool.
+   */
   isBlocked(runtime: NonNullable<WaterStore['zones'][number]['runtime']>): boolean
   pause: {
     mode: 'RAIN_DELAY' | 'MAINTENANCE'

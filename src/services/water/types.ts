@@ -1,6 +1,9 @@
-/* Irrigation and pool are of one make: zones in which something runs, by hand or by schedule. */
+/*
+ * Irrigation and pool have the same structure: zones in which something runs, started by the user
+ * or by a schedule.
+ */
 
-/** A device of the home that serves a zone. */
+/** A device that belongs to a zone. */
 export interface ZoneDevice {
   id: string
   deviceId: string
@@ -40,9 +43,12 @@ export interface PoolSchedule extends ZoneSchedule {
   scheduleType: string
 }
 
-/** What a zone is doing now. */
+/** The current state of a zone. */
 interface ZoneRuntime {
-  /** Counts before the zone's own, which is what people have set. */
+  /**
+   * The current mode. It takes precedence over the zone's own `mode`, which is the one that the
+   * user has set.
+   */
   mode: string
   running: boolean
   startedAt: string | null
@@ -57,12 +63,12 @@ export interface PoolRuntime extends ZoneRuntime {
   temperatureAlert: boolean
 }
 
-/** A zone of either kind, as far as their common screens read it. */
+/** A zone of irrigation or the pool, with the fields that the shared pages use. */
 export interface WaterZone {
   id: string
   zoneName: string
   icon: string
-  /** `OFF`, `MANUAL`, `AUTO`, or the pause of its kind: `RAIN_DELAY` or `MAINTENANCE`. */
+  /** `OFF`, `MANUAL`, `AUTO`, or while paused `RAIN_DELAY` (irrigation) or `MAINTENANCE` (pool). */
   mode: string
   enabled: boolean
   sortOrder: number
@@ -84,7 +90,7 @@ export interface PoolZone extends WaterZone {
   runtime: PoolRuntime | null
 }
 
-/** What people say of a zone themselves. */
+/** The fields of a zone that the user can edit. */
 export type ZoneFields = Pick<WaterZone, 'zoneName' | 'icon' | 'mode'>
 
 export interface ZoneLogEntry {

@@ -12,7 +12,7 @@ export const normalizeIrrigationZone = zoneReader<IrrigationZone>({
   waterSources: [],
 })
 
-/** What is watered, and when. */
+/** The irrigation zones, with their water sources. */
 export const useIrrigationStore = defineStore('irrigation', () => {
   const { common, parts } = waterZones('irrigation', normalizeIrrigationZone)
 
@@ -22,7 +22,10 @@ export const useIrrigationStore = defineStore('irrigation', () => {
 
     setRainDelay: (zoneId: string, hours: number) => parts.tell(zoneId, 'rain-delay', { hours }),
 
-    /** One without a zone serves them all; the hub alone keeps it. */
+    /**
+     * Adds a water source. If `zoneId` is empty, it serves all zones. Such a source isn't in any
+     * zone's list, and only the hub knows it.
+     */
     addWaterSource: (
       zoneId: string,
       deviceId: string,

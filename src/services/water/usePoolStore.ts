@@ -6,7 +6,7 @@ import { waterZones, zoneDefaults } from './waterZones'
 
 export const normalizePoolZone = zoneReader<PoolZone>({ ...zoneDefaults, icon: pool.icon })
 
-/** The pool: its pumps, its water, and what it is treated with. */
+/** The pool's zones, and its alerts for chemicals and temperature. */
 export const usePoolStore = defineStore('pool', () => {
   const { common, parts } = waterZones('pool', normalizePoolZone)
 

@@ -18,7 +18,7 @@ beforeEach(() => signIn())
 const push = (event: string, payload: object = {}) => hub.hub.emit(event, payload)
 const lawn = () => irrigation.zones.find(({ id }) => id === 'lawn')!
 
-test('a zone takes only what it knows, and gets what it lacks', () => {
+test('a zone from the hub loses unknown fields, and missing ones get their defaults', () => {
   const sent = { id: 'a', zone_name: 'Old', waterSources: [{ id: 's' }, null], extra: 1 }
   expect(normalizeIrrigationZone(sent)).toEqual({
     id: 'a',
@@ -38,7 +38,7 @@ test('a zone takes only what it knows, and gets what it lacks', () => {
   expect(normalizePoolZone(sent)).not.toHaveProperty('waterSources')
 })
 
-test('a zone runs when the hub says so, and stops by itself or by hand', async () => {
+test('a zone is shown as running only when the hub reports it, and stops by itself or by a command', async () => {
   await irrigation.fetchZones()
   const release = hub.faults.holdEchoes()
   await irrigation.startZone('lawn', 600)
@@ -58,7 +58,7 @@ test('a zone runs when the hub says so, and stops by itself or by hand', async (
   })
 })
 
-test('an event replaces all that a zone is doing, and makes up nothing', async () => {
+test('an event replaces a zone’s whole runtime state, but doesn’t create one', async () => {
   const silent = { id: 'silent', mode: 'OFF', runtime: null }
   const wet = { id: 7, mode: 'OFF', runtime: { mode: 'OFF', leakDetected: true } }
   hub.faults.fail('GET /irrigation/zones', 200, [silent, wet, { name: 'no id' }], 99)
@@ -73,13 +73,13 @@ test('an event replaces all that a zone is doing, and makes up nothing', async (
     { mode: 'AUTO', running: true },
   ])
   expect(irrigation.zones[0]?.mode).toBe('AUTO')
-  // Only the all-clear ends an alarm.
+  // Only the event `leak_cleared` ends the alarm.
   expect(irrigation.leakDetected).toBe(true)
   push('irrigation:leak_cleared')
   await vi.waitFor(() => expect(irrigation.leakDetected).toBe(false))
 })
 
-test('what happens during a read counts more than its answer', async () => {
+test('an event during a request is newer than its response', async () => {
   await pool.fetchZones()
   hub.faults.delay('GET /pool/zones', 300)
   const read = pool.fetchZones()
@@ -93,7 +93,7 @@ test('what happens during a read counts more than its answer', async () => {
   await vi.waitFor(() => expect(pool.chemicalAlert).toBe(false))
 })
 
-test('a failed read leaves the zones, and a new connection reads them again', async () => {
+test('after a failed request the zones stay, and a reconnect loads them again', async () => {
   await irrigation.fetchZones()
   hub.faults.fail('GET /irrigation/zones', 500, { error: 'The hub is busy' })
   await irrigation.fetchZones()
@@ -105,7 +105,7 @@ test('a failed read leaves the zones, and a new connection reads them again', as
   expect(irrigation.zones).toEqual([])
 })
 
-test('devices and schedules join a zone and leave it', async () => {
+test('devices and schedules can be added to a zone, changed and removed', async () => {
   await irrigation.fetchZones()
   const { id } = await irrigation.createZone({ zoneName: 'Pots', icon: 'yard', mode: 'OFF' })
   const pots = () => irrigation.zones.find((zone) => zone.id === id)!
@@ -139,7 +139,7 @@ test('devices and schedules join a zone and leave it', async () => {
   expect(pots()).toBeUndefined()
 })
 
-test('a pause holds until a mode is chosen, and the log tells all of it', async () => {
+test('a pause lasts until the user chooses a mode, and is in the log', async () => {
   await pool.fetchZones()
   const main = () => pool.zones.find(({ id }) => id === 'main-pool')!
   await pool.setMaintenance('main-pool', 4)
@@ -163,7 +163,7 @@ test.each([
   ['ana-maria', 'start', true],
   ['ana-maria', 'set up', false],
   ['tomaz', 'set up', true],
-])('%s may %s a zone: %s', async (person, what, may) => {
+])('%s is allowed to %s a zone: %s', async (person, what, may) => {
   useAuthStore().logout()
   await signIn(`${person}@home.example`)
   await irrigation.fetchZones()

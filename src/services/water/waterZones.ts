@@ -20,7 +20,7 @@ type Alarm = 'leakDetected' | 'chemicalAlert' | 'temperatureAlert'
 
 const LOG_ENTRIES = 100
 
-/** What both kinds of zones begin with. */
+/** Default values for the fields that zones of irrigation and pool have in common. */
 export const zoneDefaults = {
   zoneName: '',
   mode: 'OFF',
@@ -34,8 +34,9 @@ export const zoneDefaults = {
 }
 
 /**
- * The zones of one service: what both stores have in common, and in `parts` what each builds its
- * own operations from. The hub runs the zones; what they do shows when its events say so.
+ * The common part of the stores for irrigation and pool. `common` goes into the store as it is;
+ * from `parts`, each store builds its own functions. The hub runs the zones, so a change only shows
+ * when an event reports it.
  */
 export function waterZones<Z extends WaterZone>(
   service: 'irrigation' | 'pool',
@@ -56,17 +57,23 @@ export function waterZones<Z extends WaterZone>(
 
   const zonePath = (zoneId: string) => apiPath`/${service}/zones/${zoneId}`
 
-  /** Something that the hub does with a zone, and reports by events. */
+  /** Tells the hub to do something with a zone, such as `start`. The result arrives as an event. */
   const tell = (zoneId: string, what: string, body?: object) =>
     apiSend('POST', `${zonePath(zoneId)}/${what}`, body)
 
-  /** What belongs to a zone has its path there when it is added, and one of its own afterwards. */
+  /**
+   * Adds a device or schedule to a zone. The path for that is below the zone's, but later the new
+   * record has a path of its own, see `remove`.
+   */
   const add = <T extends { id: string }>(zoneId: string, list: List, kind: string, body: object) =>
     hub.saveMember<T>('POST', `${zonePath(zoneId)}/${kind}`, body, zoneId, list as MemberList<Z>)
   const remove = (zoneId: string, list: List, kind: string, id: string) =>
     hub.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as MemberList<Z>, id)
 
-  /** A warning for the whole service, which every zone then shows. */
+  /**
+   * Creates the state of an alarm that concerns the whole service. When it is raised or cleared,
+   * all zones show it.
+   */
   function alarm(field: Alarm, raised: string, cleared: string): Ref<boolean> {
     const isRaised = ref(false)
     const set = (value: boolean) => () =>
@@ -144,5 +151,5 @@ export function waterZones<Z extends WaterZone>(
   return { common, parts: { tell, add, remove, alarm } }
 }
 
-/** Either store, for the screens that both services share. */
+/** The type of both stores, for components that work with either. */
 export type WaterStore = UnwrapNestedRefs<ReturnType<typeof waterZones<WaterZone>>['common']>

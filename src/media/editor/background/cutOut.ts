@@ -2,17 +2,21 @@ import { painted, resized, sizeOf, type Bitmap } from '../bitmap'
 import { limited } from '../geometry'
 import { findPeople } from './people'
 
-/** More shows a model no better what is in front. */
+/** The models get the picture at this size. A larger one wouldn't give a better result. */
 const LOOK = { width: 512, height: 512 }
-/** What covers less is a mistake of the model rather than somebody. */
+/** If less of the picture than this is found, it is a mistake of the model, not a person. */
 const LEAST_SHARE = 0.01
 
-/** Asked for by its own name, so that a build without one also goes without what runs it. */
+/**
+ * Read by its full name, because the build replaces that name by its value. If it is empty, the
+ * code that runs the model is left out of the build.
+ */
 const model: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
 
 /**
- * The picture with nothing but its foreground, or a word on why that can't be had. People are found
- * by what comes with the client; for everything else a build may name a model.
+ * Removes the background. Returns the foreground as a new picture, or a text for the user if none
+ * was found. People are found by the built-in model; for everything else, a build can name another
+ * model.
  */
 export async function cutOut(picture: Bitmap): Promise<{ bitmap: Bitmap } | { refusal: string }> {
   const look = resized(picture, limited(sizeOf(picture), LOOK))

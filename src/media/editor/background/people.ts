@@ -8,7 +8,9 @@ declare global {
   }
 }
 
-/** The build lays these files here as they are: they find each other by their names. */
+/**
+ * The build copies these files without changing their names, because they load each other by name.
+ */
 const folder = `${import.meta.env.BASE_URL}models/people/`
 
 let finder: SelfieSegmentation | undefined
@@ -22,12 +24,12 @@ const prepare = singleFlight(async () => {
   return (finder = made)
 })
 
-/** A mask that is opaque where there are people. */
+/** Returns a mask that is opaque where there are people. */
 export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvasElement> {
   const finder = await prepare()
   let mask: HTMLCanvasElement | undefined
   finder.onResults(({ segmentationMask }) => {
-    // The mask belongs to the finder, which draws the next one into it.
+    // Copy the mask, because the finder draws the next one into the same bitmap.
     mask = resized(segmentationMask as Bitmap, sizeOf(picture))
   })
   finder.reset()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { maskOf, planesOf } from './planes'
 
-test('a model reads colour by colour, and its answer fills the whole range', () => {
+test('pixels are converted for a model, and its output is scaled to full opacity', () => {
   const pixels = new Uint8ClampedArray([255, 0, 51, 255, 0, 255, 204, 255])
   const rounded = [...planesOf(pixels)].map((value) => Math.round(value * 10) / 10)
   expect(rounded).toEqual([0.5, -0.5, -0.5, 0.5, -0.3, 0.3])

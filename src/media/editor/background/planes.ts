@@ -1,4 +1,7 @@
-/** A picture's red, green and blue one after the other, from -0.5 to 0.5, as such models read it. */
+/**
+ * Converts RGBA pixels into the input of a model: first all red values, then all green, then all
+ * blue, each from -0.5 to 0.5.
+ */
 export function planesOf(pixels: Uint8ClampedArray): Float32Array {
   const count = pixels.length / 4
   const planes = new Float32Array(3 * count)
@@ -10,7 +13,11 @@ export function planesOf(pixels: Uint8ClampedArray): Float32Array {
   return planes
 }
 
-/** Pixels as opaque as a model is sure of them. Each model has a scale of its own. */
+/**
+ * Converts the output of a model into pixels: the surer it is that a pixel belongs to the
+ * foreground, the more opaque the pixel. The values are scaled from their own minimum and maximum,
+ * because every model has another range.
+ */
 export function maskOf(values: Float32Array, count: number): Uint8ClampedArray<ArrayBuffer> {
   let least = Infinity
   let most = -Infinity

@@ -3,10 +3,13 @@ import { singleFlight } from '@/core/async'
 import { painted, resized } from '../bitmap'
 import { maskOf, planesOf } from './planes'
 
-/** The picture's side for models that take any. */
+/** The width and height of the input, for models that accept any size. */
 const USUAL_SIDE = 1024
 
-/** In a file of its own, which it also runs beside the page: such a model thinks for seconds. */
+/**
+ * Loaded only when needed, because it is large. It runs in a worker, so the page doesn't freeze
+ * while the model works for seconds.
+ */
 const runtime = () => import('onnxruntime-web/wasm')
 
 let session: InferenceSession | undefined
@@ -21,7 +24,7 @@ const prepare = singleFlight(async (address: string) => {
   return (session = await InferenceSession.create(new Uint8Array(await answer.arrayBuffer())))
 })
 
-/** A mask that is opaque where the model sees what the picture is about. */
+/** Returns a mask that is opaque where the model sees the main subject of the picture. */
 export async function findSubject(picture: HTMLCanvasElement, address: string) {
   const model = await prepare(address)
   const [input] = model.inputMetadata

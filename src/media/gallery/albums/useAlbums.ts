@@ -22,7 +22,9 @@ import type { GalleryAlbum, GalleryItem } from '../types'
 
 const AT_ONCE = 6
 
-/** The albums that somebody may see, and what is in the one that is open. */
+/**
+ * The state of the albums: the list of those that the user may see, and the photos of the open one.
+ */
 export function useAlbums(adopt: AdoptItems) {
   const auth = useAuthStore()
   const toast = useToast()
@@ -41,7 +43,7 @@ export function useAlbums(adopt: AdoptItems) {
   const own = computed(() => list.value.filter(isMine))
   const open = computed(() => list.value.find(({ id }) => id === openId.value) ?? null)
   const isWhole = computed(() => itemsState.value === 'loaded' && !hasMore.value)
-  /** How many are in the open album, also while some of them haven't been read yet. */
+  /** The number of photos in the open album, including those that aren't loaded yet. */
   const itemCount = computed(() =>
     isWhole.value ? items.value.length : Math.max(items.value.length, open.value?.itemCount ?? 0),
   )
@@ -70,12 +72,12 @@ export function useAlbums(adopt: AdoptItems) {
     }
   }
 
-  /** For whoever comes to the end of what has been read. */
+  /** Loads the next photos of the album. Called when the user reaches the last loaded ones. */
   function readOn() {
     if (hasMore.value && !loading.value) void pages.loadMore()
   }
 
-  /** Answers whether all that is in the album is there now. */
+  /** Loads all photos of the album. Returns false if that failed. */
   const readAll = singleFlight(async () => {
     while (hasMore.value) {
       await pages.loadMore()
@@ -103,7 +105,9 @@ export function useAlbums(adopt: AdoptItems) {
     await load()
   }
 
-  /** Answers whether all of them are out. */
+  /**
+   * Removes photos from the open album. Returns false if at least one of them could not be removed.
+   */
   async function takeOut(ids: ReadonlySet<string>): Promise<boolean> {
     const album = open.value
     if (!album) return false
@@ -119,7 +123,7 @@ export function useAlbums(adopt: AdoptItems) {
     )
     if (!isSame()) return false
     if (!done) {
-      // Some of them may be out all the same.
+      // Some photos may have been removed before the failure, so load the album again.
       void load()
       if (openId.value === album.id) await pages.restart()
       return false
@@ -181,7 +185,10 @@ export function useAlbums(adopt: AdoptItems) {
 async function takeEachOut(albumId: string, ids: string[], isOut: (id: string) => void) {
   const isSame = sameSession()
   const refusals: unknown[] = []
-  /** Nobody waits for hundreds of answers that don't come. */
+  /**
+   * False once the hub has stopped responding. Then don't send the remaining requests, because each
+   * would only run into its timeout.
+   */
   let isReached = true
   await eachLimited(ids, AT_ONCE, async (id) => {
     if (!isReached || !isSame()) return

@@ -4,7 +4,7 @@ const monthAndYear = new Intl.DateTimeFormat('en-US', { month: 'long', year: 'nu
 const day = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
 
 export interface Month {
-  /** Empty for photos that belong to no month. */
+  /** Empty if the photos should have no heading. */
   label: string
   items: GalleryItem[]
 }
@@ -19,7 +19,7 @@ export function dayOf(item: GalleryItem): string {
   return date ? day.format(date) : ''
 }
 
-/** In the order in which the hub sends them. */
+/** Groups photos by month, and keeps the order in which the hub sent them. */
 export function byMonth(items: readonly GalleryItem[]): Month[] {
   const months = new Map<string, Month>()
   for (const item of items) {
@@ -34,12 +34,15 @@ export function byMonth(items: readonly GalleryItem[]): Month[] {
 
 export interface Row {
   key: string
-  /** The name of the month that begins here; such a row has no photos. */
+  /** The name of a month. Such a row is only a heading, and has no photos. */
   label?: string
   items: GalleryItem[]
 }
 
-/** What stands below each other: a line for each month, and its photos by so many. */
+/**
+ * Returns the rows of the grid: a heading for each month, followed by its photos in rows of
+ * `columns`.
+ */
 export function inRows(months: readonly Month[], columns: number): Row[] {
   return months.flatMap(({ label, items }) => {
     const rows: Row[] = label ? [{ key: label, label, items: [] }] : []

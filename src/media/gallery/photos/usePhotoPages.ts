@@ -7,7 +7,7 @@ import type { GalleryItem } from '../types'
 
 const FAILED = 'Failed to load gallery'
 
-/** Photos that the hub hands out a page at a time, so many on each. */
+/** A list of photos that is loaded from the hub page by page, with `size` photos on each page. */
 export function usePhotoPages(
   adopt: AdoptItems,
   size: number,
@@ -17,12 +17,15 @@ export function usePhotoPages(
   const hasMore = ref(false)
   const loading = ref(false)
   const error = ref('')
-  /** Why the next page didn't come: what is there already stays. */
+  /** Why the next page could not be loaded. The pages before it stay in the list. */
   const moreError = ref('')
 
   const latest = latestWins()
   let page = 0
-  /** Removed here since the last answer. One that is on its way may still hold them. */
+  /**
+   * Photos that were removed since the last response. A response that is still on its way may
+   * contain them, and must not bring them back.
+   */
   const removed = new Set<GalleryItem>()
 
   async function load(
@@ -49,7 +52,7 @@ export function usePhotoPages(
     }
   }
 
-  /** Reads the first page, and forgets what followed it. */
+  /** Loads the first page again, and drops all others. */
   const restart = () =>
     load(error, [1], (first, pages) => {
       items.value = first
@@ -57,7 +60,10 @@ export function usePhotoPages(
       hasMore.value = page < pages
     })
 
-  /** What follows these first pages stays, so that nobody loses his place. */
+  /**
+   * Loads the first `count` pages again. The photos after them stay in the list, so that the user
+   * doesn't lose their place.
+   */
   const renew = (failure: typeof error, count: number) =>
     load(failure, upTo(count), (first, pages) => {
       const last = first.length > 0 ? items.value.indexOf(first.at(-1)!) : -1
@@ -67,12 +73,12 @@ export function usePhotoPages(
       hasMore.value = page < pages
     })
 
-  /** New photos come first. */
+  /** Loads new photos. The first page is enough, because the newest photos come first. */
   const reload = () => renew(error, 1)
 
   /**
-   * Others may have deleted any photo, or added more than a page. Nobody has asked for it: a failure
-   * keeps what is there.
+   * Refreshes all loaded pages, because other users may have deleted any photo, or added more than
+   * a page. This happens in the background: if it fails, the photos stay, and no error is shown.
    */
   function reread() {
     if (loading.value || moreError.value) return
@@ -81,8 +87,9 @@ export function usePhotoPages(
   }
 
   /**
-   * Whatever was deleted since, also by others, has moved the later photos forward: some of them stand
-   * on pages that were read already. New ones have moved them back.
+   * Loads the next page, and the last loaded ones again. If photos were deleted in the meantime,
+   * later ones have moved forward, to pages that were already loaded. If photos were added, some
+   * known ones are in the response again, and are shown only once.
    */
   function loadMore() {
     const next = page + 1

@@ -9,7 +9,7 @@ import { usePhotoPages } from './usePhotoPages'
 
 export type OwnerFilter = 'all' | 'mine' | 'shared'
 
-/** All photos and films that somebody may see, loaded a page at a time. */
+/** The state of the timeline: all photos and films that the user may see, loaded page by page. */
 export function useTimeline(adopt: AdoptItems) {
   const auth = useAuthStore()
   const mediaFilter = ref<MediaFilter>('all')

@@ -6,8 +6,9 @@ import { confirmDialog } from '@/ui/confirmDialog'
 const WITHDRAW = "Don't upload"
 
 /**
- * Puts a smaller file in the place of each large photo, for whoever wants that. Answers what is to be
- * sent: whoever closes the question about a photo has thought better of it.
+ * Asks the user about each large photo: make it smaller, upload it as it is, or leave it out.
+ * Replaces the files that were made smaller, and returns the uploads that should be sent. Closing
+ * the dialog leaves the photo out.
  */
 export async function makeSmaller<T extends { file: File }>(uploads: T[]): Promise<T[]> {
   const isSame = sameSession()
@@ -28,7 +29,7 @@ export async function makeSmaller<T extends { file: File }>(uploads: T[]): Promi
   return uploads.filter((upload) => !withdrawn.has(upload))
 }
 
-/** Asks once about several large photos. Closing the question withdraws them, as with a single one. */
+/** Asks once about several large photos. Closing the dialog leaves them all out. */
 async function answerForAll(count: number): Promise<'send' | 'ask' | 'withdraw'> {
   let asksForEach = false
   const isSent = await confirmDialog({

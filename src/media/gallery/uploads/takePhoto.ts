@@ -1,4 +1,4 @@
-/** A photo from the phone's own camera; nothing when it was closed without one. */
+/** Opens the phone's camera. Returns null if the user closes it without taking a photo. */
 export async function takePhoto(): Promise<File | null> {
   const { Camera, CameraResultType, CameraSource } = await import('@capacitor/camera')
   try {

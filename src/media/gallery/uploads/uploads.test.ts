@@ -46,7 +46,7 @@ const file = (name: string, bytes = 10, type = 'image/png') =>
   new File([new Uint8Array(bytes)], name, { type })
 const told = () => uploads.list.map(({ file: { name }, status }) => `${name} ${status}`)
 
-test('files go five a request, and the failed ones can be sent again', async () => {
+test('files are uploaded five at a time, and failed ones can be sent again', async () => {
   send.mockResolvedValueOnce().mockRejectedValueOnce(new Error('The disk is full'))
   await uploads.upload(Array.from({ length: 12 }, (_, index) => file(`${index}`)))
   expect(send.mock.calls.map(([files]) => files.length)).toEqual([5, 5, 2])
@@ -69,7 +69,7 @@ test('files go five a request, and the failed ones can be sent again', async () 
   expect(told()).toEqual([])
 })
 
-test('a photo that the hub took unheard isn’t sent a second time', async () => {
+test('a photo is not uploaded twice if the first response got lost', async () => {
   useAuthStore().user = { id: 'anna' } as never
   const taken = { userId: 'anna', originalFileName: 'beach', fileSize: 10 } as GalleryItem
   const others = { ...taken, userId: 'jonas', originalFileName: 'dog' }
@@ -81,7 +81,7 @@ test('a photo that the hub took unheard isn’t sent a second time', async () =>
   expect(told()).toEqual(['beach done', 'dog done'])
 })
 
-test('a failed upload is told where its list is not on the screen', async () => {
+test('a failed upload shows a toast if the list of uploads is not on the screen', async () => {
   const toasts = () => useToastStore().toasts.map(({ message }) => message)
   send.mockRejectedValue(new Error('The disk is full'))
   uploads.isShown = true
@@ -92,7 +92,7 @@ test('a failed upload is told where its list is not on the screen', async () => 
   expect(toasts()).toEqual(['Not uploaded: The disk is full. You can try again under Photos.'])
 })
 
-test('one run follows the other, and the bar tells of the files on their way', async () => {
+test('a second upload waits for the first, and the progress bar covers both', async () => {
   let arrive = () => {}
   send.mockImplementationOnce((_files, progress) => {
     progress(0.5)
@@ -117,7 +117,7 @@ const askForEach = () => {
 }
 const asked = (title: string) => vi.waitFor(() => expect(question.value?.title).toMatch(title))
 
-test('whoever closes the page while photos are on their way is asked', async () => {
+test('the browser asks before the page is closed during an upload', async () => {
   const isAsked = () => !page.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   let arrive = () => {}
   send.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
@@ -131,7 +131,7 @@ test('whoever closes the page while photos are on their way is asked', async () 
   expect(isAsked()).toBe(false)
 })
 
-test('the desktop app says why its window stays open, and lets a second try close it', async () => {
+test('during an upload, the desktop app keeps its window open with a toast, and closes it at the second try', async () => {
   vi.stubGlobal('electronAPI', {})
   const now = vi.spyOn(Date, 'now').mockReturnValue(100_000)
   let arrive = () => {}
@@ -151,7 +151,7 @@ test('the desktop app says why its window stays open, and lets a second try clos
   await sent
 })
 
-test('a large photo is asked about, a film is not', async () => {
+test('the user is asked about a large photo, but not about a large film', async () => {
   const sent = uploads.upload([file('film.mp4', 3_000_000, 'video/mp4'), large('IMG_1.HEIC.jpg')])
   expect(told()).toEqual(['film.mp4 pending', 'IMG_1.HEIC.jpg pending'])
   await asked('"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?')
@@ -162,7 +162,7 @@ test('a large photo is asked about, a film is not', async () => {
   uploads.close()
 })
 
-test('whoever closes the question about a large photo withdraws that one alone', async () => {
+test('closing the dialog about a large photo leaves out only that photo', async () => {
   const sent = uploads.upload([large('one'), file('small'), large('two')])
   await asked('2 photos are large. Upload all as they are?')
   askForEach()
@@ -186,7 +186,7 @@ test('whoever closes the question about a large photo withdraws that one alone',
   uploads.close()
 })
 
-test('of many large photos one answer can be for all', async () => {
+test('one choice can apply to several large photos', async () => {
   const sent = uploads.upload(['one', 'two', 'three'].map(large))
   await asked('3 photos are large')
   question.value!.answer(true)
@@ -202,7 +202,7 @@ test('of many large photos one answer can be for all', async () => {
   uploads.close()
 })
 
-test('whoever signs out is asked nothing more', async () => {
+test('after sign-out, no more dialogs about large photos appear', async () => {
   const sent = uploads.upload(['one', 'two'].map(large))
   await asked('2 photos are large')
   endSession()
@@ -211,7 +211,7 @@ test('whoever signs out is asked nothing more', async () => {
   expect([question.value, send.mock.calls]).toEqual([undefined, []])
 })
 
-test('the camera gives a photo, or nothing when it is closed', async () => {
+test('the camera returns a photo, or null if the user closes it', async () => {
   camera.getPhoto.mockResolvedValueOnce({ webPath: 'data:image/jpeg;base64,AAAA' })
   const photo = await takePhoto()
   expect([photo?.size, photo?.type]).toEqual([3, 'image/jpeg'])

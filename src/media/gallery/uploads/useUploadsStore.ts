@@ -15,34 +15,41 @@ import { makeSmaller } from './largePhotos'
 
 const BATCH = 5
 const SHOWN_MS = 3000
-/** Within this time a second try closes the desktop app's window. */
+/** The desktop app's window closes if the user tries it again within this time. */
 const SECOND_TRY_MS = 10_000
 
 export interface Upload {
   file: File
   status: 'pending' | 'done' | 'error'
-  /** The hub may have it, and only its answer got lost. */
+  /** True if the response to the upload got lost. The hub may have stored the file. */
   isUnheard?: boolean
 }
 
 /**
- * Photos and films on their way to the hub, five at a time. They go on while people look at other
- * pages; what failed stays named until it is sent again or the list is closed.
+ * Uploads photos and films, five at a time. Uploads continue when the user opens another page.
+ * Failed ones stay in the list until the user sends them again or closes the list.
  */
 export const useUploadsStore = defineStore('galleryUploads', () => {
   const list = shallowRef<Upload[]>([])
-  /** How many were picked since the list last came to rest, and how many of them were handled. */
+  /**
+   * For the progress bar: how many files were picked since all uploads were last finished, and how
+   * many of them are done.
+   */
   const picked = ref(0)
   const handled = ref(0)
   const percent = computed(() => Math.round((handled.value / (picked.value || 1)) * 100))
-  /** Runs that are under way or wait for their turn. */
+  /**
+   * The number of runs that are in progress or waiting. Each call of `upload` or `retry` is a run.
+   */
   const open = ref(0)
   const running = computed(() => open.value > 0)
-  /** Why the last of the failed ones did. */
+  /** Why the last failed upload failed. */
   const reason = ref('')
-  /** How many runs have ended: there are new photos then. */
+  /** The number of finished runs. The gallery watches it to load the new photos. */
   const runs = ref(0)
-  /** The list is on the screen. */
+  /**
+   * True while the list of uploads is on the screen. If it isn't, failures are shown in a toast.
+   */
   const isShown = ref(false)
   const oneRun = inTurn(1)
   let clearing: ReturnType<typeof setTimeout> | undefined
@@ -72,7 +79,7 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     await run(uploads)
   }
 
-  /** `prepare` answers which of them are to be sent after all. */
+  /** Sends the uploads that `prepare` returns. Those that it leaves out disappear from the list. */
   async function run(uploads: Upload[], prepare = () => Promise.resolve(uploads)) {
     clearTimeout(clearing)
     const isSame = sameSession()
@@ -118,14 +125,15 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     }
   }
 
-  // The browser asks whoever closes the page: what isn't sent by then nobody would send.
+  // Ask the user before the page closes, because the remaining uploads would be lost.
   let refusedAt = -Infinity
   useEventListener(
     () => (running.value ? window : null),
     'beforeunload',
     (leaving) => {
       if (isDesktopShell()) {
-        // That shell shows no question: its window would just stay open.
+        // The desktop app can't show the browser's question: its window would just stay open. So
+        // show a toast, and let the second try close the window.
         if (Date.now() - refusedAt < SECOND_TRY_MS) return
         refusedAt = Date.now()
         useToast().warning(translate('views.gallery.stillUploading'), SECOND_TRY_MS)
@@ -142,7 +150,10 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
   return { list, percent, running, reason, runs, isShown, upload, retry, close }
 })
 
-/** Those of a batch that the hub doesn't have from an earlier try: nobody wants his photos twice. */
+/**
+ * Returns the uploads that the hub doesn't have yet. If the response to an earlier try got lost, it
+ * may have stored them already, and would store them twice.
+ */
 async function missingOf(batch: Upload[]): Promise<Upload[]> {
   if (!batch.some(({ isUnheard }) => isUnheard)) return batch
   const me = useAuthStore().user?.id

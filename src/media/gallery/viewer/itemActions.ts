@@ -9,8 +9,8 @@ import { changeItem, deleteItem, replaceMedia } from '../galleryApi'
 import type { GalleryItem } from '../types'
 
 /*
- * What people do with a photo of theirs. Each answers whether the hub did it, and changes the photo
- * that it was asked for, whichever is on the screen by then.
+ * Actions for a photo of the user. Each returns true if the hub has done it. The photo is passed as
+ * an argument, because the viewer may already show another one when the response arrives.
  */
 
 async function change(

@@ -7,12 +7,12 @@ interface Point {
 }
 
 const LARGEST = 6
-/** So much of the screen's width a finger goes to turn to the next picture. */
+/** A swipe across this share of the screen's width turns to the next picture. */
 const TURN = 0.15
 
 /**
- * Fingers on a picture: one turns to its neighbours, two make it larger, and then one moves it. The
- * mouse has buttons for that.
+ * Touch gestures for a picture: swipe to turn to the next one, pinch to zoom, and move the zoomed
+ * picture with one finger. The mouse uses buttons instead.
  */
 export function usePictureTouch(
   stage: Readonly<Ref<HTMLElement | null>>,
@@ -20,7 +20,7 @@ export function usePictureTouch(
 ) {
   const fingers = new Map<number, Point>()
   const touching = ref(false)
-  /** How far a finger has pushed the picture aside. */
+  /** How many pixels the current swipe has moved the picture sideways. */
   const aside = ref(0)
   const zoom = reactive({ scale: 1, x: 0, y: 0 })
 
@@ -37,7 +37,7 @@ export function usePictureTouch(
     else aside.value += to.x - from.x
   }
 
-  /** What lies between the fingers stays between them. */
+  /** Zooms and moves the picture so that the point between the two fingers stays between them. */
   function pinch(other: Point, from: Point, to: Point) {
     aside.value = 0
     const { left, top, width, height } = sizeOfStage()
@@ -71,7 +71,7 @@ export function usePictureTouch(
   }
 
   useEventListener(stage, 'pointerdown', (event) => {
-    // A film's own controls need the finger.
+    // Leave touches on a film to its own controls.
     if (event.pointerType !== 'touch' || event.target instanceof HTMLVideoElement) return
     fingers.set(event.pointerId, { x: event.clientX, y: event.clientY })
     touching.value = true

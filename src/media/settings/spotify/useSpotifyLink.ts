@@ -4,8 +4,8 @@ import { expectMusicAccount, type MusicReport } from '@/core/oauthCallback'
 import { useMediaPlayersStore } from '../../useMediaPlayersStore'
 
 /**
- * Links an account of the music service. People allow it in a window of its own, which reports back
- * here when the hub has got its permission, or won't get it.
+ * Links an account of the music service. The user gives permission in a popup window, which reports
+ * back here if the hub has got it or not.
  */
 export function useSpotifyLink(integrationId: string, linked: () => void, refused: () => void) {
   let opened: Window | null = null
@@ -38,7 +38,7 @@ export function useSpotifyLink(integrationId: string, linked: () => void, refuse
     expectMusicAccount(null)
     report()
   })
-  // The window has a copy of its own.
+  // Forget it in this tab. The popup has its own copy of the tab's storage, so it can still finish.
   onScopeDispose(() => expectMusicAccount(null))
 
   return { connect }

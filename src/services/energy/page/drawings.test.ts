@@ -9,12 +9,12 @@ it.each([
   [1000, 1, '1.0 kW'],
   [-1250, 2, '-1.25 kW'],
   [null, 2, '– W'],
-])('writes %s W with %i decimals as %s', (watts, decimals, text) => {
+])('formats %s W with %i decimals as %s', (watts, decimals, text) => {
   expect(powerText(watts, decimals)).toBe(text)
 })
 
 it.each([
-  ['nothing at all', null, [], ['– W', '0 W', '0 W', ''], ['Solar', 'Grid', 'Home', 'Battery']],
+  ['no data', null, [], ['– W', '0 W', '0 W', ''], ['Solar', 'Grid', 'Home', 'Battery']],
   [
     'a sunny noon',
     { solarPowerW: 5200, gridPowerW: -1500, batteryPowerW: 2300, homePowerW: 1400 },
@@ -29,7 +29,7 @@ it.each([
     ['– W', '1 W', '301 W', '300 W'],
     ['Solar', 'Grid', 'Home', 'Discharging'],
   ],
-])('draws %s', (_, flow, lines, powers, labels) => {
+])('draws the power flow for %s', (_, flow, lines, powers, labels) => {
   expect(flowsOf(flow).map(({ key, power }) => `${key} ${power}`)).toEqual(lines)
   expect(nodesOf(flow).map(({ power }) => power)).toEqual(powers)
   expect(nodesOf(flow).map(({ label }) => label)).toEqual(labels)
@@ -47,20 +47,20 @@ it.each([
   ['one price for all hours', [0.2, 0.2], [20, 20], ['bg-good', 'bg-good']],
   ['prices next to nothing', [0, 0.005], [20, 60], ['bg-good', 'bg-glow-bright']],
   ['an hour without a price', [0.1, NaN, 0.3], [20, 100], ['bg-good', 'bg-bad']],
-])('sets %s beside each other', (_, all, heights, tones) => {
+])('draws price bars for %s', (_, all, heights, tones) => {
   const bars = priceBars(prices(...all))
   expect(bars.map(({ height }) => Math.round(height))).toEqual(heights)
   expect(bars.map(({ tone }) => tone)).toEqual(tones)
 })
 
-it('finds the hour that it is', () => {
+it('finds the price for the current hour', () => {
   const day = prices(1, 2, 3)
   const at = (hour: number, minute: number) => new Date(2026, 5, 1, hour, minute).getTime()
   expect(day.findIndex((price) => appliesAt(price, at(1, 59)))).toBe(1)
   expect(day.findIndex((price) => appliesAt(price, at(3, 0)))).toBe(-1)
 })
 
-it('lets nothing but a colour into a style', () => {
+it('lets only valid colours into a style', () => {
   expect(sourceColor('#F59E0B')).toBe('#F59E0B')
   expect(readableColor('red; background: url(//x)')).not.toContain('url')
   expect(amountText('12', 1)).toBe('–')

@@ -1,7 +1,7 @@
 import { powerText } from '../amounts'
 import type { PowerFlow } from '../types'
 
-/* The live power flow as a drawing: where its nodes stand, and what runs between them. */
+/* The geometry of the live power flow: the positions of its nodes, and the lines between them. */
 
 export const SIZE = { width: 340, height: 284, radius: 46 }
 
@@ -36,7 +36,7 @@ export interface Flow {
   power: string
 }
 
-/** What the hub leaves out counts as nothing. */
+/** Fills in 0 for values that the hub leaves out. */
 const wattsOf = (flow: Partial<Watts> | null) => ({
   solar: flow?.solarPowerW ?? 0,
   grid: flow?.gridPowerW ?? 0,
@@ -78,7 +78,10 @@ function batteryState(watts: number) {
   return { icon: 'battery_full', label: 'Battery' }
 }
 
-/** Only what flows: its direction is told by the sign alone. */
+/**
+ * Returns a line for each connection in which power flows now. The sign of a value gives the
+ * direction.
+ */
 export function flowsOf(flow: Partial<Watts> | null): Flow[] {
   const { solar, grid, battery } = wattsOf(flow)
   const between = (from: NodeKey, to: NodeKey, key: string, watts: number, tone: string) =>

@@ -1,14 +1,14 @@
 import type { EnergyPrice } from '../types'
 
 export interface PriceBar extends EnergyPrice {
-  /** In percent of the strip. */
+  /** In percent of the chart's height. */
   height: number
   tone: string
 }
 
 const LOWEST_BAR = 20
 
-/** The prices of a day beside each other: the dearest hour fills the strip. */
+/** Returns a bar for each hour of the day. The most expensive hour has the full height. */
 export function priceBars(prices: EnergyPrice[]): PriceBar[] {
   const known = prices.filter(({ pricePerKwh }) => Number.isFinite(pricePerKwh))
   const all = known.map(({ pricePerKwh }) => pricePerKwh)

@@ -34,7 +34,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('the hub is asked only while the page is looked at', async () => {
+test('data is loaded only while the page is visible', async () => {
   const scope = effectScope()
   scope.run(useEnergyPage)
   await minutes(0)
@@ -42,7 +42,7 @@ test('the hub is asked only while the page is looked at', async () => {
   await minutes(5)
   expect(askedFor('/energy/overview')).toBe(10)
   await minutes(5)
-  // What others have changed.
+  // Other users may have changed the schedules, so they are loaded again.
   expect(asked).toContain('/energy/schedules')
   expect(askedFor('/energy/summary?period=day')).toBe(1)
 
@@ -57,7 +57,7 @@ test('the hub is asked only while the page is looked at', async () => {
   expect(asked).toEqual([])
 })
 
-test('what failed is told, and only that is asked for again', async () => {
+test('a failure is shown, and a retry loads only the parts that failed', async () => {
   const scope = effectScope()
   broken.add('/energy/prices').add('/energy/summary?period=week')
   const { range, readState } = scope.run(useEnergyPage)!
@@ -70,7 +70,7 @@ test('what failed is told, and only that is asked for again', async () => {
   expect(asked.sort()).toEqual(['/energy/prices', '/energy/summary?period=week'])
   expect(readState.loadError).toBe('')
 
-  // A period that was left before it failed is nobody's trouble.
+  // A failure is ignored if the user has chosen another period in the meantime.
   broken.add('/energy/summary?period=year')
   range.value = 'year'
   await Promise.resolve()
@@ -80,7 +80,7 @@ test('what failed is told, and only that is asked for again', async () => {
   scope.stop()
 })
 
-test('a page that stays open overnight advises for the new day', async () => {
+test('suggestions are loaded again when a new day begins', async () => {
   vi.setSystemTime(new Date(2026, 2, 5, 23, 50))
   const scope = effectScope()
   scope.run(useEnergyPage)

@@ -7,17 +7,23 @@ import { reasonOf } from '@/ui/useActions'
 import { useEnergyStore, type Period } from '../useEnergyStore'
 
 const FLOW_MS = 30_000
-/** Events tell only of the flow: an open page has to learn of a new day, and of others' schedules. */
+/**
+ * How often everything but the power flow is loaded again. The hub sends no event when a new day
+ * begins, or when another user changes a schedule.
+ */
 const DAY_MS = 5 * 60_000
 
 export type Range = 'day' | Period
 type Load = () => Promise<void>
 
-/** Reads what the energy page shows, each thing on its own, and only while somebody can see it. */
+/**
+ * Loads the data of the energy page, and refreshes it while the page is visible. Each part is
+ * loaded separately, so that one failure doesn't affect the others.
+ */
 export function useEnergyPage() {
   const energy = useEnergyStore()
   const range = ref<Range>('day')
-  /** What isn't there, or isn't the newest, by its name. */
+  /** The parts whose last request failed, by name. */
   const failed = shallowReactive(new Map<string, { reason: string; load: Load }>())
 
   async function read(name: string, load: Load) {
@@ -35,7 +41,7 @@ export function useEnergyPage() {
   async function readPeriod() {
     const period = range.value
     if (period !== 'day') await read('period', () => energy.loadPeriodSummaries(period))
-    // Nobody waits any more for a period that has been left.
+    // Ignore the failure if the user has chosen another period in the meantime.
     if (range.value !== period || period === 'day') failed.delete('period')
   }
   const readDay = () =>
@@ -66,7 +72,7 @@ export function useEnergyPage() {
     },
     { immediate: true },
   )
-  // They name the hours of one day.
+  // The suggestions name hours of one day, so load new ones each day.
   const now = useClock(DAY_MS)
   watch(
     () => energy.config?.geminiEnabled && now.value.toDateString(),
@@ -78,7 +84,9 @@ export function useEnergyPage() {
 
   return {
     range,
-    /** Summaries of the chosen range only: what another one left is no answer to this one. */
+    /**
+     * The summaries of the chosen range. Empty while the store still holds those of another range.
+     */
     summaries: computed(() => {
       if (range.value === 'day') return energy.todaySummary ? [energy.todaySummary] : []
       return energy.summaryPeriod === range.value ? energy.periodSummaries : []

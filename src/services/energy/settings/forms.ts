@@ -5,8 +5,8 @@ import type { EnergyConfig, TariffBracket } from '../types'
 import { useEnergyStore } from '../useEnergyStore'
 
 /*
- * Both records hold what nobody has by heart: keys, places, prices. Until the hub has told them,
- * there is nothing to save.
+ * The forms for the energy settings and the tariffs. Both can only be saved after their record was
+ * loaded: a form with default values would overwrite keys, places and prices that nobody remembers.
  */
 
 const initialConfig: Required<EnergyConfig> = {
@@ -21,7 +21,10 @@ const initialConfig: Required<EnergyConfig> = {
   locationLongitude: null,
 }
 
-/** The fields of the form alone: whatever else a hub tells isn't the form's to send back. */
+/**
+ * Returns only the fields that the form has. Other fields of the hub's record must not be sent
+ * back.
+ */
 function configIn(config: EnergyConfig | null): Required<EnergyConfig> {
   const known = withDefaults({ ...initialConfig, ...config }, initialConfig)
   const names = Object.keys(initialConfig) as (keyof EnergyConfig)[]
@@ -43,11 +46,11 @@ export function useConfigForm(): ConfigForm {
   })
 }
 
-/** A bracket as it is typed: a price can be missing. */
+/** A price bracket while it is being edited. Its price can still be missing. */
 export type BracketDraft = Omit<TariffBracket, 'pricePerKwh'> & { pricePerKwh: number | null }
 export type TariffForm = SettingsForm<{ brackets: BracketDraft[] }>
 
-/** The home's first tariff; the hub may hold more, which stay as they are. */
+/** The form for the home's first tariff. If the hub has more, they stay unchanged. */
 export function useTariffForm(): TariffForm {
   const energy = useEnergyStore()
   return useSettingsForm({

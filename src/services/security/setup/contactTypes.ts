@@ -35,7 +35,7 @@ export const contactLook = (type: string): ContactLook =>
 export interface ContactForm {
   contactType: EmergencyContactType
   name: string
-  /** Or the e-mail address. */
+  /** The phone number, or the e-mail address for the type `EMAIL`. */
   phone: string
   url: string
   autoCall: boolean
@@ -51,7 +51,7 @@ export const emptyContactForm = (): ContactForm => ({
   delay: 0,
 })
 
-/** Where a contact of this type is reached, and what to say while that is missing. */
+/** The field that each type needs to reach the contact, and the error message if it is empty. */
 const reachedAt: Partial<
   Record<EmergencyContactType, { field: 'phone' | 'url'; missing: string }>
 > = {
@@ -61,7 +61,10 @@ const reachedAt: Partial<
   WEBHOOK: { field: 'url', missing: 'Enter a URL' },
 }
 
-/** Why nobody could be reached by this contact; empty when somebody can. */
+/**
+ * Returns the error message if the phone number, e-mail address or URL is missing, or else an empty
+ * string.
+ */
 export function contactGap(form: ContactForm): string {
   const place = reachedAt[form.contactType]
   return place && !form[place.field].trim() ? place.missing : ''

@@ -7,20 +7,24 @@ import { confirmDialog } from '@/ui/confirmDialog'
 const ANSWER_MS = 5000
 
 /**
- * Whoever calls for help has to know whether it was heard: a call that fails, or that nobody answers,
- * says so and can be repeated, wherever in the app its caller is by then. Where the hub is silent, its
- * late answer ends the warning, and so does the alarm of a zone that was quiet before. A refusal
- * stays until somebody has read it.
+ * Sends a panic alarm, and makes sure that the user learns if it failed. If the request fails, or
+ * there is no response within a few seconds, a dialog warns that the alarm wasn't confirmed, and
+ * offers to send it again. The dialog appears on whatever page the user is by then.
+ * If the hub only didn't respond, the dialog closes by itself when the response arrives late, or
+ * when an event reports an alarm in a zone that had none before. If the hub refused the request,
+ * the dialog stays until the user closes it.
  */
 export async function raisePanicAlarm(
   zoneId: string,
   send: () => Promise<void>,
-  /** Whether the zone may be sounding already. */
+  /** True if an alarm may already be active in the zone. */
   isSounding: () => boolean,
 ): Promise<void> {
   const isSame = sameSession()
   let confirm = () => {}
-  /** Whether an alarm of the zone can only be the one that was asked for. */
+  /**
+   * True if an alarm event of the zone confirms this request, because no alarm was active before.
+   */
   let isTelling = false
   const offs = [
     onHubEvent<ZoneEvent>('security:alarm_triggered', (event) => hear(event, true)),

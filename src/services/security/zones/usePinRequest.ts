@@ -13,7 +13,10 @@ interface PinRequest {
   failure: string
 }
 
-/** Which zone a PIN is being asked for. An answer that comes late belongs to its own question. */
+/**
+ * The state of the PIN dialog. Each request has its own state, so a late response can't change the
+ * dialog of another zone.
+ */
 export function usePinRequest() {
   const store = useSecurityStore()
   const begin = useAsker()

@@ -1,10 +1,13 @@
 import { until } from '@vueuse/core'
 import { shallowReactive } from 'vue'
 
-/** A hub that hasn't reported by then may never do. */
+/** Stop waiting after this time, because the hub may never report. */
 const PATIENCE_MS = 10_000
 
-/** The zones that were told to run or to stop, until the hub reports that they do. */
+/**
+ * Remembers which zones the user has started or stopped, until the hub reports that it has
+ * happened.
+ */
 export function useAwaitedRuns(isRunning: (zoneId: string) => boolean) {
   const presses = shallowReactive(new Map<string, object>())
 
@@ -18,7 +21,7 @@ export function useAwaitedRuns(isRunning: (zoneId: string) => boolean) {
   return {
     isAwaited: (zoneId: string) => presses.has(zoneId),
     awaitRun,
-    /** The hub refused. */
+    /** Call this if the hub has refused the request. */
     giveUp: (zoneId: string) => presses.delete(zoneId),
   }
 }

@@ -20,7 +20,7 @@ test.each([
   expect(zoneState(zone(mode, runtime), irrigation)).toMatchObject({ status, tone })
 })
 
-test('a leak keeps sprinklers from starting, bad chemistry no pump, but maintenance does', () => {
+test('a leak blocks irrigation; the pool is blocked by maintenance, but not by a chemical alert', () => {
   const isBlocked = (runtime: object | null, service = pool) =>
     zoneState(zone('MAINTENANCE', runtime), service).isBlocked
   expect(isBlocked({ leakDetected: true }, irrigation)).toBe(true)
@@ -29,7 +29,7 @@ test('a leak keeps sprinklers from starting, bad chemistry no pump, but maintena
   expect(isBlocked(null)).toBe(false)
 })
 
-test('a pause is over when its time has come, whatever the mode says', () => {
+test('a pause ends at its time, even if the mode still says otherwise', () => {
   const isPaused = (rainDelayUntil: string | null) =>
     zoneState(zone('RAIN_DELAY', { rainDelayUntil }), irrigation).isPaused
   expect([soon, '2020-01-01T00:00:00Z', 'later', null].map(isPaused)).toEqual([

@@ -12,7 +12,7 @@ export interface ZoneState {
   tone: Tone
 }
 
-/** What a zone is up to, from what the hub told last. */
+/** Returns what to show for a zone, from the state that the hub has last reported. */
 export function zoneState(zone: WaterZone, service: WaterService): ZoneState {
   const { runtime } = zone
   const { name, alarm, pause, running } = service

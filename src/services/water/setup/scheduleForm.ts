@@ -1,6 +1,9 @@
 import type { IrrigationSchedule, PoolSchedule, ZoneSchedule } from '../types'
 
-/** People think in minutes, the hub in seconds. A schedule may have no duration at all. */
+/**
+ * The form has the duration in minutes, but the hub stores seconds. A schedule can also have no
+ * duration.
+ */
 type Form<T extends ZoneSchedule> = Omit<T, 'id' | 'durationSeconds'> & { minutes?: number | null }
 export type ScheduleForm = Form<ZoneSchedule>
 export type IrrigationScheduleForm = Form<IrrigationSchedule>
@@ -30,14 +33,17 @@ export const irrigationFormOf = (schedule: ZoneSchedule | null) =>
   formOf(schedule, newIrrigationSchedule)
 export const poolFormOf = (schedule: ZoneSchedule | null) => formOf(schedule, newPoolSchedule)
 
-/** Only what the form asks for; what a stored schedule lacks stays lacking until it is filled in. */
+/**
+ * Returns only the fields that the form has. A field that the stored schedule lacks stays missing
+ * until the user fills it in.
+ */
 function formOf<F extends ScheduleForm>(schedule: ZoneSchedule | null, fresh: F): F {
   if (!schedule) return { ...fresh }
   const stored = { ...schedule, minutes: minutesOf(schedule.durationSeconds) } as object
   return Object.fromEntries(Object.entries(stored).filter(([name]) => name in fresh)) as F
 }
 
-/** Two places tell every second apart. */
+/** Two decimal places are enough to keep the exact number of seconds. */
 const minutesOf = (seconds: number | null | undefined) =>
   seconds === null || seconds === undefined ? undefined : Math.round((seconds / 60) * 100) / 100
 

@@ -1,6 +1,6 @@
 import type { ZoneDevices } from '../service'
 
-/** One kind of devices that serve a zone, and how the store lets them join and leave. */
+/** One kind of devices in a zone, with the store's functions to add and remove them. */
 export interface ServedBy {
   kind: ZoneDevices
   attach: (zoneId: string, deviceId: string, role: string) => Promise<unknown>

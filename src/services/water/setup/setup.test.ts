@@ -4,7 +4,7 @@ import { irrigation, waterSources } from '../irrigation'
 import { pool } from '../pool'
 import { irrigationFormOf, poolFormOf, scheduleOf } from './scheduleForm'
 
-test('a new schedule needs no more than a name', () => {
+test('a new schedule has defaults for everything except its name', () => {
   expect(scheduleOf({ ...irrigationFormOf(null), scheduleName: 'Dawn' })).toEqual({
     scheduleName: 'Dawn',
     cronExpression: '0 6 * * *',
@@ -23,7 +23,7 @@ test('a new schedule needs no more than a name', () => {
   })
 })
 
-test('an edited schedule sends back what it held', () => {
+test('editing a schedule keeps values that the form doesn’t know', () => {
   const stored = {
     id: 'x',
     scheduleName: ' Dusk',
@@ -42,7 +42,7 @@ test('an edited schedule sends back what it held', () => {
   })
 })
 
-test.each([1, 45, 59, 61, 100, 450])('a run of %i seconds keeps its length', (durationSeconds) => {
+test.each([1, 45, 59, 61, 100, 450])('a duration of %i seconds stays exact', (durationSeconds) => {
   const stored = { id: 'x', scheduleName: 'Drip', cronExpression: '0 6 * * *', enabled: true }
   expect(scheduleOf(irrigationFormOf({ ...stored, durationSeconds }))).toEqual({
     scheduleName: 'Drip',
@@ -53,7 +53,7 @@ test.each([1, 45, 59, 61, 100, 450])('a run of %i seconds keeps its length', (du
   expect(scheduleOf(irrigationFormOf(stored))).not.toHaveProperty('durationSeconds')
 })
 
-test('a role that nobody knows still shows as something', () => {
+test('an unknown role is shown with a fallback', () => {
   expect(roleOf(irrigation.sensors, 'NOSE')).toMatchObject({ icon: 'sensors', label: 'NOSE' })
   expect(roleOf(irrigation.outputs, 'TAP').label).toBe('Valve')
   expect(roleOf(waterSources, 'WELL').label).toBe('Water Meter')

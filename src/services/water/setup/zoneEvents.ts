@@ -1,4 +1,4 @@
-/** The colours in which a log marks what happened; whatever isn't here is gray. */
+/** The colours of the log's entries, by event type. All other types are grey. */
 const tones: Record<string, string> = {
   ZONE_STARTED: 'accent',
   SCHEDULE_RUN: 'info',
@@ -23,7 +23,7 @@ const tones: Record<string, string> = {
   FILL_STOPPED: 'cool',
 }
 
-/** What has ended is paler than what began. */
+/** Events that report the end of something are paler than others. */
 export const eventStyle = (eventType: string) => ({
   background: `var(--c-${Object.hasOwn(tones, eventType) ? tones[eventType] : 'faint'})`,
   opacity: /_(ENDED|STOPPED|CLOSED)$/.test(eventType) ? 0.6 : 1,
