@@ -6,7 +6,7 @@ import UiSwitch from './UiSwitch.vue'
 
 const press = (element: Element, repeat = false) => {
   const event = new KeyboardEvent('keydown', { key: 'Enter', repeat, cancelable: true })
-  // The browser clicks, unless the event is cancelled.
+  // A browser clicks the button unless the key event was cancelled.
   if (element.dispatchEvent(event)) (element as HTMLElement).click()
 }
 

@@ -23,7 +23,10 @@ beforeEach(() => {
   })
 })
 
-/** A section of a page, and its refusal by the hub after `meanwhile`. */
+/**
+ * Runs a composable as a section of the page "Water" does. `refused()` creates a request that fails
+ * after `meanwhile` was called.
+ */
 function section<T>(use: () => T) {
   const scope = effectScope()
   const refused =

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { usePanZoom, type PanZoom, type PanZoomOptions } from './usePanZoom'
 
-/** A view of 400 by 300 at 100, 50, and in it a button that acts as soon as it is pressed. */
+/** Mounts a view of 400 × 300 px at (100, 50), with a button in it that acts on `pointerdown`. */
 function open(options: PanZoomOptions = {}) {
   const pressed = vi.fn()
   const clicked = vi.fn()
@@ -24,7 +24,7 @@ function open(options: PanZoomOptions = {}) {
     button.dispatchEvent(
       new PointerEvent(type, { clientX: x, clientY: y, pointerId: 1, bubbles: true, ...more }),
     )
-  /** One finger after the other: down, through the places, and up. */
+  /** Returns a function that sends the pointer events of one finger: `down`, `move` or `up`. */
   const touch = (pointerId: number) => (type: string, x: number, y: number) =>
     send(`pointer${type}`, x, y, { pointerType: 'touch', pointerId })
   const click = () => button.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }))
@@ -120,7 +120,7 @@ test('two fingers zoom about their middle; the one that stays moves nothing', ()
   expect(state()).toEqual(zoomed)
   expect(pressed).not.toHaveBeenCalled()
 
-  // Both came down on one spot.
+  // Both fingers touch the same point.
   one('down', 250, 200)
   other('down', 250, 200)
   other('move', 300, 200)
