@@ -63,7 +63,7 @@ describe('the chosen language', () => {
     await locale.setLocale(locale.currentLocale)
     expect([locale.currentLocale, localStorage.getItem('yavo-locale')]).toEqual([code, code])
     expect(t('common.save')).toBe(save)
-    // From the supplement, and in every language only in English.
+    // These keys are in `supplement.ts`. `nav.pool` is in English in every language.
     expect(t('views.timers.secondsLabel')).not.toContain('.')
     expect(t('nav.pool')).toBe('Pool')
     expect([nameLanguage(), ownText('Cancel')]).toEqual([

@@ -6,7 +6,7 @@ import { useToastStore } from './useToastStore'
 
 type Written = { path: string; directory: string; data: string }
 
-/** What a phone's shell does with files. */
+/** A fake of the phone app's file system. */
 const stored = new Map<string, Buffer>()
 const put = ({ path, directory, data }: Written, before: Buffer = Buffer.alloc(0)) =>
   void stored.set(`${directory}/${path}`, Buffer.concat([before, Buffer.from(data, 'base64')]))

@@ -6,7 +6,7 @@ import { notificationsApi } from './notificationsApi'
 import { useNotificationsStore } from './useNotificationsStore'
 
 let store: ReturnType<typeof useNotificationsStore>
-/** At the hub, before the test. */
+/** How many unread notifications the hub has before the test. */
 let unread: number
 
 runHub()
@@ -15,7 +15,7 @@ beforeAll(() => {
 })
 beforeEach(async () => {
   await signIn()
-  // What is there is noted before anything new comes.
+  // Wait until the existing notifications are known, before the test sends new ones.
   await vi.waitFor(() => expect(hub.journal.of('GET /notifications/unread-count')).toHaveLength(1))
   await store.updateUnreadCount()
   unread = store.unreadCount

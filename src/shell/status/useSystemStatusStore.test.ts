@@ -32,7 +32,7 @@ test('many changes of other values lead to one read', async () => {
 test('a value comes with a read and goes without one', async () => {
   const start = reads()
   hub.home.setValue('nursery-window', 'state', true)
-  // One for the event that the hub reports, one for the changed value.
+  // One request follows from the event that the hub emits, one from the changed value.
   await vi.waitFor(() => expect(reads()).toBe(start + 2))
   await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']))
   expect(status.highestSeverity).toBe('alert')
