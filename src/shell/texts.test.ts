@@ -12,13 +12,13 @@ test.each([
   // Without a Z, this is the reader's local time.
   ['2026-12-03T12:00:00', 'Dec 3'],
   ['yesterday', ''],
-])('%s was %s', (moment, text) => {
+])('%s is shown as "%s"', (moment, text) => {
   vi.setSystemTime('2026-12-22T12:00:00Z')
   expect(formatRelativeTime(moment)).toBe(text)
   vi.useRealTimers()
 })
 
-test('a list that reaches far back names the year', () => {
+test('`withYear` adds the year to a date', () => {
   expect(formatRelativeTime('2025-03-05T12:00:00', undefined, true)).toBe('Mar 5, 2025')
 })
 
