@@ -16,7 +16,7 @@ export const supportedLocales = ['en', 'es', 'fr', 'de', 'it', 'sl'] as const
 export type Locale = (typeof supportedLocales)[number]
 
 export type EnglishCatalog = typeof en
-/** What the other languages lack is shown in English. */
+/** Texts that are missing here are shown in English. */
 export type Catalog = PartialTexts<EnglishCatalog>
 
 type PartialTexts<T> = { [K in keyof T]?: T[K] extends string ? string : PartialTexts<T[K]> }
@@ -25,7 +25,7 @@ type KeysOf<T> = {
   [K in keyof T & string]: T[K] extends string ? K : `${K}.${KeysOf<T[K]>}`
 }[keyof T & string]
 
-/** Every text that a screen may ask for. */
+/** The keys of all texts. */
 export type MessageKey = KeysOf<EnglishCatalog> | KeysOf<(typeof supplement)['en']>
 
 const en = { ...enShared, views: enViews }
@@ -39,7 +39,10 @@ export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
   sl: { ...slShared, views: slViews },
 }
 
-/** A catalog together with the texts that screens need beyond it. Only the touched groups are copied. */
+/**
+ * Returns a language's catalog merged with its texts from `supplement.ts`. Only the groups that
+ * change are copied.
+ */
 export function installable(locale: Locale): Catalog {
   return merged(localeCatalogs[locale] ?? {}, supplement[locale])
 }

@@ -27,7 +27,10 @@ const kitTexts: Record<OwnText, MessageKey> = {
   'Try again': 'settingsForm.retry',
 }
 
-/** Most texts are plain. They needn't be compiled, which a slow tablet's start feels. */
+/**
+ * Returns a text for the translator. Texts without placeholders are returned as a function, so that
+ * the library doesn't compile them. This makes the app start faster on a slow wall panel.
+ */
 function textOf(catalog: unknown, key: string) {
   let text = catalog
   for (const name of key.split('.')) text = (text as Record<string, unknown> | undefined)?.[name]
@@ -43,7 +46,7 @@ export function createAppI18n(): I18n {
     locale: defaultLocale,
     fallbackLocale: defaultLocale,
     messages: Object.fromEntries(supportedLocales.map((code) => [code, rawCatalog(code)])),
-    // Some groups exist only in English on purpose.
+    // Don't warn about missing translations: some groups are in English only, on purpose.
     missingWarn: false,
     fallbackWarn: false,
   })
@@ -68,10 +71,10 @@ export function setI18nLocale(code: string): void {
   global.locale.value = code
 }
 
-/** A text for stores and functions. Components use `useI18n` instead. */
+/** Translates a text in stores and plain functions. Components use `useI18n` instead. */
 export const translate: Translate = (key, named = {}) => translator?.global.t(key, named) ?? key
 
 export const isLocale = (code: unknown): code is Locale => supportedLocales.includes(code as Locale)
 
-/** Texts never change, so nothing has to watch them one by one. */
+/** `markRaw`, because texts never change and needn't be reactive. */
 const rawCatalog = (code: Locale) => markRaw(installable(code))

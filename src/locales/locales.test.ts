@@ -17,13 +17,13 @@ const english = new Map(textsOf(installable('en')))
 const installed = Object.keys(localeCatalogs) as Locale[]
 
 describe.each(installed)('the catalog %s', (code) => {
-  test('holds exactly its keys', () => {
+  test('has exactly the fixed number of keys, all of them in English too', () => {
     const texts = textsOf(localeCatalogs[code]!)
     expect(texts).toHaveLength(code === 'en' ? 2584 : 2427)
     expect(texts.filter(([key]) => !english.has(key))).toEqual([])
   })
 
-  test('has only texts that the translator can show, with the English placeholders', () => {
+  test('has only valid texts, with the same placeholders and plural forms as in English', () => {
     const wrong = textsOf(installable(code)).filter(([key, text]) => {
       let fails = false
       baseCompile(text, { onError: () => (fails = true) })
@@ -55,7 +55,7 @@ describe('the chosen language', () => {
       localeCatalogs[code]!.common!.save!,
     ]),
   ]
-  test.each(starts)('stored %s starts as %s', async (stored, code, save) => {
+  test.each(starts)('a stored language of %s starts the app in %s', async (stored, code, save) => {
     if (stored) localStorage.setItem('yavo-locale', stored)
     const { t } = createAppI18n().global
     const locale = useLocaleStore()
@@ -63,7 +63,7 @@ describe('the chosen language', () => {
     await locale.setLocale(locale.currentLocale)
     expect([locale.currentLocale, localStorage.getItem('yavo-locale')]).toEqual([code, code])
     expect(t('common.save')).toBe(save)
-    // From the supplement, and in every language only in English.
+    // These keys are in `supplement.ts`. `nav.pool` is in English in every language.
     expect(t('views.timers.secondsLabel')).not.toContain('.')
     expect(t('nav.pool')).toBe('Pool')
     expect([nameLanguage(), ownText('Cancel')]).toEqual([
@@ -72,7 +72,7 @@ describe('the chosen language', () => {
     ])
   })
 
-  test('plurals and literals read as they should', () => {
+  test('shows plurals and special characters correctly', () => {
     const { t } = createAppI18n().global
     const words = [0, 1, 2].map((count) => t('views.routines.triggerCount', { count }))
     expect(words).toEqual(['triggers', 'trigger', 'triggers'])
@@ -80,6 +80,6 @@ describe('the chosen language', () => {
   })
 })
 
-test('the languages are offered in their order', () => {
+test('the languages are offered in a fixed order', () => {
   expect(supportedLocales).toEqual(['en', 'es', 'fr', 'de', 'it', 'sl'])
 })

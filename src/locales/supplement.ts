@@ -1,4 +1,4 @@
-/** Texts that screens use beyond the catalogs' own keys; merged into each catalog. */
+/** Texts that were added to the fixed catalogs. They are merged into each language's catalog. */
 
 const en = {
   common: {
@@ -99,7 +99,7 @@ const en = {
   },
 }
 
-/** The pool screens are in English only. */
+/** The texts of the pool screens are in English only. */
 type Translation = Omit<typeof en, 'pool'>
 
 const es: Translation = {

@@ -2,8 +2,8 @@ import type { Plugin, Ref } from 'vue'
 import type { MessageKey } from './catalogs'
 
 /*
- * The part of vue-i18n that this program uses. The library's own types let any text pass as a key;
- * with these a screen that asks for a text that doesn't exist fails the type check.
+ * Types for the part of vue-i18n that this program uses. The library's own types accept any string
+ * as a key. With these, a key that doesn't exist fails the type check.
  */
 
 export interface Translate {
@@ -24,7 +24,10 @@ interface I18nOptions {
   locale: string
   fallbackLocale: string
   messages: Record<string, object>
-  /** The text of a key; null without one. A function answers the finished text. */
+  /**
+   * Returns the text of a key, or null if there is none. If it returns a function, the library
+   * calls it for the finished text.
+   */
   messageResolver?: (catalog: unknown, key: string) => string | (() => string) | null
   missingWarn?: boolean
   fallbackWarn?: boolean

@@ -4,7 +4,7 @@ import { defineComponent, h, nextTick } from 'vue'
 import DisplayParams from './DisplayParams.vue'
 import { isPageEditing, publishPageEditMode, togglePageEditMode } from './pageEditMode'
 
-test("a page's controls move with the width of the window and keep what was typed", async () => {
+test("a page's controls keep their text when the width of the window moves them", async () => {
   const query = Object.assign(new EventTarget(), { matches: false, media: '(min-width: 768px)' })
   vi.stubGlobal('matchMedia', () => query)
   document.body.innerHTML = `<p id="page-display-params-desktop"></p><p id="page-display-params-mobile"></p>`
@@ -23,7 +23,7 @@ test("a page's controls move with the width of the window and keep what was type
   expect(document.querySelector('input')).toBeNull()
 })
 
-test('the next page takes the edit switch over before the last one is gone', () => {
+test("the next page's edit mode stays when the previous page is unmounted after it", () => {
   const pageWith = (editing: boolean) => {
     const toggle = vi.fn()
     const page = defineComponent({

@@ -2,10 +2,13 @@ import { getAlarmAudioContext } from '@/automation/timekeeping/alarmPlayer'
 import { beginAudioUse } from '@/media/audio/safari'
 
 const VOLUME = 0.5
-/** After this time the phone has been found, if only because the sound has waited for a touch. */
+/**
+ * If the browser starts the sound later than this, drop it. Browsers block sound until the user
+ * touches the page, and by then the phone has been found.
+ */
 const OCCASION_MS = 5000
 
-/** Three tones of 200 ms, loud enough to find a phone between the cushions. */
+/** Plays three loud tones of 200 ms, so that the user can find their phone. */
 export async function playFindBeep(): Promise<void> {
   const endUse = beginAudioUse('alarm')
   try {
@@ -29,7 +32,7 @@ export async function playFindBeep(): Promise<void> {
     tone.start(start)
     tone.stop(start + 1)
   } catch {
-    // A phone without sound still has reported where it is.
+    // If the phone can't play sound, it has at least reported its position.
     endUse()
   }
 }

@@ -3,12 +3,15 @@ export interface TimeWords {
   minutes: string
   hours: string
   days: string
-  /** How a day that lies further back is written. */
+  /** Formats dates that are older than a week. */
   day?: (date: Date) => string
 }
 const english: TimeWords = { now: 'Just now', minutes: 'm ago', hours: 'h ago', days: 'd ago' }
 
-/** "Just now", "5m ago", "3h ago", "2d ago", then the day, in every language: "Dec 3". */
+/**
+ * Returns "Just now", "5m ago", "3h ago" or "2d ago". After a week it returns the date, in English
+ * whatever language is set: "Dec 3".
+ */
 export function formatRelativeTime(
   moment: string | number | Date,
   words = english,

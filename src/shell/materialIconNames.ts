@@ -1,4 +1,4 @@
-/** What the icon pickers of dashboards, rooms and areas offer, in this order. */
+/** The icons that `IconPicker` offers, in this order. */
 export const materialIconNames: readonly string[] = `
   home apartment house cottage villa roofing meeting_room door_front door_back door_sliding
   doorbell weekend chair chair_alt table_bar table_restaurant living bed king_bed crib

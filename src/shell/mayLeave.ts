@@ -2,16 +2,19 @@ import { within } from '@/core/async'
 import { confirmDialog, discardDialog } from '@/ui/confirmDialog'
 
 interface Arranged {
-  /** Something is shown that the hub hasn't confirmed. */
+  /** True if the page shows changes that the hub hasn't confirmed yet. */
   isChanged(): boolean
-  /** Resolves once the save that runs has ended, however that went. */
+  /** Resolves when the running save has ended, whether it succeeded or not. */
   settled(): Promise<unknown>
 }
 
-/** A save that takes longer isn't waited for: whoever wants to go is asked. */
+/** How long to wait for a running save before the user is asked. */
 const SHORT_MS = 300
 
-/** For the guards of a page on which things are arranged before they are saved. */
+/**
+ * For the route guard of a page that can have unsaved changes. Resolves to true if the user may
+ * leave: because everything is saved, or because they agreed to lose the changes.
+ */
 export async function mayLeave({ isChanged, settled }: Arranged): Promise<boolean> {
   const saved = settled()
   const isSettled = await within(

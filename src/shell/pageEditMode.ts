@@ -7,12 +7,15 @@ export interface PageEditMode {
 
 const published = shallowRef<PageEditMode | null>(null)
 
-/** A page that can be edited hands its switch to the top bar for as long as it is shown. */
+/**
+ * Call this in a page that has an edit mode. The top bar then shows a button for it, as long as the
+ * page is open.
+ */
 export function publishPageEditMode(mode: PageEditMode): void {
   published.value = mode
   if (!getCurrentScope()) return
   onScopeDispose(() => {
-    // The next page may have published its own before this one is gone.
+    // The next page is mounted before this one is gone, and may have set its own edit mode already.
     if (published.value === mode) published.value = null
   })
 }

@@ -8,25 +8,28 @@ export const defaultHubPicture = `${import.meta.env.BASE_URL}Images/Yavo.png`
 
 const userPicture = (userId: string) => getRuntimeConfig().apiUrl + apiPath`/users/${userId}/image`
 
-/** Answers 404 for people without a picture: their initials are shown then. */
+/** Returns the address of a user's picture. The hub responds with 404 if there is none. */
 export const userPictureUrl = (userId: string) => hubPictureUrl(userPicture(userId))
 
-/** When the picture at an address has become another one. A count would begin anew with each page. */
+/**
+ * The time at which each picture was replaced. It becomes part of the address, so that the browser
+ * loads the new picture. A counter would start again with each page load and repeat addresses.
+ */
 const renewals = shallowReactive(new Map<string, number>())
 
 /**
- * Tells everything that shows this address to fetch it again: the hub may keep a picture's address
- * when the picture is replaced, and the browser would go on showing the old one.
+ * Makes every view of this picture load it again. Call it after a picture was replaced: the hub may
+ * keep its address, and the browser would go on showing the old picture from its cache.
  */
 export function renewPicture(address: string | null | undefined) {
   const url = hubAddress(address)?.href
   if (url) renewals.set(url, Date.now())
 }
 
-/** The same for the picture of a person, which is gone or another one. */
+/** The same for a user's picture, after it was replaced or deleted. */
 export const renewUserPicture = (userId: string) => renewPicture(userPicture(userId))
 
-/** An address for an image element, or null for what is no picture. */
+/** Returns the address for an `<img>`, or null if this is no address of a picture. */
 export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address
@@ -36,7 +39,7 @@ export function hubPictureUrl(address: string | null | undefined): string | null
   return url?.href ?? null
 }
 
-/** The first letters of the first two words of a name. */
+/** Returns the first letters of the first two words of a name, or else of the email address. */
 export function initialsOf(name?: string | null, email?: string | null): string {
   const words = (name ?? '').split(' ').filter(Boolean)
   const letters = words.slice(0, 2).map((word) => [...word][0])

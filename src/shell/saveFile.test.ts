@@ -6,7 +6,7 @@ import { useToastStore } from './useToastStore'
 
 type Written = { path: string; directory: string; data: string }
 
-/** What a phone's shell does with files. */
+/** A fake of the phone app's file system. */
 const stored = new Map<string, Buffer>()
 const put = ({ path, directory, data }: Written, before: Buffer = Buffer.alloc(0)) =>
   void stored.set(`${directory}/${path}`, Buffer.concat([before, Buffer.from(data, 'base64')]))
@@ -27,7 +27,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-test('a phone app writes a file as a whole, and says where it lies', async () => {
+test('the phone app saves a complete file and shows its place, or deletes it after a failure', async () => {
   inPhoneApp({ Filesystem })
   const bytes = Buffer.alloc(7 * 1024 ** 2, 'Yavo keeps the home. ')
   await saveFile(new Blob([bytes]), '../hall/door 10:30.yavo_backup')
@@ -42,7 +42,7 @@ test('a phone app writes a file as a whole, and says where it lies', async () =>
   expect(told().at(-1)).toBe('Download failed: No space left')
 })
 
-test('a phone app that can write no files says so', async () => {
+test("a phone app that can't write files shows an error", async () => {
   inPhoneApp({})
   await saveFile(new Blob(['a']), 'a.csv')
   expect(told()).toEqual([expect.stringMatching("Download failed: This app can't save files")])

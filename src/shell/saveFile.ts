@@ -3,11 +3,17 @@ import { translate } from '@/locales'
 import { reasonOf } from '@/ui/useActions'
 import { useToast } from './useToast'
 
-/** Bytes that go to the phone shell at once, as text: a whole backup would exhaust its memory. */
+/**
+ * The phone app gets a file in parts of this many bytes. A whole backup at once would use up the
+ * phone's memory.
+ */
 const CHUNK = 3 * 1024 ** 2
 const READING_MS = 10_000
 
-/** Saves a file among the browser's downloads. Phone apps have none: there a toast tells its place. */
+/**
+ * Saves a file to the browser's downloads. In the phone app, which has no downloads, it goes to the
+ * documents, and a toast names the place.
+ */
 export async function saveFile(content: Blob, name: string) {
   if (!isNativeApp()) return download(content, name)
   try {
@@ -26,14 +32,15 @@ function download(content: Blob, name: string) {
   link.href = address
   link.download = name
   link.click()
-  // The browser takes hold of it only after this task.
+  // The browser only starts reading the file after this task.
   setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
 async function writeDocument(content: Blob, name: string): Promise<string> {
   const files = nativePlugin('Filesystem')
   if (!files) throw new Error(translate('savedFile.unsupported'))
-  // Names of cameras and backups may hold anything. Browsers replace the same characters.
+  // The name of a camera or backup may contain characters that aren't allowed in file names.
+  // Browsers replace the same ones.
   const path = name.replace(/^\.+|[\\/:*?"<>|\p{Cc}]/gu, '_')
   const file = { path, directory: 'DOCUMENTS' } as const
   await files.writeFile({ ...file, data: await base64(content.slice(0, CHUNK)), recursive: true })
@@ -41,7 +48,7 @@ async function writeDocument(content: Blob, name: string): Promise<string> {
     for (let at = CHUNK; at < content.size; at += CHUNK)
       await files.appendFile({ ...file, data: await base64(content.slice(at, at + CHUNK)) })
   } catch (error) {
-    // Half a backup looks like a whole one.
+    // Delete the incomplete file, because it would look like a complete backup.
     await files.deleteFile(file).catch(() => {})
     throw error
   }

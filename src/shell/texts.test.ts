@@ -9,16 +9,16 @@ test.each([
   ['2026-12-22T11:00:01Z', '59m ago'],
   ['2026-12-21T12:00:01Z', '23h ago'],
   ['2026-12-15T12:00:01Z', '6d ago'],
-  // No Z: the day is that of whoever reads it.
+  // Without a Z, this is the reader's local time.
   ['2026-12-03T12:00:00', 'Dec 3'],
   ['yesterday', ''],
-])('%s was %s', (moment, text) => {
+])('%s is shown as "%s"', (moment, text) => {
   vi.setSystemTime('2026-12-22T12:00:00Z')
   expect(formatRelativeTime(moment)).toBe(text)
   vi.useRealTimers()
 })
 
-test('a list that reaches far back names the year', () => {
+test('`withYear` adds the year to a date', () => {
   expect(formatRelativeTime('2025-03-05T12:00:00', undefined, true)).toBe('Mar 5, 2025')
 })
 

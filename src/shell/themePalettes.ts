@@ -15,13 +15,15 @@ export const lightThemeColors: readonly ThemeColor[] = darkThemeColors.filter(
   (color) => color !== 'black',
 )
 
-/** A colour that the mode doesn't offer counts as the default one. */
+/** Returns the colour, or the default one if this mode doesn't offer it. */
 export function offeredColor(mode: ThemeMode, color: string | undefined): ThemeColor {
   const colors = mode === 'dark' ? darkThemeColors : lightThemeColors
   return colors.find((offered) => offered === color) ?? 'default'
 }
 
-/** Inline styles of the preview circle; black has none in light mode. */
+/**
+ * Inline styles of the circle that shows a colour in the settings. Black has none for light mode.
+ */
 export interface ThemeSwatch {
   label: string
   lightSwatch?: SwatchStyle
@@ -85,7 +87,7 @@ export const grayShadeKeys = [
   '950',
 ] as const
 export type GrayShade = (typeof grayShadeKeys)[number]
-/** Each shade as three channels, "255 241 246". */
+/** Each shade as its red, green and blue values, such as "255 241 246". */
 export type GrayPalette = Record<GrayShade, string>
 
 const byShade = (shade: (index: number) => string) =>
@@ -98,7 +100,10 @@ export function generateGrayPalette(hue: number): GrayPalette {
   return byShade((index) => hslToRgb(hue, saturation[index]!, lightness[index]!).join(' '))
 }
 
-/** What an element bears beside `data-theme` to have a theme of its own. */
+/**
+ * Returns the class and styles that give an element a theme of its own. The element also needs the
+ * attribute `data-theme`.
+ */
 export function themeLook(mode: ThemeMode, color: ThemeColor, customHue: number) {
   const grays = color === 'custom' ? Object.entries(generateGrayPalette(customHue)) : []
   return {

@@ -8,7 +8,7 @@ import { useHousehold } from './useHousehold'
 
 runHub()
 
-test('whoever opens the drawer again sees what others have set, and what was read elsewhere', async () => {
+test('opening the drawer again loads what changed on other devices', async () => {
   await signIn()
   const notifications = useNotificationsStore()
   const household = useHousehold()

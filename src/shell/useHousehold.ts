@@ -8,8 +8,8 @@ import { useNotificationsStore } from './notifications/useNotificationsStore'
 import { useHasHome } from './useHasHome'
 
 /**
- * What the frame shows of the household: chats, alarms, timers, reminders. Each comes from the
- * store of its own feature; menu, top bar and user drawer read it here.
+ * Chats, alarms, timers and reminders, as the menu, the top bar and the user drawer show them. The
+ * data comes from the stores of those features.
  */
 export function useHousehold() {
   const people = usePeopleStore()
@@ -24,7 +24,7 @@ export function useHousehold() {
     setMyStatus: (status: Person['status']) => people.setMyStatus(status),
 
     enabledAlarms: computed(() => alarms.alarms.filter(({ enabled }) => enabled).length),
-    /** The label of the alarm that rings at this moment. */
+    /** The label of the alarm that is ringing. */
     ringingAlarm: computed(() => alarms.ringingAlarm?.label ?? null),
     runningTimers: computed(
       () => timers.timers.filter(({ status }) => status === 'running').length,
@@ -35,12 +35,13 @@ export function useHousehold() {
           ({ completed, remindAt }) => !completed && Date.parse(remindAt) > Date.now(),
         ).length,
     ),
-    /** The title of a reminder that has just fallen due. */
+    /** The title of a reminder that has just become due. */
     dueReminder: computed(() => reminders.recentlyDue?.title ?? null),
 
     /**
-     * Asked each time the user drawer opens, and while it stays open. Of chats events tell; of alarms,
-     * timers and reminders that others set, and of what was read elsewhere, nothing does.
+     * Loads everything that has no live events: alarms, timers and reminders set by other users,
+     * and what was read on another device. Called whenever the user drawer opens, and regularly
+     * while it is open.
      */
     load() {
       if (!hasHome.value) return

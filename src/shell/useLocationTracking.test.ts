@@ -54,7 +54,7 @@ test('reports the position at once, then every minute, and never after sign-out'
   expect(phone.clearWatch).toHaveBeenCalledExactlyOnceWith({ id: 'watch-1' })
 })
 
-test('a phone that slept says where it is now, not where it was put away', async () => {
+test('after the phone was asleep, its new position is sent, not the old one', async () => {
   await start()
   const home = { latitude: 46.06, longitude: 14.51, accuracy: 8 }
   const told = () => vi.mocked(apiSend).mock.lastCall![2]
@@ -70,7 +70,7 @@ test('a phone that slept says where it is now, not where it was put away', async
   endSession()
 })
 
-test('sign-out while the phone still asks for permission leaves nothing running', async () => {
+test('signing out while the phone asks for permission stops the tracking', async () => {
   let allow = (_: unknown) => {}
   phone.requestPermissions.mockReturnValue(new Promise((resolve) => (allow = resolve)))
   const started = start()
@@ -83,7 +83,7 @@ test('sign-out while the phone still asks for permission leaves nothing running'
   expect(phone.clearWatch).toHaveBeenCalledTimes(phone.watchPosition.mock.calls.length)
 })
 
-test('answers when it is looked for itself', async () => {
+test('beeps and sends its position only when this phone is searched for', async () => {
   const { stopTracking } = await start()
   dispatchHubEvent('device:find-request', { deviceId: 'another' })
   await vi.advanceTimersByTimeAsync(0)
@@ -96,7 +96,7 @@ test('answers when it is looked for itself', async () => {
   await stopTracking()
 })
 
-test('does nothing in a browser, and tells why it may not', async () => {
+test('does nothing in a browser, and reports a denied permission', async () => {
   phone.requestPermissions.mockResolvedValue({ location: 'denied' })
   expect((await start()).error.value).toBe('Location permission denied')
   delete window.Capacitor

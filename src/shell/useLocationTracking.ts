@@ -19,8 +19,8 @@ interface Place {
 const POST_EVERY = 60_000
 
 /**
- * Tells the hub where this phone is, and lets it be found. It runs in the phone shell only, and
- * only while somebody is signed in.
+ * Regularly sends this phone's position to the hub, and plays a sound when another user looks for
+ * the phone. Only runs in the phone app, while a user is signed in.
  */
 export function useLocationTracking() {
   const tracking = ref(false)
@@ -56,7 +56,7 @@ export function useLocationTracking() {
       tracking.value = true
       let posted = Date.now()
       posting = setInterval(() => {
-        // A phone that was put away may have been carried anywhere since.
+        // If the phone was asleep, the last position may be wrong by now.
         if (hasSlept(posted)) lastPosition.value = null
         posted = Date.now()
         void (lastPosition.value ? postPosition(deviceId) : postAnew(deviceId))

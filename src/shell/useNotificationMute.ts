@@ -3,7 +3,7 @@ import { readStored, writeStored } from '@/core/storage'
 
 const KEY = 'notifications-muted'
 
-/** Silences beeps and spoken texts on this device; toasts still show. */
+/** Turns off beeps and spoken texts on this device. Toasts are still shown. */
 export const notificationsMuted = ref(readStored(KEY) === 'true')
 
 export function setNotificationsMuted(muted: boolean) {

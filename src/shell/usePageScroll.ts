@@ -3,12 +3,15 @@ import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 
 const REMEMBERED = 50
-/** What a hub hasn't sent by then doesn't move a page that somebody may be reading. */
+/**
+ * How long to try to restore a scroll position. After that, the user may be reading, and the page
+ * mustn't move.
+ */
 const RESTORE_MS = 30_000
 
 /**
- * The page scrolls inside the frame, where the browser's own memory doesn't reach: a new page
- * starts at its top, and going back finds the place that was left.
+ * Scrolls a new page to its top, and restores the scroll position when the user goes back. Browsers
+ * do this only for the window, but here the page scrolls inside the frame.
  */
 export function usePageScroll(page: Ref<HTMLElement | null>) {
   const router = useRouter()
@@ -30,12 +33,12 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
     { passive: true },
   )
 
-  /** Whoever scrolls or presses something meanwhile is where he wants to be. */
+  /** Stops restoring the scroll position, because the user has scrolled or pressed something. */
   const stay = () => void moves++
   useEventListener(['pointerdown', 'keydown'], stay, { capture: true, passive: true })
   useEventListener(
     'wheel',
-    // The last of a swipe that led back goes sideways.
+    // Ignore horizontal scrolling: it is the end of the swipe by which the user went back.
     ({ deltaX, deltaY }) => Math.abs(deltaY) > Math.abs(deltaX) && stay(),
     { capture: true, passive: true },
   )
@@ -47,7 +50,7 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
   )
   onScopeDispose(router.beforeEach((_to, from) => remember(from.fullPath)))
 
-  /** Beside a sidebar of its own, a page scrolls further in. */
+  /** Pages with a sidebar of their own scroll in an inner element. */
   const scroller = () => page.value?.querySelector('[data-page-scroll]') ?? page.value
 
   function remember(path: string) {
@@ -69,7 +72,8 @@ export function usePageScroll(page: Ref<HTMLElement | null>) {
   function scrollTo(top: number) {
     const mine = ++moves
     const deadline = Date.now() + RESTORE_MS
-    // A page may still be filling itself; until it is long enough the place doesn't exist.
+    // While the page is still loading its content, it may be too short for the position, so try
+    // again in each frame.
     const move = () => {
       const place = scroller()
       if (!place || mine !== moves) return

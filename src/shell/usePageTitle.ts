@@ -3,14 +3,14 @@ import { readonly, ref } from 'vue'
 
 const APP = 'Yavo'
 
-/** By this, screen readers, tabs and the browser's history tell the pages apart. */
+/** Sets the title of the browser's tab. Screen readers and the browser's history use it too. */
 export const usePageTitle = (title: () => string) =>
   useTitle(() => `${title()} · ${APP}`, { restoreOnUnmount: () => APP })
 
-/** What the open page is called, if it has a name. */
+/** Returns the name of the open page, or an empty string if it has none. */
 export const pageName = () => document.title.split(` · ${APP}`)[0]!.replace(APP, '')
 
-/** The same, kept up to date. */
+/** The open page's name as a ref. */
 export function usePageName() {
   const name = ref(pageName())
   const update = () => {

@@ -3,8 +3,8 @@ import { computed, getCurrentScope, ref } from 'vue'
 import { hubOnline } from '@/core/hubEvents'
 
 /**
- * A picture, for a view that has something to show in its place: `picture` is null while there is
- * none, or none to be had. Give the image element's errors to `onError`.
+ * For a picture that may be missing or fail to load. `picture` is null then, so that the view can
+ * show something else. Bind `onError` to the `<img>`.
  */
 export function usePicture(address: () => string | null | undefined) {
   const failed = ref<string | null>()
@@ -13,7 +13,8 @@ export function usePicture(address: () => string | null | undefined) {
   function onError() {
     failed.value = address()
     if (hubOnline.value) return
-    // What failed while the hub was away may be there now; what the hub doesn't have isn't.
+    // If the hub was offline, try again when it is back. If it was online, it doesn't have the
+    // picture.
     scope?.run(() => whenever(hubOnline, () => (failed.value = undefined), { once: true }))
   }
 

@@ -20,7 +20,7 @@ export const useSystemStore = defineStore('system', () => {
     imageUrl.value = undefined
   })
 
-  // The frame outlives a change of hub.
+  // The frame stays mounted when the user switches to another hub, so load that hub's data.
   onSessionStart(() => void load())
 
   async function load() {

@@ -34,8 +34,20 @@ test.each([
     'other theme-blue',
     200,
   ],
-  ['black by day', { themeMode: 'light', themeColor: 'black' }, true, 'other', 200],
-  ['rubbish', { themeMode: 'DARK', themeColor: 'x', themeCustomHue: 'red' }, false, 'other', 200],
+  [
+    "black in light mode, which doesn't offer it",
+    { themeMode: 'light', themeColor: 'black' },
+    true,
+    'other',
+    200,
+  ],
+  [
+    'invalid values',
+    { themeMode: 'DARK', themeColor: 'x', themeCustomHue: 'red' },
+    false,
+    'other',
+    200,
+  ],
   ['a hue of 0', { themeMode: 'dark', themeCustomHue: '0' }, false, 'other dark', 0],
 ])('restores %s', (_name, stored, systemIsDark, classes, hue) => {
   const theme = startWith(stored, systemIsDark)
@@ -59,7 +71,7 @@ test('a custom hue colours the grays until another colour takes over', () => {
   expect(localStorage.getItem('themeCustomHue')).toBe('90')
 })
 
-test('a colour that the other mode does not have is given up', () => {
+test("switching the mode resets a colour that the new mode doesn't offer", () => {
   const theme = startWith({ themeMode: 'dark', themeColor: 'black' })
   theme.toggleTheme()
   expect(root.className).toBe('other')
@@ -67,7 +79,7 @@ test('a colour that the other mode does not have is given up', () => {
   expect(localStorage.getItem('themeColor')).toBe('default')
 })
 
-test('a device can go back to being light or dark as the system is', () => {
+test("a device can follow the system's light or dark mode again", () => {
   const theme = startWith({ themeMode: 'light', theme: 'pink', themeCustomHue: '90' }, true)
   expect(theme.choice()).toBe('light')
   theme.choose('system')

@@ -16,7 +16,10 @@ export const useThemeStore = defineStore('theme', () => {
   const customHue = ref(200)
   const isDark = computed(() => mode.value === 'dark')
 
-  /** Restores what was chosen on this device. Writes nothing, so an untouched device keeps following the system. */
+  /**
+   * Restores the theme that was chosen on this device. It stores nothing, so that a device without
+   * a choice goes on following the system.
+   */
   function initTheme() {
     const stored = storedTheme()
     mode.value = stored.mode
@@ -33,7 +36,7 @@ export const useThemeStore = defineStore('theme', () => {
     apply()
   }
 
-  /** `system` while nobody has chosen light or dark on this device. */
+  /** Returns `system` if no mode was chosen on this device. */
   const choice = (): ThemeMode | 'system' => (chosenTheme() ? mode.value : 'system')
 
   function choose(next: ThemeMode | 'system') {
@@ -97,7 +100,7 @@ interface StoredTheme {
   customHue?: number
 }
 
-/** Values of earlier versions, which kept mode and colour in one. */
+/** Earlier versions stored mode and colour as one value. */
 const olderStyles: Record<string, StoredTheme> = {
   light: { mode: 'light' },
   dark: { mode: 'dark' },

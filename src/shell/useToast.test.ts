@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { useToast } from './useToast'
 import { useToastStore } from './useToastStore'
 
-test('each toast stays for its own time', () => {
+test('each toast closes after its own duration', () => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const store = useToastStore()

@@ -1,6 +1,6 @@
 import { useToastStore, type ToastType } from './useToastStore'
 
-/** Tells people how what they asked for went. Each call answers the toast's id. */
+/** Shows short messages to the user. Each function returns the toast's id. */
 export function useToast() {
   const show = (type: ToastType) => (message: string, duration?: number) =>
     useToastStore().addToast({ type, message, ...(duration === undefined ? {} : { duration }) })

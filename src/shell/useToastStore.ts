@@ -7,7 +7,7 @@ export interface Toast {
   id: string
   type: ToastType
   message: string
-  /** Milliseconds until it goes by itself. */
+  /** Milliseconds until the toast closes by itself. */
   duration?: number
 }
 

@@ -3,11 +3,11 @@ import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 import { useToast } from './useToast'
 
-/** Requests that a press on a card sends: a refusal is told, the card stays as it was. */
+/** For requests that a click sends. If one fails, a toast shows the error. */
 export function useTold() {
   const toast = useToast()
 
-  /** Answers whether the hub did it. */
+  /** Awaits a request and resolves to true if it succeeded. */
   async function told(request: Promise<unknown>): Promise<boolean> {
     const isSame = sameSession()
     try {

@@ -5,7 +5,9 @@ import { readStored, writeStored } from '@/core/storage'
 
 export type UserDrawerTab = 'user' | 'chats' | 'agent' | 'preferences'
 
-/** What of the frame is open. The two drawers are never open together. */
+/**
+ * Which sidebar and drawer of the frame are open. Opening one of the two drawers closes the other.
+ */
 export const useUiStore = defineStore('ui', () => {
   const sidebarExpanded = ref(true)
   const mobileSidebarOpen = ref(false)
@@ -42,7 +44,7 @@ export const useUiStore = defineStore('ui', () => {
   function closeUserDrawer() {
     userDrawerOpen.value = false
   }
-  /** The drawer takes the id up and shows that person's chat. */
+  /** Opens the user drawer with the chat with this user. */
   function openChatWithPerson(userId: string) {
     chatOpenPersonId.value = userId
     openUserDrawer('chats')

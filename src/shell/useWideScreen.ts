@@ -1,8 +1,8 @@
 import { useMediaQuery } from '@vueuse/core'
 
 /**
- * From here on sidebars and drawers stand beside the page instead of covering it: 768 px, or more
- * where people have enlarged the letters.
+ * From this width on, sidebars and drawers are beside the page instead of covering it. That is 768
+ * px, or more if the user has enlarged the browser's text.
  */
 const WIDE_SCREEN = '(min-width: 48rem)'
 

@@ -10,7 +10,7 @@ import UiTextField from './UiTextField.vue'
 
 enableAutoUnmount(afterEach)
 
-test('a dialog stays until what it asked for is answered', async () => {
+test("a busy dialog can't be closed", async () => {
   const dialog = mount(UiDialog, {
     props: { open: true, title: 'Add Scene', busy: true },
     attachTo: document.body,
@@ -28,7 +28,7 @@ test('a dialog stays until what it asked for is answered', async () => {
   expect(dialog.emitted('update:open')).toEqual([[false]])
 })
 
-test('Back asks nothing about what is being saved', async () => {
+test('Back does nothing while the dialog saves', async () => {
   const dialog = mount(UiDialog, {
     props: { open: true, title: 'Edit Room', form: true },
     slots: { default: '<input>', footer: '<button id="save">Update</button>' },
@@ -46,7 +46,7 @@ test('Back asks nothing about what is being saved', async () => {
   expect(dialog.emitted('update:open')).toBeUndefined()
 })
 
-test('a press beside a form asks before it drops what was typed', async () => {
+test('a click outside asks before typed text is discarded', async () => {
   const dialog = mount(UiDialog, {
     props: { open: true, title: 'Add Scene', form: true },
     slots: { default: '<input value="Siesta">' },
@@ -78,7 +78,7 @@ test('a press beside a form asks before it drops what was typed', async () => {
   expect(dialog.emitted('update:open')).toEqual([[false]])
 })
 
-test('what is being saved stays as it is, and a refusal finds the focus where it was', async () => {
+test('the fields are locked while the dialog saves, and the focus returns afterwards', async () => {
   const saving = ref(false)
   const testing = ref(false)
   const isOn = ref(false)
@@ -120,7 +120,7 @@ test('what is being saved stays as it is, and a refusal finds the focus where it
   expect([title.readOnly, isOn.value]).toEqual([false, true])
 })
 
-test('a form in a dialog is held by its own button, and alone', async () => {
+test('a loading submit button locks only its own form, and none if the dialog is `changeable`', async () => {
   const adding = ref(false)
   const changeable = ref(false)
   mount(

@@ -32,7 +32,7 @@ afterEach(() => {
   Reflect.deleteProperty(document, 'fonts')
 })
 
-it('falls back for names that are no icons', async () => {
+it('shows the fallback if there is no icon of this name', async () => {
   load.mockResolvedValueOnce({}).mockReturnValue(new Promise(() => {}))
   const { default: UiIcon } = await import('./UiIcon.vue')
   const shown = async (name?: string | null, fallback?: string) => {
@@ -51,7 +51,7 @@ it('falls back for names that are no icons', async () => {
   expect(measureText).not.toHaveBeenCalled()
 })
 
-it('stays blank without the font, and tries again', async () => {
+it('stays hidden until the font is loaded, and tries again after a failure', async () => {
   const { dataset } = document.documentElement
   delete dataset.icons
   load.mockRejectedValueOnce(new Error('offline')).mockResolvedValue({})
@@ -63,7 +63,7 @@ it('stays blank without the font, and tries again', async () => {
   expect(dataset.icons).toBe('ready')
 })
 
-it('finds in the whole font what the program itself never names', async () => {
+it("loads the full font for an icon that the code doesn't name", async () => {
   let wholeFontComes = () => {}
   load.mockResolvedValueOnce({}).mockReturnValueOnce(
     new Promise<object>((resolve) => {

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { nextTick, ref } from 'vue'
 import UiPinPad from './UiPinPad.vue'
 
-it('takes six digits by key or keyboard, tells the whole PIN once, and waits while it is checked', async () => {
+it('takes six digits by click or keyboard, emits the PIN once, and ignores keys while busy', async () => {
   const pin = ref('')
   const busy = ref(false)
   const told: string[] = []

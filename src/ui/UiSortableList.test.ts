@@ -25,7 +25,7 @@ function mountList() {
   }
 }
 
-it('moves an item by the keys, which stay with it', async () => {
+it('moves an item with the arrow keys and keeps the focus on it', async () => {
   const { wrapper, names, handle, list } = mountList()
   const kitchen = handle('Kitchen')
   ;(kitchen.element as HTMLElement).focus()
@@ -50,7 +50,7 @@ it('moves an item by the keys, which stay with it', async () => {
   wrapper.unmount()
 })
 
-it('has buttons for screen readers, and holds still while disabled', async () => {
+it('has move buttons for screen readers, and moves nothing while disabled', async () => {
   const { wrapper, names, disabled, handle } = mountList()
   const up = wrapper.findAll('button').find((button) => button.text() === 'Move Attic up')!
   await up.trigger('click')
@@ -63,7 +63,7 @@ it('has buttons for screen readers, and holds still while disabled', async () =>
   wrapper.unmount()
 })
 
-it('gives an item to the next list of its group when it is moved past the end', async () => {
+it('moves an item to the next list of its group when it is moved past the end', async () => {
   const rooms = ref({ Hall: ['Lamp', 'Bell'], Attic: [] as string[] })
   const told: unknown[] = []
   const wrapper = mount(

@@ -6,7 +6,7 @@ import UiSwitch from './UiSwitch.vue'
 
 const press = (element: Element, repeat = false) => {
   const event = new KeyboardEvent('keydown', { key: 'Enter', repeat, cancelable: true })
-  // The browser clicks, unless the event is cancelled.
+  // A browser clicks the button unless the key event was cancelled.
   if (element.dispatchEvent(event)) (element as HTMLElement).click()
 }
 
@@ -14,7 +14,7 @@ test.each([
   ['UiButton', UiButton, {}],
   ['UiIconButton', UiIconButton, { icon: 'pause', label: 'Pause' }],
   ['UiSwitch', UiSwitch, { modelValue: false }],
-])('a disabled %s keeps the focus, and its clicks do nothing', async (_, part, props) => {
+])('a disabled %s keeps the focus and ignores clicks', async (_, part, props) => {
   const act = vi.fn()
   const attrs = { onClick: act, 'onUpdate:modelValue': act }
   const wrapper = mount(part as typeof UiButton, {
@@ -36,7 +36,7 @@ test.each([
   wrapper.unmount()
 })
 
-test('a key that is held down acts once if the button waited meanwhile', async () => {
+test("a held Enter key doesn't click again after the button was disabled", async () => {
   const act = vi.fn()
   const wrapper = mount(UiButton, { attrs: { onClick: act }, attachTo: document.body })
   const button = wrapper.element

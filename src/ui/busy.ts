@@ -9,7 +9,10 @@ export function useHeldButton(
   isBusy: () => boolean | undefined = () => false,
 ) {
   const hasFocus = ref(false)
-  /** When the window loses the focus, its active element stays the same. */
+  /**
+   * A `blur` also comes when the whole window loses the focus, but then the button is still the
+   * active element.
+   */
   const followFocus = ({ target }: FocusEvent) => {
     hasFocus.value = document.activeElement === target
   }
@@ -18,7 +21,10 @@ export function useHeldButton(
   onUpdated(() => {
     wasHeld ||= Boolean(isDisabled() || isBusy())
   })
-  /** A key that is held down clicks again and again: "Pause" would pause, go on and pause again. */
+  /**
+   * Ignores the repeated clicks of a held Enter key after the button was disabled or busy.
+   * Otherwise one long press on "Pause" would pause, resume and pause again.
+   */
   function dropRepeated(event: KeyboardEvent) {
     if (!event.repeat) wasHeld = false
     else if (wasHeld && event.key === 'Enter') event.preventDefault()
@@ -32,7 +38,10 @@ export function useHeldButton(
       onBlur: followFocus,
       onKeydown: dropRepeated,
     }),
-    /** For its clicks, in the capture phase: keeps them from the button's other listeners. */
+    /**
+     * A click listener for the capture phase. While the button is disabled or busy, it keeps clicks
+     * from the button's other listeners.
+     */
     holdPress(event: Event) {
       if (!isDisabled() && !isBusy()) return
       event.preventDefault()

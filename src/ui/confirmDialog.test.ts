@@ -52,7 +52,7 @@ it.each([
         .dispatchEvent(new MouseEvent('pointerdown', { bubbles: true })),
     false,
   ],
-])('answers by %s', async (_, act, expected) => {
+])('%s closes the question with the right answer', async (_, act, expected) => {
   const answer = await ask({ title: 'Remove the lamp?', confirmLabel: 'Remove' })
   act()
   await settle()
@@ -60,7 +60,7 @@ it.each([
   expect(title()).toBeUndefined()
 })
 
-it('waits for one of its buttons where closing would drop something', async () => {
+it('only the buttons close a `persistent` question', async () => {
   const answer = await ask({ title: 'Not saved yet', cancelLabel: 'Discard', persistent: true })
   const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
   document.activeElement!.dispatchEvent(escape)
@@ -73,7 +73,7 @@ it('waits for one of its buttons where closing would drop something', async () =
   expect(answer.mock.calls).toEqual([[false]])
 })
 
-it('lets a second question wait, and a double tap answers only the first', async () => {
+it('shows a second question after the first, and a double tap answers only the first', async () => {
   const first = await ask({ title: 'First?' })
   const second = await ask({ title: 'Second?' })
   expect(title()).toBe('First?')
@@ -91,7 +91,7 @@ it('lets a second question wait, and a double tap answers only the first', async
   expect(second.mock.calls).toEqual([[false]])
 })
 
-it('asks for the exact text, anew for each question', async () => {
+it('can only be confirmed after the exact text was typed, again for each question', async () => {
   const options = { title: 'Delete the home?', requireText: 'Lake House' }
   const answer = await ask(options)
   const input = document.querySelector('input')!

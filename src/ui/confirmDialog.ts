@@ -5,16 +5,16 @@ export interface ConfirmOptions {
   message?: string
   confirmLabel?: string
   cancelLabel?: string
-  /** A third answer: a no that says more than no. */
+  /** A third button. It calls `onSelect`, and the promise resolves to false. */
   furtherNo?: { label: string; onSelect(): void }
   danger?: boolean
-  /** Only its buttons answer it: neither a tap beside it nor Back does. */
+  /** Only the buttons close the question, not Back or a click outside. */
   persistent?: boolean
-  /** The person has to type exactly this before the answer can be yes. */
+  /** The user has to type exactly this text before they can confirm. */
   requireText?: string
-  /** Nothing is asked: there is only the one button. */
+  /** Shows a message with a single button. */
   notice?: boolean
-  /** The question closes by itself, as a no, once this has happened. */
+  /** When this promise resolves, the question is no longer needed and closes as cancelled. */
   moot?: Promise<unknown>
 }
 
@@ -22,21 +22,24 @@ interface Question extends ConfirmOptions {
   answer(yes: boolean): void
 }
 
-/** The question on the screen; `UiConfirmHost` draws it. */
+/** The question that is open now. `UiConfirmHost` shows it. */
 export const question = shallowRef<Question>()
 
-/** Between two questions, so that a double tap on one does not answer the next. */
+/** Milliseconds between two questions, so that a double tap on one doesn't answer the next. */
 const pause = 300
 let turn = Promise.resolve()
 
-/** Asks a question. Closing it in any way is a no. A second one waits until the first is answered. */
+/**
+ * Asks the user a question. Resolves to true if they confirm, and to false if they cancel or close
+ * it. If another question is open, this one waits.
+ */
 export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
   const answer = turn.then(() => ask(options))
   turn = answer.then(() => new Promise((resolve) => setTimeout(resolve, pause)))
   return answer
 }
 
-/** Asks whoever would lose what he has typed or changed. */
+/** Asks whether to discard what the user has typed or changed. */
 export const discardDialog = (more?: Pick<ConfirmOptions, 'message' | 'moot'>): Promise<boolean> =>
   confirmDialog({
     title: 'Discard unsaved changes?',
@@ -45,7 +48,7 @@ export const discardDialog = (more?: Pick<ConfirmOptions, 'message' | 'moot'>): 
     ...more,
   })
 
-/** Tells what nobody may miss: it stays until it has been read. */
+/** Shows an important message that stays until the user closes it. */
 export async function noticeDialog(title: string, message?: string): Promise<void> {
   await confirmDialog({ title, message, notice: true })
 }

@@ -6,7 +6,7 @@ export interface FieldProps {
   error?: string | null
   disabled?: boolean
   required?: boolean
-  /** The label stays for screen readers only. */
+  /** Only screen readers get the label. */
   hideLabel?: boolean
 }
 
@@ -15,7 +15,7 @@ export function fieldOf(props: FieldProps): FieldProps {
   return { label, hint, error, disabled, required, hideLabel }
 }
 
-/** The ids and attributes that tie a control to its label, hint and error. */
+/** Returns the ids and attributes that connect a control with its label, hint and error. */
 export function useField(props: FieldProps) {
   const attrs = useAttrs()
   const ownId = useId()
@@ -24,7 +24,7 @@ export function useField(props: FieldProps) {
   const noteId = `${id}-note`
   const note = computed(() => props.error || props.hint)
 
-  /** Class and style shape the field as a whole; every other attribute is meant for the control. */
+  /** `class` and `style` apply to the whole field, every other attribute to the control. */
   function controlAttrs() {
     const described = [attrs['aria-describedby'], note.value && noteId].filter(Boolean).join(' ')
     return {
@@ -44,6 +44,9 @@ export function useField(props: FieldProps) {
 export const boxClasses =
   'relative flex min-h-touch w-full items-center rounded-field border border-edge bg-raised transition-colors duration-200 hover:border-faint has-focus-visible:border-accent has-focus-visible:ring-1 has-focus-visible:ring-accent has-disabled:opacity-50 has-aria-invalid:border-bad has-aria-invalid:ring-bad'
 
-/** 16 px under a finger: below that, phones zoom the page when the field is entered. */
+/**
+ * The text is 16 px on touch screens, because phones zoom into the page when a field with smaller
+ * text is focused.
+ */
 export const inputClasses =
   'min-h-[calc(var(--spacing-touch)-2px)] w-full min-w-0 flex-1 rounded-[inherit] bg-transparent px-3 text-base text-text outline-none placeholder:text-faint disabled:cursor-not-allowed pointer-fine:text-[0.9375rem]'

@@ -41,7 +41,7 @@ describe('numbers', () => {
 })
 
 describe('UiSearchField', () => {
-  it('has handed on all that was typed when Enter is pressed', async () => {
+  it('updates the model before an Enter listener runs', async () => {
     const searched: string[] = []
     const model = ref('')
     const field = mount({
@@ -57,7 +57,7 @@ describe('UiSearchField', () => {
 })
 
 describe('UiNumberField', () => {
-  it('says null when emptied, and keeps what is being typed', async () => {
+  it("is null when emptied, and doesn't change the text while the user types", async () => {
     const model = ref<number | null>(21)
     const field = mount({
       components: { UiNumberField },
@@ -86,7 +86,7 @@ describe('UiNumberField', () => {
     expect([input.element.value, field.text()]).toEqual(['5', ''])
   })
 
-  it('remarks upon a number only after the press by which it was left', async () => {
+  it('shows a range error only after the click that left the field', async () => {
     const field = mount(UiNumberField, { props: { max: 30, modelValue: 31 } })
     const act = (type: string) => window.dispatchEvent(new Event(type))
     const leave = () => field.get('input').trigger('change')
@@ -106,7 +106,7 @@ describe('UiNumberField', () => {
 })
 
 describe('a field', () => {
-  it('ties label, hint and error to its control', async () => {
+  it('connects label, hint and error with its control', async () => {
     const field = mount(UiTextField, {
       props: { label: 'Name', hint: 'As on the door' },
       attrs: { class: 'mt-2', maxlength: 20, 'aria-describedby': 'more' },
@@ -127,7 +127,7 @@ describe('a field', () => {
     expect(input.attributes('aria-invalid')).toBe('true')
   })
 
-  it('shows what its owner says, not what was pressed', async () => {
+  it('shows its model, even if a click changed nothing there', async () => {
     const ask = vi.fn()
     const field = mount(UiSwitch, { props: { modelValue: false, 'onUpdate:modelValue': ask } })
     await field.get('[role=switch]').trigger('click')
@@ -145,7 +145,7 @@ describe('a field', () => {
 })
 
 describe('UiButton', () => {
-  it('takes no second press while it is busy, and stays focusable', async () => {
+  it('ignores clicks while it is loading, and stays focusable', async () => {
     const onClick = vi.fn()
     const button = mount(UiButton, { attrs: { onClick } })
     await button.trigger('click')
@@ -174,7 +174,7 @@ describe('UiSlider', () => {
     return { wrapper, send, moves, commits: () => wrapper.emitted('commit')?.flat() }
   }
 
-  it('says each move of the mouse, and commits once on release', async () => {
+  it('updates the model with each move of the mouse, and commits once on release', async () => {
     const { wrapper, send, moves, commits } = slider()
     send('pointerdown', 14, 'mouse')
     send('pointermove', 115, 'mouse')
@@ -189,7 +189,7 @@ describe('UiSlider', () => {
     expect(wrapper.get('input').element.value).toBe('35')
   })
 
-  it('leaves the value alone when a finger only scrolls past', () => {
+  it('keeps its value when a finger only scrolls the page', () => {
     const { send, moves, commits } = slider()
     send('pointerdown', 20, 'touch')
     send('pointermove', 22, 'touch')
@@ -206,7 +206,7 @@ describe('UiSlider', () => {
     expect([moves(), commits()]).toEqual([[100, 50, 0], [0]])
   })
 
-  it('commits each press of a key', async () => {
+  it('commits after each key press', async () => {
     const { wrapper, moves, commits } = slider()
     await wrapper.get('input').setValue(55)
     await wrapper.get('input').trigger('change')

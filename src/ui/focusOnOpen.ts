@@ -4,9 +4,9 @@ const textFields =
   'textarea:not(:disabled, [readonly]), input:not(:disabled, [readonly], [type="hidden"], [type="checkbox"], [type="radio"], [type="range"], [type="file"])'
 
 /**
- * Where the focus goes when a dialog opens: to what asks for it by `autofocus`, else to the first
- * text field. Under a finger that field waits for a tap, since the keyboard on the screen would
- * cover half of what has just opened. Without either the panel itself takes the focus.
+ * Sets the focus when a dialog opens: to the element with `autofocus`, otherwise to the first text
+ * field, otherwise to the panel itself. On touch screens text fields are skipped, because the
+ * keyboard would cover half of the dialog.
  */
 export function focusOnOpen(event: Event) {
   event.preventDefault()

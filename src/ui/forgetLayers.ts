@@ -3,9 +3,10 @@ import { watch } from 'vue'
 import { context } from '../../node_modules/reka-ui/dist/DismissableLayer/context.js' // eslint-disable-line no-restricted-imports
 
 /**
- * A reactive set remembers whatever was looked for in it for as long as it lives: here every dialog
- * and menu that was ever open, with all that it showed. A new set forgets them. This file can go once
- * `tests/devices.spec.ts` finds without it that a closed dialog leaves nothing behind.
+ * Fixes a memory leak. A reactive set keeps a reference to everything that was ever looked up in
+ * it, and the library looks up each dialog and menu in this one. So closed dialogs would stay in
+ * memory with all their content. A new set frees them. This file can be deleted once the test of
+ * closed dialogs in `tests/devices.spec.ts` passes without it.
  */
 watch(
   () => context.layersWithOutsidePointerEventsDisabled.size,

@@ -7,7 +7,10 @@ const retryDelay = 5_000
 
 const ownNames = new Set(names.split(' '))
 
-/** The icons that the program names itself, until a home's records name others. */
+/**
+ * The font that is loaded now. The first one has only the icons that the code names. The full one
+ * replaces it when a record of the home names another icon.
+ */
 const font = shallowRef<FontFace | null>(null)
 const asked = new Set<string>()
 
@@ -17,8 +20,9 @@ const measured = new Map<string, boolean>()
 export const loadIconFont = () => load(ownUrl)
 
 /**
- * Loaded by hand, not by a style sheet: a browser never tries a failed @font-face again, and a wall
- * tablet that started during a network fault would stay without icons until somebody reloads it.
+ * Loads the font by script, not by a style sheet: a browser never retries a failed `@font-face`. A
+ * wall panel that started during a network fault would have no icons until somebody reloads the
+ * page.
  */
 async function load(url: string) {
   if (asked.has(url) || typeof FontFace === 'undefined') return
@@ -38,13 +42,14 @@ async function load(url: string) {
   }
 }
 
-/** The icon of this name, or the one that stands in for it. */
+/** Returns `name` if there is an icon of this name, otherwise `fallback`. */
 export const iconOr = (name: string | null | undefined, fallback: string) =>
   name && hasIcon(name) ? name : fallback
 
 /**
- * The font itself knows which names it has beyond the program's own: such a one is drawn one em wide,
- * any other text as wide as its letters. That spares the bundle a list of thousands.
+ * Returns whether there is an icon of this name. For names that the code doesn't use, the font
+ * itself is measured: it draws an icon one em wide, and any other text as wide as its letters. So
+ * the bundle needs no list of thousands of names.
  */
 export function hasIcon(name: string) {
   if (!/^\w{2,}$/.test(name)) return false

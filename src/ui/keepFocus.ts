@@ -1,16 +1,19 @@
-/** What holds rows. */
+/** Elements that count as a list of rows. */
 export const lists = 'ul, ol, tbody, [data-rows]'
 
 interface Step {
   element: Element
-  /** Given for the row of a list: the rows after it, then those before it, the nearest first. */
+  /**
+   * Only set if the element is a row of a list: the rows after it, then the rows before it, nearest
+   * first.
+   */
   otherRows?: Element[]
 }
 interface Place {
   button: HTMLElement
-  /** From the button outwards, to the page or the dialog that it stands in. */
+  /** The button and the elements around it, up to its dialog or the whole page. */
   steps: Step[]
-  /** Where that dialog was opened from. */
+  /** If the button is in a dialog: where that dialog was opened from. */
   before?: Place
   page: string
 }
@@ -21,15 +24,16 @@ const stops = 'a[href], button, input, select, textarea, [tabindex="0"]'
 
 const openedFrom = new WeakMap<Element, Place>()
 
-/** Notes what opened a dialog, as long as it has the focus. */
+/** Remembers the button that opened a dialog. Call it while that button still has the focus. */
 export function noteOpener(panel: Element) {
   const opener = document.activeElement
   if (opener && opener !== document.body) openedFrom.set(panel, placeOf(opener as HTMLElement))
 }
 
 /**
- * Where a dialog was opened from takes the focus again. What is no longer there, since the dialog
- * has removed it, hands it on: people go on where they were, not at the top of the page.
+ * Returns the focus to the button that opened a dialog. If that button is gone, for example because
+ * the dialog deleted its row, a neighbour gets the focus. Otherwise keyboard users would start
+ * again at the top of the page.
  */
 export function returnFocus(event: Event) {
   const panel = event.target as Element
@@ -38,7 +42,8 @@ export function returnFocus(event: Event) {
   const wentOn = active && active !== document.body && !panel.contains(active)
   if (!place) return
   if (wentOn) {
-    // A dialog that took this one's place leads back to where this one was opened from.
+    // Another dialog has replaced this one. When that closes, the focus returns to where this one
+    // was opened from.
     const next = active.closest(panels)
     if (next && !openedFrom.has(next)) openedFrom.set(next, place)
     return
@@ -47,7 +52,10 @@ export function returnFocus(event: Event) {
   handOn(place)
 }
 
-/** As long as nothing else takes the focus, what removes this button hands it on. */
+/**
+ * Moves the focus to a neighbour when this button is removed from the page, unless another element
+ * has the focus by then.
+ */
 export function keepFocus(button: Element) {
   watchOver(placeOf(button as HTMLElement))
 }
@@ -72,7 +80,7 @@ function handOn(place: Place) {
     const heir = isUsable(from.button) ? from.button : heirOf(from)
     if (!heir) continue
     focusOn(heir)
-    // The hub may yet confirm that it is gone.
+    // The button may still be removed, when the hub confirms that the row was deleted.
     if (from.button.isConnected) watchOver(from)
     return
   }
@@ -92,7 +100,10 @@ function heirOf({ steps, page }: Place): Element | null | undefined {
   }
 }
 
-/** The list's "New…" button: the nearest one. A page without any has it in its menu. */
+/**
+ * Returns the nearest button with the icon `add`, which creates a new row. Some pages have it in a
+ * menu: then returns the menu's button.
+ */
 function wayToAdd(emptied: Element) {
   for (const icon of ['add', 'more_vert']) {
     for (let place: Element | null = emptied; place; place = place.parentElement) {
@@ -118,7 +129,8 @@ function watchOver(place: Place) {
   const changes = new MutationObserver(() => {
     if (place.button.isConnected) return
     stopWatch()
-    // Without its element the focus falls on the page, or on the dialog around it.
+    // When a focused element is removed, the focus falls back to the page or to the dialog around
+    // it.
     const active = document.activeElement ?? document.body
     const isLost = active === document.body || place.steps.some(({ element }) => element === active)
     if (isLost) handOn(place)

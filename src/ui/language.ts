@@ -1,20 +1,23 @@
-/** The texts that the kit has of its own and that can be read in every language. */
+/** The kit's own texts that are translated. */
 export type OwnText =
   'Cancel' | 'Clear' | 'Close' | 'Confirm' | 'Loading...' | 'OK' | 'Search' | 'Try again'
 
 interface Language {
-  /** Its two letters. */
+  /** The two-letter code, such as `en`. */
   code(): string
   textOf(text: OwnText): string
 }
 
 let chosen: Language = { code: () => 'en', textOf: (text) => text }
-/** The kit has no catalogs: the translator hands in what it needs of them. */
+/** The kit has no translations itself. `locales/index.ts` passes them in when the app starts. */
 export const handInLanguage = (language: Language) => {
   chosen = language
 }
 
 export const ownText = (text: OwnText) => chosen.textOf(text)
 
-/** What a name bears as `lang`: with `hyphens-auto` a long one then breaks at syllables. */
+/**
+ * Returns the value for the `lang` attribute of a name. Together with `hyphens-auto`, a long name
+ * then breaks at its syllables.
+ */
 export const nameLanguage = () => chosen.code()

@@ -5,12 +5,15 @@ interface Layer {
   close(): void
 }
 
-/** What lies on top of the page and can be closed, the latest last. */
+/**
+ * Everything open that lies on top of the page, such as dialogs and menus. The last one is on top.
+ */
 export const layers = shallowReactive<Layer[]>([])
 
 /**
- * As long as `isOpen`, the browser's Back does `close`: what the layer's own close button does. It
- * may refuse, or ask first. What belongs to the page lies beneath all else, however late it comes.
+ * While `isOpen` is true, the browser's Back calls `close` instead of leaving the page. `close`
+ * does the same as the overlay's close button, and may refuse or ask first. Set `ofPage` for a part
+ * of the page itself: Back then closes everything else first, even what opened earlier.
  */
 export function useLayer(
   isOpen: WatchSource<unknown>,
@@ -20,7 +23,8 @@ export function useLayer(
   const layer = { close }
   function add() {
     if (!ofPage) return layers.push(layer)
-    // It lies where the finger is, without a guard of its own.
+    // Such a part appears under the finger and has no `UiPressGuard`, so a second tap has to be
+    // ignored here.
     takeSecondTap()
     return layers.unshift(layer)
   }

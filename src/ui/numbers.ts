@@ -1,4 +1,7 @@
-/** Reads what a person types in any country: `1,5`, `1 234.5`, `1.234,5`. Anything else is null. */
+/**
+ * Parses a number in any country's notation: `1,5`, `1 234.5`, `1.234,5`. Returns null for anything
+ * else.
+ */
 export function parseNumber(text: string): number | null {
   let plain = text
     .trim()
@@ -14,12 +17,14 @@ export function parseNumber(text: string): number | null {
   return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
 }
 
-/** Binary fractions add up to 0.30000000000000004; nobody wants to read that. */
+/** Removes rounding errors such as 0.30000000000000004. */
 export function withoutNoise(value: number) {
   return Number(value.toPrecision(12))
 }
 
-/** The value on the steps from min to max that is nearest. */
+/**
+ * Returns the nearest value that can be reached from `min` in whole steps without passing `max`.
+ */
 export function snapToStep(value: number, min: number, max: number, step: number) {
   const last = Math.floor((max - min) / step + 1e-9)
   const steps = Math.min(last, Math.max(0, Math.round((value - min) / step)))

@@ -18,11 +18,11 @@ const pressBin = () => guardNextRow(list.querySelector('button')!, 'delete')
 
 test.each<[string, number, () => Promise<void> | void]>([
   ['the hub confirms that the row is gone', 1, () => settle().then(() => rows[0]!.remove())],
-  ['rows told apart by their place: the last one leaves', 1, () => rows[2]!.remove()],
-  ['somebody else removes another row', 0, () => settle().then(() => rows[1]!.remove())],
+  ['the rows are keyed by index, so the last element is removed', 1, () => rows[2]!.remove()],
+  ['another user removes another row', 0, () => settle().then(() => rows[1]!.remove())],
   ['the row moves down', 0, () => settle().then(() => list.append(rows[0]!))],
   [
-    'the question was answered with no, and the row is ticked off',
+    'the user cancels the deletion, and the row disappears for another reason',
     0,
     async () => {
       await settle()
@@ -30,7 +30,7 @@ test.each<[string, number, () => Promise<void> | void]>([
       rows[0]!.remove()
     },
   ],
-])('a list holds still when its own bin removed a row: %s', async (_, times, change) => {
+])('a list ignores clicks only after the user has deleted a row: %s', async (_, times, change) => {
   pressBin()
   await change()
   await settle()

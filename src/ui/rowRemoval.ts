@@ -1,12 +1,12 @@
 import { keepFocus, lists } from './keepFocus'
 
-/** What a button with one of these removes is the row that it stands in. */
+/** The icons of buttons that delete the row around them. */
 const bins = ['delete', 'close', 'remove_circle']
 
 /**
- * When a list closes up, the next row lies under the finger that has just removed one, and a second
- * tap would remove it, too: for 400 ms the list takes no press by pointer. Rows that go in another
- * way hold up nobody.
+ * Ignores clicks on a list for 400 ms after the user has deleted one of its rows. The next row is
+ * under the finger by then, and a double tap would delete it as well. Rows that disappear for other
+ * reasons don't block the list.
  */
 export function guardNextRow(button: Element, icon: string | undefined) {
   if (!icon || !bins.includes(icon)) return
@@ -15,7 +15,8 @@ export function guardNextRow(button: Element, icon: string | undefined) {
   if (!list || !row) return
   keepFocus(button)
 
-  // A form removes at once, and what leaves the page is its last row when rows are told apart by place.
+  // A form removes its row at once. If its rows are keyed by their index, Vue removes the last
+  // element instead of this one, so the number of rows has to be compared too.
   let rowsBefore = list.childElementCount
   setTimeout(() => (rowsBefore = 0))
 
@@ -25,6 +26,6 @@ export function guardNextRow(button: Element, icon: string | undefined) {
     list.animate?.({ pointerEvents: ['none', 'none'] }, 400)
   })
   changes.observe(list, { childList: true })
-  // Whoever goes on in the row has answered the question with no.
+  // If the user clicks in the row again, they have cancelled the deletion.
   row.addEventListener('click', () => changes.disconnect(), { capture: true, once: true })
 }

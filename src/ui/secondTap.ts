@@ -1,16 +1,25 @@
-/** Within this time people who tap twice do it again. */
+/** Two taps within this time are a double tap. */
 const AGAIN_MS = 400
-/** A guard against a finger only has to catch a late click. A longer one would stop the next scroll. */
+/**
+ * After a finger's tap, the guard element only has to catch a late click. If it stayed longer, it
+ * would block the next scroll.
+ */
 const LATE_CLICK_MS = 50
 
 const REACH_PX = 32
 
 let tap = { x: 0, y: 0, at: -Infinity, madeAt: -Infinity, byMouse: true }
-/** What it met is gone. */
+/** The last tap has closed something, so a second tap in the same place is ignored. */
 let isTaken = false
-/** A slow device hands on a second tap only when its time has long passed here. */
+/**
+ * True during such a second tap. The time comes from the event's timestamp, because a slow device
+ * may deliver the tap long after the guard element is gone.
+ */
 let isLate = false
-/** A mouse closes much by being pressed, before it is let go. */
+/**
+ * True while the mouse button or finger is down. Many overlays close on `mousedown`, and the guard
+ * element then has to wait for the release.
+ */
 let isPressed = false
 let hasClosed = false
 
@@ -26,13 +35,15 @@ function lift({ clientX: x, clientY: y, pointerType, timeStamp }: PointerEvent) 
   if (isLate) return
   isPressed = false
   tap = { x, y, at: performance.now(), madeAt: timeStamp, byMouse: pointerType === 'mouse' }
-  // The click that goes with it still counts, as a finger's would not.
+  // A mouse's click still reaches its element, although the guard is there now. After a finger's
+  // tap the guard would catch the click, so `liftAgain` creates it later.
   if (hasClosed && tap.byMouse) takeSecondTap()
 }
 
 /**
- * After a finger's `pointerup` the browser still sends `mousedown`, `mouseup` and `click`. Where the
- * `mousedown` closes a list, a guard that came before the `mouseup` would take the click.
+ * After a finger's `pointerup`, the browser still sends `mousedown`, `mouseup` and `click`. If that
+ * `mousedown` closes a list, the guard element has to wait for the `mouseup`. Otherwise it would
+ * catch the click.
  */
 function pressAfterLift() {
   isPressed = true
@@ -45,7 +56,7 @@ function liftAgain() {
 }
 
 function dropLate(event: MouseEvent) {
-  // Keys click as well.
+  // A click by keyboard has a `detail` of 0 and isn't a second tap.
   if (!isLate || (event.type === 'click' && event.detail === 0)) return
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -58,12 +69,13 @@ for (const type of ['pointerdown', 'mousedown', 'click'] as const)
   globalThis.addEventListener?.(type, dropLate, { capture: true })
 globalThis.addEventListener?.('mousedown', pressAfterLift, options)
 globalThis.addEventListener?.('mouseup', liftAgain, options)
-// What a key closes was not closed by the tap before it.
+// If a key closes something, the next tap isn't a second tap.
 globalThis.addEventListener?.('keydown', () => (tap.at = tap.madeAt = -Infinity), options)
 
 /**
- * When a tap has closed what it met, or has led to another page, a second one there was meant for what
- * is gone: it must not switch what lies there now. Elsewhere presses count at once.
+ * Ignores a second tap in the same place for 400 ms. Call it after a tap has closed something or
+ * opened another page: otherwise a double tap would press what is there now. Clicks elsewhere work
+ * at once.
  */
 export function takeSecondTap(): void {
   hasClosed = isPressed
@@ -75,7 +87,7 @@ export function takeSecondTap(): void {
   guard.ariaHidden = 'true'
   guard.className = 'pointer-events-auto fixed z-56 size-16 -translate-1/2'
   Object.assign(guard.style, { left: `${tap.x}px`, top: `${tap.y}px` })
-  // The focus stays where it is.
+  // Keeps the focus where it is.
   guard.addEventListener('mousedown', (event) => event.preventDefault())
   document.body.append(guard)
   setTimeout(() => guard.remove(), tap.byMouse ? left : Math.min(left, LATE_CLICK_MS))

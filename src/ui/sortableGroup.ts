@@ -1,8 +1,11 @@
-/* Lists that give items to each other. They know one another by their elements in the page. */
+/*
+ * Connects the lists between which items can be dragged. The drag library reports the other list as
+ * an element, so each list is registered by its element.
+ */
 
 export interface SortableMember {
   size(): number
-  /** Takes an item of another list. */
+  /** Inserts an item that comes from another list. */
   receive(item: object, to: number, byKey: boolean): void
 }
 
@@ -12,7 +15,7 @@ export const joinGroup = (list: Element, member: SortableMember) => members.set(
 
 export const memberAt = (list: Element) => members.get(list)
 
-/** The list of the group that comes before (-1) or after (1) this one in the page. */
+/** Returns the group's list before (-1) or after (1) this one in the page. */
 export function neighbourOf(list: Element, group: string, step: -1 | 1): Element | undefined {
   const all = document.querySelectorAll<HTMLElement>('[data-sort-group]')
   const lists: Element[] = [...all].filter(({ dataset }) => dataset.sortGroup === group)

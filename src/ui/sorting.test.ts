@@ -14,7 +14,7 @@ it.each([
     [new Date(2025, 11, 24), new Date(2026, 1, 1)],
   ],
   ['numbers before texts', ['off', 3, 'auto', 1], [1, 3, 'auto', 'off']],
-])('sorts %s, both ways', (_, values, expected) => {
+])('sorts %s in both directions', (_, values, expected) => {
   const rows = values.map((value) => ({ value }))
   const sorted = (descending: boolean) =>
     sortRows(rows, { key: 'value', descending }).map((row) => row.value)
@@ -22,7 +22,7 @@ it.each([
   expect(sorted(true)).toEqual(expected.toReversed())
 })
 
-it('keeps what has no value last, and equals in their order', () => {
+it('keeps rows without a value last, and equal rows in their order', () => {
   const rows = [
     { id: 1, room: null },
     { id: 2, room: 'Hall' },

@@ -1,4 +1,7 @@
-/** Made when the first table is sorted: it costs a slow tablet more than the sorting. */
+/**
+ * Created when a table is sorted for the first time, because on a slow wall panel creating it takes
+ * longer than the sorting.
+ */
 let collator: Intl.Collator | undefined
 const comparedTexts = (a: string, b: string) => {
   collator ??= new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
@@ -10,7 +13,7 @@ export interface SortOrder {
   descending: boolean
 }
 
-/** What has no value stands last in both directions: nobody sorts a table to read its gaps. */
+/** Sorts rows by a column. Rows without a value are last in both directions. */
 export function sortRows<Row extends object>(rows: Row[], order: SortOrder | undefined): Row[] {
   if (!order) return rows
   const { key, descending } = order

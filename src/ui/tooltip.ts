@@ -6,15 +6,18 @@ const delay = 400
 const gap = 8
 
 /*
- * One bubble serves the whole page. A page of device tiles has hundreds of icon buttons, and a
- * component tree of its own for each of their tooltips is what a slow wall tablet feels.
+ * The whole page shares one tooltip element. A page of device tiles has hundreds of icon buttons,
+ * and a tooltip component for each would slow down a wall panel.
  */
 let bubble: HTMLElement | undefined
 let owner: HTMLElement | undefined
 let described: Element | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Listeners for the element that is explained; a finger gets no tooltip, a long press is its own. */
+/**
+ * Returns the listeners for the element that the tooltip explains. On touch screens there is no
+ * tooltip, because a long press may have a meaning of its own.
+ */
 export function useTooltip(text: () => string | undefined, side: () => TooltipSide = () => 'top') {
   let target: HTMLElement | undefined
 

@@ -6,8 +6,8 @@ const isTextField = (element: EventTarget | null): element is TextField =>
     !['checkbox', 'radio', 'range', 'file', 'search'].includes(element.type))
 
 /**
- * Remembers what stood in the fields of a form before somebody typed in them. Fields that are gone,
- * such as those of an earlier step, count as well.
+ * Remembers the original text of each field that the user edits. Fields that are no longer in the
+ * page count as well, such as those of an earlier step.
  */
 export function typedText() {
   const before = new Map<TextField, string>()

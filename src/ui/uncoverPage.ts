@@ -1,4 +1,4 @@
-/** iPhones show a film that fills the screen in a player of their own. */
+/** iPhones show full-screen videos in a native player with methods of its own. */
 interface PhoneVideo extends HTMLVideoElement {
   webkitDisplayingFullscreen?: boolean
   webkitExitFullscreen?: () => void
@@ -7,10 +7,16 @@ interface PhoneVideo extends HTMLVideoElement {
 const LEAVING_MS = 3000
 let uncoveredAt = -Infinity
 
-/** Whoever hears the bell leaves the film by himself, too: that Escape is no answer to it. */
+/**
+ * True for 3 s after a video's full screen was left. When the doorbell rings, the user may press
+ * Escape to leave the video themselves, and that mustn't reject the call.
+ */
 export const wasJustUncovered = () => performance.now() - uncoveredAt < LEAVING_MS
 
-/** A film that fills the screen lies above all else: one would hear who rings, and see nobody. */
+/**
+ * Leaves a video's full screen. Otherwise the video would cover everything else, and the user would
+ * hear the doorbell but not see who is there.
+ */
 export async function uncoverPage() {
   for (const video of document.querySelectorAll<PhoneVideo>('video')) {
     if (video.webkitDisplayingFullscreen) video.webkitExitFullscreen?.()
@@ -18,7 +24,8 @@ export async function uncoverPage() {
   if (!(document.fullscreenElement instanceof HTMLVideoElement)) return
   uncoveredAt = performance.now()
   await document.exitFullscreen().catch(() => {})
-  // What opened below the film couldn't take the focus: keys would go to what lies beneath it.
+  // A dialog that opened below the video couldn't take the focus, so keys would go to the page
+  // beneath it.
   const dialogs = document.querySelectorAll<HTMLElement>('[role=dialog], [role=alertdialog]')
   ;[...dialogs].at(-1)?.focus()
 }

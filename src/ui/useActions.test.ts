@@ -23,7 +23,10 @@ beforeEach(() => {
   })
 })
 
-/** A section of a page, and its refusal by the hub after `meanwhile`. */
+/**
+ * Runs a composable as a section of the page "Water" does. `refused()` creates a request that fails
+ * after `meanwhile` was called.
+ */
 function section<T>(use: () => T) {
   const scope = effectScope()
   const refused =
@@ -39,7 +42,7 @@ function section<T>(use: () => T) {
   return { ...scope.run(() => ({ used: use() }))!, refused, leave }
 }
 
-test('a refusal stands in its own line, and becomes a toast when that has gone', async () => {
+test('an error shows in the status line, or in a toast if the user has left the page', async () => {
   const { used: actions, refused, leave } = section(() => useActions())
   expect(await actions.run(refused())).toBe(false)
   expect(actions.status.text).toBe('Error: The valve is stuck')
@@ -49,14 +52,14 @@ test('a refusal stands in its own line, and becomes a toast when that has gone',
   expect(toasts).toEqual(['error: Error: The valve is stuck (Water)'])
 })
 
-test('who left hears neither of success nor of what was only to be read', async () => {
+test('after the user has left the page, no toast shows a success or a failed read', async () => {
   const { used: actions, refused, leave } = section(() => useActions())
   await actions.run(async () => leave(), 'Saved')
   await actions.run(refused(), { isRead: true })
   expect(toasts).toEqual([])
 })
 
-test('nobody hears what was refused to the person before', async () => {
+test('after a sign-out, no error of the previous user is shown', async () => {
   for (const where of [undefined, 'toast', 'notice'] as const) {
     person = 'Ana'
     const { used: actions, refused, leave } = section(() => useActions(where))
@@ -75,7 +78,7 @@ test('nobody hears what was refused to the person before', async () => {
   expect(question.value).toBeUndefined()
 })
 
-test('toasts and notices say the reason, or what stands for it', async () => {
+test("toasts and notices show the error's message, or the given text if it has none", async () => {
   const { used: byToast, refused } = section(() => useActions('toast'))
   const unexplained = () => Promise.reject(new Error(''))
   await byToast.run(refused(), { failed: 'Failed to start' })
@@ -94,7 +97,7 @@ test('toasts and notices say the reason, or what stands for it', async () => {
   question.value?.answer(true)
 })
 
-test('a refusal shown in a way of its own is told, too, once its place has gone', () => {
+test('an error in `useRefusal` also shows in a toast if the user has left the page', () => {
   const { used: refusal, leave } = section(useRefusal)
   refusal.value = ''
   refusal.value = 'Not yours'
@@ -105,7 +108,7 @@ test('a refusal shown in a way of its own is told, too, once its place has gone'
   expect(toasts).toEqual(['error: Not yours (Water)'])
 })
 
-test('a late answer leaves the next opening of the dialog alone', async () => {
+test("a late response doesn't affect the next opening of the dialog", async () => {
   const open = ref(true)
   const close = vi.fn(() => (open.value = false))
   const { used, refused } = section(() => useOpening(open, close, () => ({ name: '' })))

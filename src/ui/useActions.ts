@@ -3,38 +3,44 @@ import { noticeDialog } from './confirmDialog'
 import { useAsker } from './useAsker'
 import { useStatusLine, type StatusLine } from './useStatusLine'
 
-/** How the outcome is told. */
+/** The texts that tell the user how a request went. */
 export interface Told {
-  /** Without it, success speaks for itself. */
+  /** Shown after a success. Leave it out if the user can see the success anyway. */
   done?: string
-  /** What a failure without a reason says. */
+  /** Shown if the error has no message of its own. */
   failed?: string
-  /** Stands before the reason; in a line "Error: ", elsewhere nothing. */
+  /**
+   * Put before the error's message. Defaults to "Error: " in a status line, and to nothing
+   * elsewhere.
+   */
   lead?: string
-  /** What the log calls the failure, if not `failed`. */
+  /** What the console calls the failure. Defaults to `failed`. */
   log?: string
-  /** It changes nothing: whoever has left doesn't miss the answer. */
+  /**
+   * The request changes nothing. If it fails after the user has left the page, no toast is shown.
+   */
   isRead?: boolean
 }
 
 export interface Actions {
-  /** A request is under way. */
+  /** A request is running. */
   busy: boolean
-  /** Stays empty where toasts or notices tell. */
+  /** The text for a `UiStatusLine`. It stays empty if the outcome is shown in toasts or notices. */
   status: StatusLine
   /**
-   * Answers whether the hub did it. A press while another request runs does nothing. `told` may be
-   * just what success says.
+   * Sends a request and resolves to true if it succeeded. While another request is running, it does
+   * nothing and resolves to false. `told` can be just the text to show after a success.
    */
   run(request: () => Promise<unknown>, told?: string | Told): Promise<boolean>
   fail(error: unknown): void
 }
 
 /**
- * What a section or dialog asks of the hub, one request at a time. It is told in the section's own
- * line, success for three seconds, a failure until the next attempt, and several can share one line;
- * or by toasts; or by notices, which nobody can miss. A refusal that comes after its line has gone
- * is told by a toast.
+ * Sends the requests of a section or dialog, one at a time, and shows how they went. By default,
+ * `status` holds the text for the section's `UiStatusLine`: a success for 3 s, an error until the
+ * next request. Pass another section's `status` to share its line, `'toast'` for toasts, or
+ * `'notice'` for messages that the user has to close. If the section is gone when a request fails,
+ * a toast shows the error.
  */
 export function useActions(where: StatusLine | 'toast' | 'notice' = useStatusLine()): Actions {
   const isLine = typeof where !== 'string'

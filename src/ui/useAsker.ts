@@ -1,11 +1,10 @@
 import { computed, getCurrentInstance, onActivated, onDeactivated, onScopeDispose, ref } from 'vue'
 
-/** What the kit can neither do nor know by itself. The app hands it in, once. */
+/** What the kit needs of the app. `App.vue` passes it in when the app starts. */
 interface Surroundings {
   toast(type: 'success' | 'error', message: string): void
-  /** Answers later whether the same person is still signed in. */
+  /** Returns a function that returns true as long as the same user is still signed in. */
   sameSession(): () => boolean
-  /** What the open page is called. */
   pageName(): string
 }
 
@@ -15,13 +14,13 @@ export const handInSurroundings = (given: Surroundings) => {
 }
 
 /**
- * Whoever asks the hub for something hears of a refusal also when he has left the place that would
- * have shown it. The answer is called when something is asked: it notes who asks, and on which page.
+ * Shows the outcome of a request in toasts, even if the user has left the page by then. Call the
+ * returned function when the request starts: it remembers the session and the page's name.
  */
 export function useAsker() {
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  // A tab that is kept shows nothing either until somebody comes back to it.
+  // A component in `<KeepAlive>` can't show the error either while it is inactive.
   if (getCurrentInstance()) {
     onDeactivated(() => (isGone = true))
     onActivated(() => (isGone = false))
@@ -30,7 +29,7 @@ export function useAsker() {
   return () => {
     const isSame = around.sameSession()
     const page = isGone ? '' : around.pageName()
-    /** Elsewhere it has to say what it speaks of. */
+    /** If the user has left the page, the toast names it. */
     const refused = (reason: string) => {
       if (isSame()) around.toast('error', isGone && page ? `${reason} (${page})` : reason)
     }
@@ -44,8 +43,8 @@ export function useAsker() {
 }
 
 /**
- * Why the hub refused, for a place that shows it in a way of its own. It is emptied whenever
- * something is asked; what is written after the place has gone is told by a toast.
+ * Returns a ref for an error text that the component shows in its own way. Set it to `''` before
+ * each request. If the component is gone when an error is set, a toast shows it instead.
  */
 export function useRefusal() {
   const text = ref('')

@@ -5,13 +5,17 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 type Place = Readonly<Ref<HTMLElement | null>>
 
 const BUSY = '[aria-busy="true"]'
-/** Into the others nothing comes but by presses and keys; dates would show no calendar meanwhile. */
+/**
+ * These fields become read-only, because text can also be entered without clicks and keys, by
+ * dictation for example. For all others it is enough that `take` blocks clicks and keys. Read-only
+ * date fields would also hide their calendar icon.
+ */
 const TEXTS = 'textarea, input:not([type=date], [type=time])'
 
 /**
- * What is being saved can't be changed: the answer would drop whatever was typed meanwhile. That is all
- * of a dialog while the last button of its footer is `loading`, or a form in it while the form's own
- * submit button is. Until then it looks as before, can be read, and keeps the focus.
+ * Locks the fields of a dialog while it saves, because text that is typed meanwhile would be lost.
+ * Locks everything while the last button in the footer is `loading`, or a single form in the dialog
+ * while its submit button is. The fields look the same, can be read and keep the focus.
  */
 export function useHeldForm(content: Place, footer: Place, isChangeable: () => boolean) {
   let held: HTMLElement | null = null
@@ -49,7 +53,7 @@ export function useHeldForm(content: Place, footer: Place, isChangeable: () => b
   function release() {
     held?.removeAttribute('data-held')
     for (const field of fields) field.readOnly = false
-    // What was disabled while it was saved has lost the focus.
+    // A control that was disabled during the save has lost the focus.
     const active = document.activeElement
     const isLost = active === document.body || active === content.value?.parentElement
     if (isLost && held?.isConnected) focused?.focus({ preventScroll: true })
@@ -57,7 +61,7 @@ export function useHeldForm(content: Place, footer: Place, isChangeable: () => b
     fields = []
   }
 
-  /** Takes presses and keys, but not those that lead elsewhere. */
+  /** Blocks clicks and keys in the locked part, except Tab and Escape. */
   function take(event: Event) {
     const leadsOn = event instanceof KeyboardEvent && ['Tab', 'Escape'].includes(event.key)
     if (leadsOn || !held?.contains(event.target as Node)) return

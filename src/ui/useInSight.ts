@@ -1,10 +1,10 @@
 import { useDocumentVisibility, useIntersectionObserver } from '@vueuse/core'
 import { computed, ref, type Ref } from 'vue'
 
-/** Something lies over the whole page, such as a screensaver. */
+/** True while something covers the whole page, such as a screensaver. */
 export const isPageCovered = ref(false)
 
-/** Whether somebody could see an element now: for what is loaded again and again. */
+/** True while the user can see an element. Use it to pause polling. */
 export function useInSight(element: Ref<HTMLElement | null>) {
   const isOnScreen = ref(typeof IntersectionObserver === 'undefined')
   const visibility = useDocumentVisibility()

@@ -2,7 +2,10 @@ import { onScopeDispose, ref, watch, type Ref } from 'vue'
 
 const BLINK_MS = 250
 
-/** True once `state` has lasted: what is over within a blink needs no spinner. */
+/**
+ * True once `state` has been true for `ms`. Use it for a spinner, so that it doesn't flash up
+ * during a short wait.
+ */
 export function useLasting(state: () => boolean, ms = BLINK_MS): Ref<boolean> {
   const lasting = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -3,8 +3,9 @@ import { ref, watch, type ComponentPublicInstance, type Ref } from 'vue'
 import { useLayer } from './layers'
 
 /**
- * What is opened from a list takes its place where there is no room for both: Back then leads to the
- * list. Side by side, nothing covers the page, until a tablet is turned.
+ * For a detail view beside its list. On a narrow screen the list is hidden while the detail view is
+ * open, and Back then closes the detail view. On a wide screen both are visible, and Back leaves
+ * the page as usual. Turning a tablet can change this while the view is open.
  */
 export function useLayerOverList(
   list: Readonly<Ref<ComponentPublicInstance | null>>,

@@ -7,12 +7,12 @@ interface Watcher {
   tell: WeakMap<Element, (near: boolean) => void>
 }
 
-/** One observer a scroll container serves all that stand in it. */
+/** All elements of a scroll container share one observer. */
 const watchers = new WeakMap<Element | Document, Watcher>()
 
 /**
- * Whether an element is on the screen or about to be. A long list draws the rest as empty places of
- * the same size, so that its length costs nothing.
+ * True while an element is on the screen or close to it. Long lists render only such elements, and
+ * leave the others as empty space of the same size.
  */
 export function useNearView(element: Ref<HTMLElement | null>): Ref<boolean> {
   const near = ref(typeof IntersectionObserver === 'undefined')
@@ -22,10 +22,12 @@ export function useNearView(element: Ref<HTMLElement | null>): Ref<boolean> {
   onMounted(() => {
     if (near.value || !element.value) return
     watched = element.value
-    // The observer answers after the next picture: what is seen at once is to be in that already.
+    // The observer only reports after the first frame. Elements that are visible from the start
+    // have to be in that frame, so measure them now.
     const { top, bottom } = watched.getBoundingClientRect()
     near.value = top < window.innerHeight + AHEAD && bottom > -AHEAD
-    // What scrolls further in would cut off the margin of a root around it.
+    // `rootMargin` only extends the observer's root. So the root has to be the scroll container,
+    // which would otherwise cut the margin off.
     watcher = watcherOf(watched.closest('[data-page-scroll], main') ?? document)
     watcher.tell.set(watched, (isNear) => (near.value = isNear))
     watcher.observer.observe(watched)

@@ -11,17 +11,20 @@ import { useActions, type Actions, type Told } from './useActions'
 
 export interface Opening<F extends object> extends Actions {
   form: F
-  /** What is closed may still be fading out. */
+  /** False once the dialog was closed, even while it is still fading out. */
   isOpen: boolean
 }
 
 /**
- * What a dialog holds from the moment it opens until it closes, for dialogs that stay mounted. Each
- * opening begins anew, and an answer that comes after its dialog was closed leaves the next one
- * alone; a refusal is told by a toast then.
+ * Holds the state of a dialog that stays mounted while it is closed. Each time the dialog opens, it
+ * gets a new `opening`. So a response that arrives after the dialog was closed doesn't affect the
+ * next opening. If that response is an error, a toast shows it.
  */
 export function useOpening<F extends object>(
-  /** The dialog is open as long as this says something; another answer is another opening. */
+  /**
+   * The dialog is open while this is truthy. If it changes to another truthy value, the dialog
+   * starts anew.
+   */
   subject: WatchSource,
   close: () => void,
   begin: () => F = () => ({}) as F,
@@ -53,7 +56,10 @@ export function useOpening<F extends object>(
     }
   }
 
-  /** Answers whether the hub did it; the dialog closes then. */
+  /**
+   * Sends a request, and closes the dialog if it succeeds. Resolves to true if the request
+   * succeeded.
+   */
   async function run(request: (form: F) => Promise<unknown>, told?: Told): Promise<boolean> {
     const mine = opening.value
     if (!mine?.isOpen) return false

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { usePanZoom, type PanZoom, type PanZoomOptions } from './usePanZoom'
 
-/** A view of 400 by 300 at 100, 50, and in it a button that acts as soon as it is pressed. */
+/** Mounts a view of 400 × 300 px at (100, 50), with a button in it that acts on `pointerdown`. */
 function open(options: PanZoomOptions = {}) {
   const pressed = vi.fn()
   const clicked = vi.fn()
@@ -24,7 +24,7 @@ function open(options: PanZoomOptions = {}) {
     button.dispatchEvent(
       new PointerEvent(type, { clientX: x, clientY: y, pointerId: 1, bubbles: true, ...more }),
     )
-  /** One finger after the other: down, through the places, and up. */
+  /** Returns a function that sends the pointer events of one finger: `down`, `move` or `up`. */
   const touch = (pointerId: number) => (type: string, x: number, y: number) =>
     send(`pointer${type}`, x, y, { pointerType: 'touch', pointerId })
   const click = () => button.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }))
@@ -32,7 +32,7 @@ function open(options: PanZoomOptions = {}) {
   return { view, host, button, pressed, clicked, send, touch, click, state }
 }
 
-test('content larger than the view leaves no gap, smaller content keeps 50 pixels in sight', () => {
+test('large content always fills the view, and at least 50 px of small content stay visible', () => {
   const { view, state } = open({ canvasWidth: 800, canvasHeight: 200 })
   view.setZoom(1, 300, 999)
   expect(state()).toEqual([1, 0, 250])
@@ -42,7 +42,7 @@ test('content larger than the view leaves no gap, smaller content keeps 50 pixel
   expect(view.scale.value).toBe(5)
 })
 
-test('the fitted scale becomes the lower limit, and raises a view that is below', () => {
+test('`setFitState` sets the smallest scale, and zooms in if the view is below it', () => {
   const { view, state } = open({ canvasWidth: 1000, canvasHeight: 750 })
   view.setFitState(0.4, 0, 0)
   expect(state()).toEqual([1, 0, 0])
@@ -57,7 +57,7 @@ test('the fitted scale becomes the lower limit, and raises a view that is below'
   expect(state()).toEqual([0.5, -20, 0])
 })
 
-test('the wheel zooms about the pointer, and with Ctrl leaves the page its own zoom', () => {
+test('the wheel zooms around the pointer, and with Ctrl it is left to the browser', () => {
   const { view, button, state } = open({ canvasWidth: 4000, canvasHeight: 3000 })
   view.setZoom(1, -200, -100)
   const turn = (more: WheelEventInit) => {
@@ -73,7 +73,7 @@ test('the wheel zooms about the pointer, and with Ctrl leaves the page its own z
   expect(state()).toEqual(zoomed)
 })
 
-test('a drag moves the view and presses nothing; a press that trembles is a press', () => {
+test('a drag moves the view without a click, and a slightly moved press is still a click', () => {
   const all = { canvasWidth: 4000, canvasHeight: 3000, panOnLeftClick: true }
   const { send, click, pressed, clicked, state } = open(all)
   send('pointerdown', 300, 200)
@@ -105,7 +105,7 @@ test('without `panOnLeftClick` the left button pans with Shift only', () => {
   expect([state()[1], pressed.mock.calls.length]).toEqual([-200, 1])
 })
 
-test('two fingers zoom about their middle; the one that stays moves nothing', () => {
+test('two fingers zoom around their middle, and the one that stays down moves nothing', () => {
   const { view, touch, pressed, state } = open({ canvasWidth: 800, canvasHeight: 600 })
   const [one, other] = [touch(1), touch(2)]
   one('down', 250, 200)
@@ -120,14 +120,14 @@ test('two fingers zoom about their middle; the one that stays moves nothing', ()
   expect(state()).toEqual(zoomed)
   expect(pressed).not.toHaveBeenCalled()
 
-  // Both came down on one spot.
+  // Both fingers touch the same point.
   one('down', 250, 200)
   other('down', 250, 200)
   other('move', 300, 200)
   expect(state()).toEqual(zoomed)
 })
 
-test('what follows the finger itself keeps it from the view', () => {
+test("dragging an element with `data-no-pan` doesn't move the view", () => {
   const { button, send, pressed, state } = open({ panOnLeftClick: true })
   button.dataset.noPan = ''
   send('pointerdown', 300, 200)
@@ -136,7 +136,7 @@ test('what follows the finger itself keeps it from the view', () => {
   expect(state()).toEqual([1, 0, 0])
 })
 
-test('without an element there is no place, and the functions still work', () => {
+test('the functions also work without an element', () => {
   let view!: PanZoom
   mount(defineComponent(() => (view = usePanZoom(ref(null), { maxScale: 8 })) && (() => null)))
   view.setZoom(12, -30, 900)

@@ -2,38 +2,44 @@ import { computed, readonly, ref, type Ref } from 'vue'
 import { useViewGestures } from './viewGestures'
 
 export interface PanZoomOptions {
-  /** The lower limit until `setFitState` names another. */
+  /** The smallest scale, until `setFitState` sets another. */
   minScale?: number
   maxScale?: number
-  /** What one step of the wheel, or of `zoomIn` and `zoomOut`, adds to the scale. */
+  /** How much one step of the wheel, `zoomIn` or `zoomOut` changes the scale. */
   zoomSpeed?: number
   initialScale?: number
   initialOffsetX?: number
   initialOffsetY?: number
-  /** Ctrl with 0, + and -, wherever the focus is. */
+  /** Ctrl with 0, + or - zooms, wherever the focus is. */
   enableKeyboard?: boolean
   enableWheel?: boolean
   enablePinch?: boolean
   enablePan?: boolean
   enableTouchPan?: boolean
-  /** Without it only the middle button pans, or the left one with Shift. */
+  /**
+   * The view can be dragged with the left mouse button. Without this option, the user needs the
+   * middle button, or Shift with the left one.
+   */
   panOnLeftClick?: boolean
-  /** The content's own size; 0 stands for the view's. */
+  /** The size of the content in px. 0 means the size of the view. */
   canvasWidth?: number
   canvasHeight?: number
 }
 
-/** Content that is smaller than the view may leave it, but for so many pixels. */
+/** Content that is smaller than the view can be moved out of it, except for this many pixels. */
 const LEAST_VISIBLE = 50
 
 const between = (least: number, value: number, most: number) =>
   Math.max(least, Math.min(most, value))
 
 /**
- * A view of content that can be moved and zoomed: by fingers, mouse, wheel and keys where `element`
- * is there when its component is mounted, and always by the functions. The content's layer takes
- * `transformStyle` with its origin at the top left. What lies in the layer is only reached by presses
- * that don't move the view; what has to follow the finger itself bears `data-no-pan`.
+ * Lets the user move and zoom some content, such as a floor plan, by touch, mouse, wheel and keys.
+ * For this, `element` has to exist when the component is mounted; the returned functions work
+ * without it.
+ *
+ * Bind `transformStyle` to the element around the content, with its `transform-origin` at the top
+ * left. A press only reaches the content if it doesn't move the view. Set `data-no-pan` on content
+ * that can be dragged itself.
  */
 export function usePanZoom(
   element: Readonly<Ref<HTMLElement | null>>,
@@ -58,7 +64,10 @@ export function usePanZoom(
   let canvas = { width: canvasWidth, height: canvasHeight }
   let fit = { x: initialOffsetX, y: initialOffsetY }
 
-  /** While a hand is on the view it isn't measured anew at each step. */
+  /**
+   * The view's position on the screen. It is kept during a drag, so that it needn't be measured at
+   * each step.
+   */
   let held: DOMRect | undefined
   const measure = () => held ?? element.value?.getBoundingClientRect()
 
@@ -86,7 +95,7 @@ export function usePanZoom(
     show(nextScale, x, y)
   }
 
-  /** What lies under the point stays there. */
+  /** Zooms around a point, which stays in its place. */
   function scaleAt(clientX: number, clientY: number, wanted: number) {
     const view = measure()
     if (!view) return
@@ -104,7 +113,10 @@ export function usePanZoom(
   const zoomOut = () => zoomBy(-zoomSpeed)
   const fitToScreen = () => show(fitScale.value, fit.x, fit.y)
 
-  /** Where all of the content is seen. From then on it can't be made smaller than that. */
+  /**
+   * Sets the scale and position that show all of the content. The user can't zoom out further than
+   * that.
+   */
   function setFitState(nextScale: number, x: number, y: number) {
     fitScale.value = leastScale = nextScale
     fit = { x, y }

@@ -1,14 +1,14 @@
 import { watch, type ShallowRef } from 'vue'
 
 /**
- * A phone shows little of a long dialog, and its buttons stay in place: why one of them did nothing
- * comes into view by itself.
+ * Scrolls an element into view when `reason` becomes truthy, such as an error text. On a phone,
+ * only part of a long dialog is visible, and the user wouldn't see why a button did nothing.
  */
 export function useRevealed(
   element: Readonly<ShallowRef<HTMLElement | null>>,
   reason: () => unknown,
 ) {
-  // It may come into being only with its text.
+  // The element may only be rendered together with its text.
   watch(
     () => element.value && reason(),
     (text) => {

@@ -1,27 +1,28 @@
 import { computed, inject, ref, type InjectionKey } from 'vue'
 
 /**
- * Provided where upright bars stand in the way of a finger that scrolls the page: there a swipe is
- * the page's, and a bar is set by a tap.
+ * Provide this where vertical sliders fill much of a page that scrolls. A swipe on a slider then
+ * scrolls the page, and only a tap sets the slider.
  */
 export const SWIPE_SCROLLS: InjectionKey<boolean> = Symbol('swipeScrolls')
 
 interface Slide {
   vertical: () => boolean
-  /** The length of the thumb in px; its middle stands where the finger is. */
+  /** The length of the thumb in px. Its middle follows the finger. */
   thumb: () => number
-  /** The finger's place along the bar, 0 to 1. */
+  /** Called with the finger's position on the slider, from 0 to 1. */
   move: (place: number) => void
-  /** The finger lifted, or, with `false`, the gesture was broken off. */
+  /** Called when the finger is lifted, or with `false` if the browser cancelled the gesture. */
   end: (kept: boolean) => void
 }
 
-/** So far a finger goes before the browser has decided whether it scrolls. */
+/** A finger can move this many pixels before the browser decides whether it scrolls. */
 export const SCROLL_SLOP = 16
 
 /**
- * One finger, pen or mouse on a bar. A mouse acts at once; a finger only when it is sure that it
- * doesn't scroll: it has gone along the bar, or lifts where it came down.
+ * Handles the finger, pen or mouse on a slider. A mouse acts at once. A finger may be scrolling the
+ * page, so it only acts after it has moved along the slider, or when it is lifted where it came
+ * down.
  */
 export function useSlide({ vertical, thumb, move, end }: Slide) {
   const sliding = ref(false)
@@ -47,7 +48,8 @@ export function useSlide({ vertical, thumb, move, end }: Slide) {
   }
 
   const listeners = {
-    // By this, whoever turns pages by a swipe knows that the finger is the bar's.
+    // A wall panel turns its pages by a swipe, but not if the swipe starts on an element with this
+    // attribute.
     'data-slide': '',
     onPointerdown(event: PointerEvent) {
       if (pointer !== undefined || event.button !== 0) return
@@ -76,7 +78,7 @@ export function useSlide({ vertical, thumb, move, end }: Slide) {
     },
   }
 
-  /** Which gestures the bar leaves to the page. */
+  /** The CSS class that decides which gestures scroll the page instead of moving the slider. */
   const touchClass = computed(() => {
     if (isSetByTaps()) return 'touch-manipulation'
     return vertical() ? 'touch-pan-x' : 'touch-pan-y'

@@ -5,14 +5,16 @@ export type StatusTone = 'neutral' | 'good' | 'warn' | 'bad' | 'info'
 export interface StatusLine {
   text: string
   tone: StatusTone
-  /** Clears itself after 3 s, or after `ms`; with Infinity it stays until the next one. */
+  /** Shows a text for 3 s, or for `ms`. With Infinity it stays until the next one. */
   show(text: string, tone?: StatusTone, ms?: number): void
   clear(): void
 }
 
 const SHOWN_MS = 3_000
 
-/** A short message beside what it speaks of: "Saved", or why it was not. */
+/**
+ * Holds a short message for the place that it is about, such as "Saved" or the reason for an error.
+ */
 export function useStatusLine(): StatusLine {
   let timer: ReturnType<typeof setTimeout> | undefined
 

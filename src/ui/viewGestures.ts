@@ -6,9 +6,12 @@ interface Point {
   y: number
 }
 
-/** What the gestures do to a view. Points are the window's. */
+/** The view that the gestures move. Points are in window coordinates. */
 interface View {
-  /** A hand is on the view, which keeps its place on the screen until `letGo`. */
+  /**
+   * Called when a gesture starts. The view doesn't move on the screen until `letGo`, so its
+   * position can be kept.
+   */
   hold: () => void
   letGo: () => void
   offset: () => Point
@@ -16,22 +19,23 @@ interface View {
   scale: () => number
   scaleAt: (clientX: number, clientY: number, scale: number) => void
   step: (clientX: number, clientY: number, direction: number) => void
-  /** What a key does together with Ctrl. */
+  /** The actions of keys that are pressed together with Ctrl. */
   keys: Record<string, () => void>
 }
 
-/** A hand that only presses trembles, a finger more than a mouse. */
+/** A press that moves less than this many pixels is a click. Fingers tremble more than a mouse. */
 const SLOP = { touch: 8, other: 4 }
 
 const pointOf = ({ clientX: x, clientY: y }: MouseEvent): Point => ({ x, y })
 const distance = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
 
 /**
- * Fingers, mouse, wheel and keys on a view. Answers whether a hand is on it.
+ * Moves and zooms a view by touch, mouse, wheel and keys. Returns a ref that is true during a
+ * gesture.
  *
- * Some of what lies in a view acts as soon as it is pressed: sliders, dials, buttons to hold. It hears
- * of a press only when the finger lifts where it came down, so that nobody heats a room by moving the
- * plan of his house.
+ * Some controls in the view act as soon as they are pressed, such as sliders and dials. So they get
+ * a press only after the finger was lifted without moving. Otherwise the user could turn up the
+ * heating by moving the floor plan.
  */
 export function useViewGestures(
   element: Readonly<Ref<HTMLElement | null>>,
@@ -45,7 +49,7 @@ export function useViewGestures(
   const fingers = new Map<number, Point>()
   let pan: { press: PointerEvent; offset: Point } | undefined
   let pinch: { distance: number; scale: number } | undefined
-  /** The hand that is on the view, or was last, moved it. */
+  /** True if the current or last gesture has moved the view. */
   let hasMoved = false
   let passedOn: Event | undefined
 
@@ -93,7 +97,7 @@ export function useViewGestures(
 
   function spread(start: { distance: number; scale: number }) {
     const [one, other, third] = [...fingers.values()]
-    // Two fingers that came down as one have no distance to grow from.
+    // If both fingers touched the same point, there is no distance to compare with.
     if (!one || !other || third || start.distance === 0) return
     const growth = distance(one, other) / start.distance
     view.scaleAt((one.x + other.x) / 2, (one.y + other.y) / 2, start.scale * growth)
@@ -124,7 +128,9 @@ export function useViewGestures(
     start.target?.dispatchEvent(passedOn)
   }
 
-  /** Letting go of the view is no press. The keyboard's clicks have no `detail`. */
+  /**
+   * Drops the click at the end of a drag. Clicks by keyboard have a `detail` of 0 and still count.
+   */
   function keepClick(event: MouseEvent) {
     if (!hasMoved || event.detail === 0) return
     event.preventDefault()
@@ -132,7 +138,7 @@ export function useViewGestures(
   }
 
   function turn(event: WheelEvent) {
-    // With Ctrl, and by two fingers on a trackpad, people zoom the page.
+    // Ctrl with the wheel, or two fingers on a trackpad, zooms the whole page.
     if (event.ctrlKey) return
     event.preventDefault()
     view.step(event.clientX, event.clientY, -Math.sign(event.deltaY))
@@ -154,12 +160,13 @@ export function useViewGestures(
     box.style.touchAction = 'none'
     box.addEventListener('pointerdown', press, { signal, capture: true })
     box.addEventListener('click', keepClick, { signal, capture: true })
-    // The middle button would begin to scroll the page.
+    // The middle button would start the browser's automatic scrolling.
     box.addEventListener('mousedown', (event) => event.button === 1 && event.preventDefault(), {
       signal,
     })
     if (enableWheel) box.addEventListener('wheel', turn, { signal, passive: false })
-    // Before what lies in the view hears of the lifting, it has to have heard of the press.
+    // In the capture phase, because `lift` passes the delayed press on to the content, which has to
+    // get it before the `pointerup`.
     window.addEventListener('pointermove', move, { signal, capture: true })
     window.addEventListener('pointerup', lift, { signal, capture: true })
     window.addEventListener('pointercancel', lift, { signal, capture: true })

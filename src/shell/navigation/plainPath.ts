@@ -1,7 +1,7 @@
-/** A path without the hub that it may be scoped to: `/h/abc/rooms` is `/rooms`. */
+/** Returns a path without the hub's prefix: `/h/abc/rooms` becomes `/rooms`. */
 export const plainPath = (path: string) => path.replace(/^\/h\/[^/]+(?=\/|$)/, '') || '/'
 
-/** Whether a path shows a screen of this section. */
+/** Returns whether a path belongs to a section. */
 export function isWithin(path: string, section: string): boolean {
   const plain = plainPath(path)
   const root = plainPath(section)

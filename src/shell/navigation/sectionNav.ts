@@ -1,10 +1,13 @@
 import { ref } from 'vue'
 
-/** The second sidebar of a section: one state for the whole run, shared by all who ask. */
+/**
+ * Creates the state of a section's own sidebar. Call it once for each section: all components share
+ * the result.
+ */
 export function createSectionNav() {
-  /** Over the page, on narrow screens. */
+  /** On narrow screens, where the sidebar covers the page. */
   const sidebarOpen = ref(false)
-  /** Beside the page, on wide ones. */
+  /** On wide screens, where the sidebar is beside the page. */
   const desktopSidebarOpen = ref(true)
   const isDesktop = ref(window.innerWidth >= 768)
   const isActive = ref(false)

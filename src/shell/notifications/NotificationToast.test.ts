@@ -39,7 +39,7 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-test('the first of a run is quiet, the next is shown, and of several at once the newest', async () => {
+test('shows no toast for the first notification, and only the newest of several at once', async () => {
   await arrive({ title: 'First' })
   expect(titles()).toEqual([])
   await arrive({ title: 'Second', tts_message: 'Hello' })
@@ -51,7 +51,7 @@ test('the first of a run is quiet, the next is shown, and of several at once the
   expect(titles()).toEqual([])
 })
 
-test('nobody misses a critical one: not the first, nor among others', async () => {
+test('always shows critical notifications, and keeps them until they are closed', async () => {
   const critical = { level: 'critical', tts_message: 'Fire' }
   await arrive({ ...critical, title: 'Smoke' })
   await arrive({ ...critical, title: 'Water' }, { ...critical, title: 'Frost' }, { title: 'Post' })
@@ -64,7 +64,7 @@ test('nobody misses a critical one: not the first, nor among others', async () =
   expect(titles()).toEqual(['Water', 'Frost'])
 })
 
-test('a warning is told like that: the first, each of several, and after months', async () => {
+test('always shows warnings and errors, and still shows new ones when the list is full', async () => {
   await arrive({ title: 'Water', level: 'warning' }, { title: 'Door', type: 'device_alert' })
   await arrive({ title: 'Forecast', type: 'error' }, { title: 'Post' })
   expect(titles()).toEqual(['Water', 'Door', 'Forecast', 'Post'])
@@ -75,13 +75,13 @@ test('a warning is told like that: the first, each of several, and after months'
   expect(titles()).toEqual(['599', 'Still here'])
 })
 
-test('what the household has its own rules say is told: the first, and beside others', async () => {
+test("always shows notifications of the household's own automations", async () => {
   await arrive({ title: 'Water on the floor', type: 'routine' })
   await arrive({ title: 'Freezer open', type: 'automation' }, { title: 'Post' })
   expect(titles()).toEqual(['Water on the floor', 'Freezer open', 'Post'])
 })
 
-test('however many pile up, the newest are in sight and the others come back', async () => {
+test('shows the newest four, and earlier ones again when those are closed', async () => {
   for (let count = 1; count <= 6; count++) await arrive({ title: `${count}`, level: 'critical' })
   expect(titles()).toEqual(['3', '4', '5', '6'])
   expect(toasts.text()).toContain('2 earlier')
@@ -89,7 +89,7 @@ test('however many pile up, the newest are in sight and the others come back', a
   expect(titles()).toEqual(['2', '3', '4', '5'])
 })
 
-test('in a talk they leave the buttons free that open the door and hang up', async () => {
+test('shows at most two during a call', async () => {
   const leaveFloor = takeFloor(() => {})
   for (let count = 1; count <= 4; count++) await arrive({ title: `${count}`, level: 'critical' })
   expect(titles()).toEqual(['3', '4'])
@@ -104,7 +104,7 @@ test.each([
   [{ level: 'info', type: 'error' }, 10, 'info'],
   [{ type: 'routine' }, 5, 'schedule'],
   [{ type: 'constructor' }, 5, 'notifications'],
-])('%o stays for %i s and shows %s', async (payload, seconds, icon) => {
+])('%o is shown for %i s with the icon %s', async (payload, seconds, icon) => {
   await arrive({ title: 'First' })
   await arrive({ title: 'News', ...payload })
   expect(toasts.find('[data-icon]').attributes('data-icon')).toBe(icon)
@@ -114,7 +114,7 @@ test.each([
   expect(titles()).toEqual([])
 })
 
-test('while somebody rings none covers the buttons that answer him; they are read afterwards', async () => {
+test('hides all toasts while a call is ringing, and shows them afterwards', async () => {
   for (let count = 1; count <= 5; count++) await arrive({ title: `${count}`, level: 'critical' })
   const stopRinging = startRingTone()
   await arrive({ title: 'Post' })
@@ -128,7 +128,7 @@ test('while somebody rings none covers the buttons that answer him; they are rea
   expect(titles()).toEqual(['2', '3', '4', '5'])
 })
 
-test('muted, it shows without a sound', async () => {
+test('shows toasts without a sound when muted', async () => {
   setNotificationsMuted(true)
   await arrive({ title: 'Smoke', level: 'critical', tts_message: 'Fire' })
   expect(titles()).toEqual(['Smoke'])

@@ -7,7 +7,7 @@ vi.mock('@/media/audio/speech', () => ({ canSpeak: () => true, speak: vi.fn() })
 
 afterEach(() => setAudioVolume(1))
 
-test('a panel reads notifications as loud as it was set, and critical ones always aloud', () => {
+test('reads notifications at the set volume, and critical ones always at full volume', () => {
   const volumeOf = (level?: string) => {
     vi.mocked(say).mockClear()
     speak('The washing machine has finished', level)

@@ -3,7 +3,10 @@ import { isNativeApp } from '@/core/runtimeConfig'
 import { getAudioVolume } from '@/media/audio/audioQueue'
 import { canSpeak, speak as say } from '@/media/audio/speech'
 
-/** A page that nobody has touched yet is silent, and a beep that comes later means nothing. */
+/**
+ * If the browser starts a beep later than this, drop it: browsers block sound until the user
+ * touches the page, and by then a beep would mean nothing.
+ */
 const OCCASION_MS = 2000
 
 const beeps = {
@@ -11,13 +14,16 @@ const beeps = {
   warning: { frequency: 660, gain: 0.2, starts: [0], length: 0.12 },
 }
 
-/** Nobody is to miss a critical one; with all else a panel keeps to the volume that it was given. */
+/**
+ * Critical notifications are always played at full volume. All others use the volume that is set on
+ * this device.
+ */
 const loudness = (level: unknown) => (level === 'critical' ? 1 : getAudioVolume())
 
 export const isUrgent = (level: unknown): level is keyof typeof beeps =>
   level === 'critical' || level === 'warning'
 
-/** The phone's shell has sounds of its own. */
+/** Plays the beep of a notification. The phone app has notification sounds of its own. */
 export async function beep(level: keyof typeof beeps): Promise<void> {
   if (isNativeApp()) return
   const { frequency, gain, starts, length } = beeps[level]
@@ -38,7 +44,7 @@ export async function beep(level: keyof typeof beeps): Promise<void> {
       tone.stop(context.currentTime + start + length)
     }
   } catch {
-    // The toast is there all the same.
+    // Without sound, the toast is still shown.
   }
 }
 
@@ -48,7 +54,7 @@ export function speak(text: string, level: unknown): void {
     return
   }
   const volume = loudness(level)
-  // Even unheard it would cut off what is being said.
+  // Even a silent text would interrupt the one that is being read aloud.
   if (volume === 0) return
   if (level === 'critical') void say(text, volume, 1.2)
   else void say(text, 0.8 * volume)

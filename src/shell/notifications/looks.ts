@@ -2,7 +2,7 @@ import type { Notification } from './types'
 
 export interface Look {
   icon: string
-  /** A text colour; badge, border and bar take it up. */
+  /** The CSS class of a text colour. Badge, border and bar use the same colour. */
   tone: string
 }
 
@@ -16,7 +16,7 @@ const kinds: Record<string, Look> = {
   success: { icon: 'done', tone: 'text-good' },
   error: { icon: 'error', tone: 'text-bad' },
 }
-/** A toast goes by how urgent it is before it goes by its kind. */
+/** Toasts are looked up by `level` first, and by type only if there is no level. */
 const toasts: Record<string, Look> = {
   ...kinds,
   routine: { icon: 'schedule', tone: 'text-violet' },
@@ -31,7 +31,10 @@ export const lookOfKind = (kind: string) => lookIn(kinds, kind)
 export const lookOfToast = ({ level, notification_type }: Notification) =>
   lookIn(toasts, level || notification_type)
 
-/** What people should hear of whatever else comes; it stays in sight for longer. */
+/**
+ * Returns whether a notification is urgent. Urgent ones always get a toast, which is shown for
+ * longer.
+ */
 export const isAlert = ({ level, notification_type }: Notification) =>
   level === 'critical' ||
   level === 'warning' ||

@@ -1,8 +1,8 @@
-/** A notification as the hub sends it; one that arrives live may lack any of its fields. */
+/** A notification from the hub. In live events, any of these fields may be missing. */
 export interface Notification {
   notification_id: string
   user_id: string
-  /** What it is about: `device_alert`, `automation`, `system`, `error` and others. */
+  /** The type: `device_alert`, `automation`, `system`, `error` and others. */
   notification_type: string
   title: string
   message: string
@@ -25,7 +25,7 @@ export interface NotificationPreference {
   email_enabled: boolean
 }
 
-/** What is left out stays as it is. */
+/** Fields that are left out stay as they are. */
 export interface NotificationPreferenceUpdate {
   notificationType: string
   pushEnabled?: boolean

@@ -4,8 +4,9 @@ import { computed, ref, useTemplateRef } from 'vue'
 const STEP = 40
 
 /**
- * The hub may have told things for years: the list grows as somebody scrolls towards its end, an
- * element with `ref="end"` and `:key="shown.length"` that is there while `hasMore`.
+ * Shows a long list bit by bit: more items are rendered when the user scrolls towards the end. The
+ * template needs an element with `ref="end"` and `:key="shown.length"` below the list, while
+ * `hasMore` is true.
  */
 export function useLongList<T>(items: () => T[]) {
   const count = ref(STEP)

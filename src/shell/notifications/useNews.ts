@@ -7,30 +7,42 @@ import { isAlert } from './looks'
 import { notificationsApi } from './notificationsApi'
 import type { Notification } from './types'
 
-/** So many of the newest are looked through for what was missed while the line was down. */
+/**
+ * How many of the newest notifications are checked after a reconnect, to find the ones that were
+ * missed.
+ */
 const NEWEST = 50
-/** A hub that was busy is asked again. */
+/** If the hub doesn't respond, it is asked again after this time. */
 const RETRY_MS = 10_000
 
 const isCritical = ({ level }: Notification) => level === 'critical'
 
-/** What the household's own rules say: "Water on the floor" comes without a level. */
+/**
+ * Notifications that the household's own automations send, such as "Water on the floor". They have
+ * no level, but are always announced.
+ */
 const isAskedFor = ({ notification_type }: Notification) =>
   ['routine', 'automation'].includes(notification_type)
 
-/** What of all that arrives people are to be told now. `onCaughtUp` follows each look at the newest. */
+/**
+ * Decides which notifications are announced with a toast. After each connect it also looks for
+ * critical ones that were missed, and then calls `onCaughtUp`.
+ */
 export function useNews(onCaughtUp: () => Promise<void>) {
   const news = createEventHook<[Notification]>()
   /**
-   * What was there when the line last came up, and the critical ones told since. A device's clock can
-   * be minutes off, so that only ids tell what is new.
+   * The ids of the newest notifications at the last connect. `told` has the ids of the critical
+   * ones that were announced since. Timestamps can't tell which are new, because a device's clock
+   * may be minutes off.
    */
   let noted: Set<string> | null = null
   const told = new Set<string>()
-  /** What came in this turn of the event loop and isn't told always. */
+  /**
+   * Collects the less important notifications that arrive together, in one turn of the event loop.
+   */
   let turn: { isFirst: boolean; newest: Notification } | null = null
 
-  /** `isFirst`: before it the list was empty. */
+  /** Announces a notification. `isFirst` means that the list was empty before. */
   function tell(notification: Notification, isFirst: boolean) {
     if (isAlert(notification) || isAskedFor(notification)) tellAlways(notification)
     else tellNewest(notification, isFirst)
@@ -38,13 +50,16 @@ export function useNews(onCaughtUp: () => Promise<void>) {
 
   function tellAlways(notification: Notification) {
     const { notification_id: id } = notification
-    // After a loss it may come live and with the newest entries.
+    // After a reconnect, the same notification may come as a live event and in the list.
     if (told.has(id)) return
     if (isCritical(notification)) told.add(id)
     void news.trigger(notification)
   }
 
-  /** Of several at once only the newest is told, and the first of a run stays quiet. */
+  /**
+   * If several less important notifications arrive together, announces only the newest. If the list
+   * was empty before, announces none.
+   */
   function tellNewest(newest: Notification, isFirst: boolean) {
     if (turn) return void (turn.newest = newest)
     turn = { isFirst, newest }
@@ -54,7 +69,7 @@ export function useNews(onCaughtUp: () => Promise<void>) {
     })
   }
 
-  // A wall panel is nobody who has a list: it only listens.
+  // A wall panel has no user and so no list of notifications: it only gets live events.
   onHubConnect(() => {
     if (!useTouchPanelStore().isPanelMode) void catchUp()
   })
@@ -70,17 +85,18 @@ export function useNews(onCaughtUp: () => Promise<void>) {
       await onCaughtUp()
     } catch (reason) {
       console.error('[NotificationStore] Error reading what is new:', reason)
-      // An alert may be among it.
+      // Try again, because there may be an alert among the missed ones.
       if (isSame() && isUnanswered(reason)) retry.start()
     }
   }
 
-  /** Oldest first, as if they arrived now. */
+  /** Announces the critical ones that were missed, oldest first. */
   function tellMissed(newest: Notification[]) {
     const before = noted
     noted = new Set(newest.map(({ notification_id: id }) => id))
     if (!before) return
-    // What others have deleted lets older ones move up: those beneath a noted one are no news.
+    // Only those above the first known id are new. If another user has deleted some, older ones
+    // have moved up into this list.
     const end = newest.findIndex(({ notification_id: id }) => before.has(id))
     newest
       .slice(0, end < 0 ? undefined : end)

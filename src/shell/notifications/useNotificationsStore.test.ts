@@ -6,7 +6,7 @@ import { notificationsApi } from './notificationsApi'
 import { useNotificationsStore } from './useNotificationsStore'
 
 let store: ReturnType<typeof useNotificationsStore>
-/** At the hub, before the test. */
+/** How many unread notifications the hub has before the test. */
 let unread: number
 
 runHub()
@@ -15,7 +15,7 @@ beforeAll(() => {
 })
 beforeEach(async () => {
   await signIn()
-  // What is there is noted before anything new comes.
+  // Wait until the existing notifications are known, before the test sends new ones.
   await vi.waitFor(() => expect(hub.journal.of('GET /notifications/unread-count')).toHaveLength(1))
   await store.updateUnreadCount()
   unread = store.unreadCount
@@ -25,7 +25,7 @@ beforeEach(async () => {
 const push = (payload: object) => hub.hub.emit('notification', payload)
 const arrived = (count: number) => vi.waitFor(() => expect(store.notifications).toHaveLength(count))
 
-test('arrivals come first and unread, once each, with what the hub left out', async () => {
+test('a live notification is added once, at the top and unread, with its missing fields filled in', async () => {
   push({ notification_id: 'one', type: 'automation', title: 'Awning', is_read: true })
   push({ notification_id: 'one', title: 'Awning again' })
   push({ title: 'Something' })
@@ -41,14 +41,14 @@ test('arrivals come first and unread, once each, with what the hub left out', as
   expect([store.notifications, store.unreadCount]).toEqual([[], 0])
 })
 
-test('months of arrivals do not fill the memory', () => {
+test('keeps at most 500 live notifications', () => {
   for (let day = 0; day < 1000; day++) store.handleIncomingNotification({ title: `${day}` })
   expect(store.notifications).toHaveLength(500)
   expect(store.notifications[0]!.title).toBe('999')
   expect(store.unreadCount).toBe(unread + 1000)
 })
 
-test('marking and deleting follow the hub, and the count never falls below none', async () => {
+test('applies changes once the hub has confirmed them, and the unread count never falls below 0', async () => {
   await store.fetchNotifications()
   const [first, second] = store.notifications
   const total = store.notifications.length
@@ -74,7 +74,7 @@ test('marking and deleting follow the hub, and the count never falls below none'
   expect(store.notifications).toEqual([])
 })
 
-test('what nobody may miss is told once after a loss, whatever the clock says', async () => {
+test('announces missed critical notifications once after a reconnect, whatever their timestamps', async () => {
   const heard: string[] = []
   const { off } = store.onNews(({ title }) => heard.push(title))
   const alert = (title: string, minutesAgo: number, level = 'critical') => ({
@@ -110,7 +110,7 @@ test('what nobody may miss is told once after a loss, whatever the clock says', 
   )
 })
 
-test('an alert that was missed is told, also when the hub was busy at first', async () => {
+test('announces a missed alert even if the first request after a reconnect fails', async () => {
   const heard: string[] = []
   const { off } = store.onNews(({ title }) => heard.push(title))
   const alert = { notification_id: 'leak', title: 'Water', level: 'critical', is_read: false }
@@ -129,7 +129,7 @@ test('an alert that was missed is told, also when the hub was busy at first', as
   off()
 })
 
-test('what was there before is not told, nor taken for the list', async () => {
+test("doesn't announce notifications that were there before", async () => {
   const heard = vi.fn()
   const { off } = store.onNews(heard)
   expect(store.notifications).toEqual([])
@@ -142,10 +142,10 @@ test('what was there before is not told, nor taken for the list', async () => {
 })
 
 test.each([
-  ['a refusal', 500, { error: 'Out of order' }, 'Out of order', 1],
-  ['something else than a list', 200, { oops: true }, 'Unexpected response from the hub', 1],
-  ['an empty answer', 200, '', null, 0],
-])('%s to a load leaves a list that can be read', async (_, status, body, error, length) => {
+  ['an error', 500, { error: 'Out of order' }, 'Out of order', 1],
+  ["a response that isn't a list", 200, { oops: true }, 'Unexpected response from the hub', 1],
+  ['an empty response', 200, '', null, 0],
+])('%s leaves a usable list', async (_, status, body, error, length) => {
   push({ title: 'Here already' })
   await arrived(1)
   hub.faults.fail('GET /notifications', status, body)
@@ -154,14 +154,14 @@ test.each([
   expect(store.notifications).toHaveLength(length)
 })
 
-test('what comes without a type, or with a strange one, still has its place', async () => {
+test('groups notifications even if their type is missing or not a string', async () => {
   const answer = [{ notification_id: 'one' }, { notification_id: 'two', notification_type: 5 }]
   hub.faults.fail('GET /notifications', 200, answer)
   await store.fetchNotifications()
   expect(store.notificationTypes).toEqual(['info', '5'])
 })
 
-test('only filters that say something are sent', async () => {
+test('sends only filters that have a value', async () => {
   await notificationsApi.getAll({ limit: 0, isRead: false, type: '' })
   await notificationsApi.getAll({ type: 'info', limit: 5 })
   expect(hub.journal.of('GET /notifications').map(({ path }) => path)).toEqual([
@@ -170,7 +170,7 @@ test('only filters that say something are sent', async () => {
   ])
 })
 
-test('a preference changes only where the update says so', async () => {
+test('updates only the given fields of a preference', async () => {
   await store.fetchPreferences()
   const of = (type: string) => store.preferences.find((item) => item.notification_type === type)
   await store.updatePreferences({ notificationType: 'automation', inAppEnabled: false })

@@ -13,10 +13,10 @@ import type {
 } from './types'
 import { useNews } from './useNews'
 
-/** So long the list may grow by what arrives: a page stays open for months, and the hub keeps all. */
+/** The longest list that live events may build up. A page can stay open for months. */
 const KEPT = 500
 
-/** What the hub has told the signed-in person. New ones arrive live, whichever page is open. */
+/** The signed-in user's notifications. New ones arrive as live events on every page. */
 export const useNotificationsStore = defineStore('notifications', () => {
   const notifications = shallowRef<Notification[]>([])
   const unreadCount = ref(0)
@@ -68,7 +68,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
   }
   onHubEvent('notification', handleIncomingNotification)
 
-  /** Never fails: `error` tells, and the list stays as it was. */
+  /** Never rejects. After a failure, `error` has the reason and the list stays as it was. */
   async function fetchNotifications(filters?: NotificationFilters): Promise<void> {
     const isLatest = reads()
     loading.value = true
@@ -98,7 +98,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
     }
   }
 
-  /** The hub first, then what is shown here. A refusal is kept in `error` and raised. */
+  /**
+   * Sends a change to the hub, and applies it here after the hub has confirmed it. After a failure,
+   * sets `error` and rejects.
+   */
   async function change<T>(
     run: () => Promise<T>,
     apply: (answer: T) => void,
@@ -215,7 +218,10 @@ export const useNotificationsStore = defineStore('notifications', () => {
     unreadNotifications,
     notificationsByType,
     notificationTypes,
-    /** Hears what people are to be told now: every alert, and the newest of the others. */
+    /**
+     * Listens for notifications that should be announced: every alert, and the newest of the
+     * others.
+     */
     onNews: news.onNews,
     handleIncomingNotification,
     fetchNotifications,

@@ -16,5 +16,5 @@ const looks: Record<string, Look> = {
   none: { icon: 'check_circle', text: 'text-good', fill: 'bg-good' },
 }
 
-/** Icon and colour of a status level or an event's severity. */
+/** Returns the icon and colour of a status level or of an event's severity. */
 export const severityLook = (severity: string): Look => looks[severity] ?? info

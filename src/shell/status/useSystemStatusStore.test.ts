@@ -21,7 +21,7 @@ beforeAll(() => {
 })
 beforeEach(start)
 
-test('many changes of other values lead to one read', async () => {
+test('many value changes lead to a single request', async () => {
   const before = reads()
   for (let level = 1; level <= 10; level++) hub.home.setValue('desk-lamp', 'brightness', level)
   await vi.waitFor(() => expect(reads()).toBeGreaterThan(before))
@@ -29,10 +29,10 @@ test('many changes of other values lead to one read', async () => {
   expect(reads()).toBe(before + 1)
 })
 
-test('a value comes with a read and goes without one', async () => {
+test('a new alert is loaded from the hub, and a resolved one disappears without a request', async () => {
   const start = reads()
   hub.home.setValue('nursery-window', 'state', true)
-  // One for the event that the hub reports, one for the changed value.
+  // One request follows from the event that the hub emits, one from the changed value.
   await vi.waitFor(() => expect(reads()).toBe(start + 2))
   await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']))
   expect(status.highestSeverity).toBe('alert')
@@ -43,7 +43,7 @@ test('a value comes with a read and goes without one', async () => {
   expect(reads()).toBe(before)
 })
 
-test('an answer that is older than a change does not bring the alert back', async () => {
+test("a response that is older than a change doesn't bring a resolved alert back", async () => {
   hub.home.setValue('nursery-window', 'state', true)
   await vi.waitFor(() => expect(shown()).toEqual(['nursery-window']))
   hub.faults.fail('GET /devices/status-values', 200, [...status.statusItems])
@@ -60,7 +60,7 @@ test('an answer that is older than a change does not bring the alert back', asyn
   expect(shown()).toEqual([])
 })
 
-test('the log is paged without gaps or repeats while events arrive', async () => {
+test('the event log loads further pages without gaps or repeats while new events arrive', async () => {
   expect(status.eventLog).toHaveLength(20)
   hub.hub.emit('system_event', { id: 'new', severity: 'info', message: 'New', createdAt: '' })
   await vi.waitFor(() => expect(status.eventLog[0]?.id).toBe('new'))
@@ -84,7 +84,7 @@ test('the log is paged without gaps or repeats while events arrive', async () =>
   expect(status.eventLog).toHaveLength(100)
 })
 
-test('a failed first read is made good by the next connection, and nothing outlives its person', async () => {
+test('loads again after a reconnect if the first request failed, and is empty after sign-out', async () => {
   useAuthStore().logout()
   hub.home.setValue('utility-leak', 'state', true)
   hub.faults.fail('GET /devices/status-values', 500, {}, 100)
@@ -98,7 +98,7 @@ test('a failed first read is made good by the next connection, and nothing outli
   expect([status.totalCount, status.eventLog.length, status.initialized]).toEqual([0, 0, false])
 })
 
-test('nobody is told that all is well while the hub doesn’t say so', async () => {
+test("reports an error instead of an empty status if the hub can't be read", async () => {
   hub.faults.fail('GET /devices/status-values', 200, [], 99)
   await status.fetchStatusValues()
   await vi.waitFor(() => expect([status.totalCount, status.doubt]).toEqual([0, '']))

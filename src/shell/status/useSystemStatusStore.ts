@@ -10,7 +10,7 @@ import { apiJson } from '@/core/transport'
 import type { DeviceValueChange } from '@/devices/model/types'
 import { reasonOf } from '@/ui/useActions'
 
-/** A device value that currently asks for attention. */
+/** A device value that needs attention, such as an open window or a leak. */
 export interface StatusItem {
   valueId: string
   deviceId: string
@@ -41,7 +41,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const statusItems = ref<StatusItem[]>([])
   const eventLog = shallowRef<SystemEvent[]>([])
   const loadingEvents = ref(false)
-  /** Why the log couldn't be had. */
+  /** Why the event log couldn't be loaded. */
   const eventsError = ref('')
   const initialized = ref(false)
 
@@ -52,9 +52,9 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const alertCount = computed(countOf('alert'))
   const totalCount = computed(() => statusItems.value.length)
   const failure = ref('')
-  /** Why nobody can say that all is well. */
+  /** Why the status couldn't be loaded, if there is nothing else to show. */
   const doubt = computed(() => (totalCount.value === 0 ? failure.value : ''))
-  /** Nobody can say that all is well: the hub couldn't, or hasn't answered yet. */
+  /** True if the status isn't loaded, so the app can't claim that everything is fine. */
   const isUnknown = computed(
     () => totalCount.value === 0 && (!initialized.value || Boolean(failure.value)),
   )
@@ -64,7 +64,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
       'none',
   )
 
-  /** Every value change of the house passes here, so an item is found without a search. */
+  /** A map, because every value change of the whole home is looked up here. */
   const itemsByValue = computed(() => new Map(statusItems.value.map((item) => [keyOf(item), item])))
 
   const statusReads = latestWins()
@@ -117,7 +117,10 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
 
   let reading: Promise<void> | null = null
 
-  /** Shared by all who ask while it runs, but never with the next person who signs in. */
+  /**
+   * Loads status and events. Calls during a running load share its result, unless another user has
+   * signed in meanwhile.
+   */
   function readAll(): Promise<void> {
     if (reading) return reading
     const run: Promise<void> = afterFirstScreen().then(async () => {
@@ -137,7 +140,8 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   onHubEvent<DeviceValueChange>('device_value_changed', (change) => {
     const item = itemsByValue.value.get(keyOf(change))
     if (!item) {
-      // It may just have become active. One read answers for all changes until then.
+      // This value may need attention now. Wait a moment, so that one request covers all changes
+      // until then.
       reread ??= setTimeout(() => {
         reread = undefined
         void fetchStatusValues()
@@ -150,7 +154,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     } else {
       statusItems.value = statusItems.value.filter(({ valueId }) => valueId !== item.valueId)
     }
-    // The answer that is on its way may be older than this change, and would bring it back.
+    // A response that is on its way may be older than this change and would undo it, so load again.
     if (isReadingStatus) void fetchStatusValues()
   })
 
@@ -159,7 +163,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     void fetchStatusValues()
   })
 
-  // What happened while the connection was away is in no event.
+  // The hub doesn't send events again that were missed while disconnected.
   onHubConnect(() => void readAll())
 
   onSessionEnd(() => {
@@ -199,10 +203,13 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
 const keyOf = ({ deviceId, valueKey }: { deviceId: string; valueKey: string }) =>
   `${deviceId}/${valueKey}`
 
-/** Hubs report some values as text. */
+/** Some hubs send boolean and numeric values as text. */
 const isActive = (value: unknown) => Boolean(value) && value !== 'false' && value !== '0'
 
-/** Events that arrived meanwhile push the pages down: what is held already comes once more. */
+/**
+ * New events shift the pages of the log, so the next page may repeat events that are already
+ * loaded.
+ */
 function withoutRepeats(events: SystemEvent[]): SystemEvent[] {
   const seen = new Set<string>()
   return events.filter(({ id }) => !seen.has(id) && seen.add(id))

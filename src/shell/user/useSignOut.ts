@@ -4,7 +4,7 @@ import { isDesktopShell, isNativeApp } from '@/core/shells'
 import { forgetUnsaved, maySignOut } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 
-/** Ends the session and shows the way back in. */
+/** Returns a function that signs the user out and opens the sign-in page. */
 export function useSignOut() {
   const auth = useAuthStore()
   const router = useRouter()
@@ -13,7 +13,7 @@ export function useSignOut() {
     if (!(await maySignOut(signIn))) return
     forgetUnsaved(signIn)
     auth.logout()
-    // Away from home it is the cloud account that lets a person in.
+    // Outside the home the user is signed in through the cloud account, so sign out there too.
     if (isCloudMode()) auth.logoutFromCloud()
     await router.push(isNativeApp() || isDesktopShell() ? '/connect' : '/login')
   }
