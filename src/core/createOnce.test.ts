@@ -6,7 +6,7 @@ interface Place {
   name: string
 }
 
-/** A hub whose next answers get lost, though it does what it is asked. */
+/** A hub that carries out each request, but whose next responses get lost. */
 function deafHub(isChangeable: boolean) {
   const held = [{ id: '0', name: 'Cellar' }]
   let lost = 0

@@ -11,7 +11,7 @@ interface Lamp {
   on?: boolean
 }
 
-/** An answer that the test gives when it wants. */
+/** A request that the test settles when it wants. */
 function later<A>() {
   let answer!: (answer: A) => void
   let refuse!: (why: Error) => void
@@ -41,7 +41,7 @@ function open(options: Partial<Parameters<typeof liveList<Lamp>>[0]> = {}) {
 const hall = { id: 'hall', name: 'Hall' }
 const desk = { id: 'desk', name: 'Desk' }
 
-/** A list that was read, and is being read again. */
+/** A list that has been loaded once, and is loading again. */
 async function reading(options = {}) {
   const opened = open(options)
   const first = opened.lamps.load()
@@ -130,7 +130,7 @@ test('where nobody tells what others change, an overtaken answer is dropped and 
   await again
   expect([names(), lamps.loading.value]).toEqual(['Mine,Theirs', false])
 
-  // The hub may have stored what nobody heard an answer to.
+  // Without a response, the hub may still have stored the change, so the list is loaded again.
   const unheard = lamps.send(Promise.reject(new TypeError('Line lost')), () => {})
   await expect(unheard).rejects.toThrow('Line lost')
   reads[3]!.answer([desk])
@@ -148,7 +148,8 @@ test('after a reconnect it is read anew, once somebody has asked for it', async 
 
   const second = lamps.load()
   setHubLink('relay', true)
-  // The older answer is better than none, but may lack what nobody heard of.
+  // This response is used, but it was requested before the reconnect, and may lack changes since
+  // then.
   reads[1]!.answer([hall])
   await second
   expect([names(), lamps.isCurrent.value, lamps.error.value]).toEqual(['Hall', false, null])

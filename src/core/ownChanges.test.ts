@@ -59,7 +59,8 @@ describe('withOwnChanges', () => {
     const mine = { ...form, config: { host: 'b', port: 80 } }
     expect(withOwnChanges(told, form, mine)).toMatchObject({ config: { host: 'b', port: 80 } })
     expect(withOwnFields(told, { ...form, note: null }, form)).toEqual(form)
-    // What was empty in the record, and begins as an empty text in the form, may be filled by others.
+    // The form shows null as an empty text. That is no change by the user, so another user's text
+    // stays.
     const theirs = { ...told, note: 'Theirs' }
     expect(withOwnFields(theirs, { ...form, note: null }, form).note).toBe('Theirs')
   })

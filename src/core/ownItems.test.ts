@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from 'vitest'
 import { byEntry, withKnownIds, withOwnItems } from './ownItems'
 
-/** `a b=2` is an item `a`, and an item `b` that says 2. */
+/** Creates a list from a text: `a b=2` is an item `a`, and an item `b` whose content is 2. */
 const list = (text: string) =>
   text.split(' ').flatMap((item) => {
     const [id, says = ''] = item.split('=')

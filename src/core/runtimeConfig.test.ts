@@ -14,7 +14,7 @@ interface Situation {
   storedHub?: [ip: string, port: string]
 }
 
-/** Each run of the program reads its configuration anew. */
+/** Starts the app anew, because the configuration is read only once in each run. */
 async function start({ host = 'localhost', file = shipped, shell, storedHub }: Situation) {
   vi.resetModules()
   vi.stubGlobal('location', { hostname: host, search: '' })

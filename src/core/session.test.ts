@@ -19,7 +19,7 @@ import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
-/* Signing in, staying signed in and being turned away, against a hub. */
+/* Tests sign-in, token renewal and sign-out with a real demonstration hub. */
 
 const stored = new Map<string, string>()
 const storage = {
@@ -50,7 +50,7 @@ afterEach(() => {
 })
 afterAll(() => hub.stop())
 
-/** A page that was just opened, with whatever an earlier one stored. */
+/** Opens a new page that shares the browser's storage with earlier ones. */
 function openClient() {
   setActivePinia(createPinia())
   auth = useAuthStore()
@@ -229,7 +229,7 @@ test('what a hub gave is not shown to the next one that is chosen', async () => 
   openClient()
   expect(auth.isAuthenticated).toBe(true)
 
-  // Earlier versions stored no more than the tokens.
+  // Earlier versions stored only the tokens, and not which hub issued them.
   stored.delete('yavo_signed_in_at')
   openClient()
   expect(auth.isAuthenticated).toBe(true)

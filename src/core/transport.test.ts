@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { httpFetch } from './transport'
 
-/** A hub that takes a request and never says anything. */
+/** A hub that accepts a request and never responds. */
 const hungHub = (_url: string, { signal }: RequestInit) =>
   new Promise((_, reject) => {
     signal?.addEventListener('abort', () => reject(signal.reason))

@@ -6,7 +6,7 @@ import { isPageCovered } from '@/ui/useInSight'
 import { apiRequest } from './transport'
 import { loadAnewWhenOutdated } from './updates'
 
-/** Reloading itself is the browser's: before it, the address is written into the history. */
+/** A test can't reload the page. But before a reload, the address is written to the history. */
 const pushState = vi.spyOn(window.history, 'pushState')
 const isLoadedAnew = () => pushState.mock.calls.length > 0
 let refuses = false
@@ -154,7 +154,7 @@ test('where nobody moves on, a new build is loaded once the page has been left a
   await minutes(60)
   expect(isLoadedAnew()).toBe(true)
 
-  // A panel sleeps: whoever left the dialog open has gone, but what he typed is kept.
+  // On a sleeping panel an open dialog doesn't prevent the reload, but text in a form does.
   pushState.mockClear()
   isPageCovered.value = true
   document.body.innerHTML = '<div role="dialog" data-editing></div><form data-editing></form>'

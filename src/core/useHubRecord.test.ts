@@ -14,12 +14,12 @@ test('what a hub answers in place of its settings is not taken for them', async 
   const read = () => readRecord('/system/time', initial)
   hub.faults.fail('GET /system/time', 200, [{ timezone: 'Europe/Paris' }])
   await expect(read()).rejects.toThrow('did not answer with a record')
-  // It keeps none yet.
+  // The hub has stored no settings yet.
   hub.faults.fail('GET /system/time', 200, 'null')
   expect(await read()).toEqual(initial)
 })
 
-/** A list whose answers the test gives, one a request. */
+/** A list whose requests the test settles itself. */
 function open(key?: () => string | null) {
   const answers: { key: string; give: (list: string[]) => void; refuse: (why: Error) => void }[] =
     []
@@ -58,7 +58,7 @@ test('a hub that had no answer is asked again when it returns, one that refused 
   hubReturns()
   expect(answers).toHaveLength(2)
 
-  // It is back, but the request was sent to the one that went away.
+  // The hub reconnects, but this request was sent before that.
   hubReturns()
   expect(answers).toHaveLength(2)
   answers[1]!.refuse(new ApiError('Just starting', 503))

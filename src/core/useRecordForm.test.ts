@@ -7,7 +7,7 @@ import { useRecordForm } from './useRecordForm'
 const lostLine = new TypeError("The home can't be reached")
 const first = { name: 'Hall', delay: 30 }
 
-/** A hub with one record. It may store a change and lose the answer, or refuse it. */
+/** A hub with one record. Its responses can get lost, and it can refuse to save. */
 let hub: typeof first
 let scope: EffectScope
 const read = vi.fn(async () => ({ ...hub }))
@@ -46,7 +46,7 @@ test('a second save takes back what the first had stored unheard, and a third be
     { name: 'Theirs', delay: 30 },
   ])
 
-  // By now that value could only be a colleague's.
+  // After the successful save, the same value can only come from another user, so it stays.
   hub.delay = 60
   await form.save(put)
   expect(hub.delay).toBe(60)
@@ -90,7 +90,8 @@ test('after a save without an answer the next form is filled from the hub, and s
   await next.reload()
   expect([next.loaded, next.record.delay]).toEqual([true, 60])
 
-  // It was closed unsaved: the list, and so this form, may still be filled with what was before.
+  // The form was closed without saving. The list may still show the old values, so the next form
+  // loads the record, too.
   const last = open('/zones/hall')
   await vi.waitFor(() => expect([last.loaded, last.record.delay]).toEqual([true, 60]))
   await last.save(put)

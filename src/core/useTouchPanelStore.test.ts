@@ -116,7 +116,7 @@ test('what the hub keeps of a panel outlasts what was typed at its wall', async 
   expect(panel.roomId).toBeNull()
   expect(stored.has('touch_panel_admin_pin')).toBe(false)
 
-  // Whoever signs in here next hears his notifications.
+  // The panel's volume must not apply to the next user's notifications.
   expect(getAudioVolume()).toBe(0)
   await panel.disablePanelMode()
   expect(getAudioVolume()).toBe(1)

@@ -20,13 +20,16 @@ import { openCloudHub } from './openCloudHub'
 import { createExchange } from './relayFrames'
 import { useWebrtcStore } from './useWebrtcStore'
 
-/* The relay over real data channels: the cloud service, a hub and this client in one process. */
+/*
+ * Tests the relay over real WebRTC data channels. The cloud service, a hub and this client run in
+ * one process.
+ */
 
 let hub: RunningHub
-/** What the page knows when it is opened. */
+/** The configuration of a page that was just opened. */
 let start: RuntimeConfig
 let cloud: RunningCloud
-/** What the page does when somebody taps. */
+/** The click handlers that the relay has registered on the window. */
 const taps: (() => void)[] = []
 
 beforeAll(async () => {
@@ -104,7 +107,7 @@ test('what the relay cannot carry goes by plain HTTP, and its failure is told', 
   const photo = new FormData()
   photo.set('photo', new Blob(['…']), 'photo.jpg')
   const requests = [
-    // Too long for a frame: the hub answers with an error in its place.
+    // The response is too long for a relay message, so the hub sends an error instead.
     { path: '/rooms', options: {}, onRelay: 1 },
     { path: '/pictures/rooms/kitchen', options: { bytes: true }, onRelay: 0 },
   ]
@@ -142,7 +145,8 @@ test('what takes the hub minutes is waited for, and never sent a second time', a
   const release = hub.faults.hold(`POST ${path}`)
   const lost = apiSend('POST', path, null, { slow: true })
   lost.catch(() => {})
-  // The relay keeps the order: by now the hub has the other one, too.
+  // The relay keeps requests in order: once this one has its response, the hub has the first one,
+  // too.
   await apiJson('/areas')
   await cloud.dropRelays()
   await expect(lost).rejects.toThrow('The connection broke off')
@@ -160,7 +164,7 @@ test('what was asked for before a phone was put away isn’t done when that is o
   const sleep = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
   const sent = () => [hub, cloud].map(({ journal }) => journal.of(`POST ${path}`).length)
 
-  // It waits for the relay, …
+  // The device sleeps while the request waits for the relay to open.
   const opening = openCloudHub(hub.home.hubId)
   let asked = ask()
   sleep()
@@ -168,7 +172,7 @@ test('what was asked for before a phone was put away isn’t done when that is o
   await expect(asked).rejects.toThrow("The home can't be reached")
   expect(sent()).toEqual([0, 0])
 
-  // … or for an answer that never comes.
+  // The device sleeps while the request waits for a response that never arrives.
   vi.useRealTimers()
   const release = hub.faults.hold(`POST ${path}`)
   asked = ask()
@@ -227,7 +231,8 @@ test('a hub that misses the offer of whoever changed networks is asked again', a
   cloud.dropSignalling()
   await vi.waitFor(() => expect(offer).toHaveBeenCalled())
 
-  // Of all that is waited for here, only this lasts so long.
+  // Shorten the time after which a relay that doesn't open is given up. No other timer here takes
+  // 15 seconds.
   const { setTimeout } = globalThis
   const hurry = vi.spyOn(globalThis, 'setTimeout')
   hurry.mockImplementation(((run: () => void, ms: number) =>

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AnnouncedService } from '../shells'
 import { discoverHubs, probeHub } from './discovery'
 
-/** What answers at which address; everything else is silent. */
+/** The responses by address. All other addresses don't respond. */
 let answers: Record<string, () => Response>
 const asked: string[] = []
 
@@ -67,7 +67,8 @@ test('a phone hears hubs and asks around, and lists each once', async () => {
 })
 
 test('every address gets its time, and the search its end', async () => {
-  // More connections than a browser keeps would run out of time before they are made.
+  // A browser opens no more connections at a time. Further requests would reach their timeout
+  // before they are sent.
   inPhoneShell([])
   vi.stubGlobal('location', { hostname: '172.16.5.20' })
   const searching = discoverHubs()
