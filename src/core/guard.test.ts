@@ -160,7 +160,7 @@ test.each<[string, Situation, string]>([
   expect(router.currentRoute.value.fullPath).toBe(expected)
 })
 
-test('a paired browser that is loaded anew is what it was, whoever is signed in', async () => {
+test('a paired browser stays a panel after a reload, even if a user is signed in', async () => {
   const stored = {
     touch_panel_mode: 'true',
     touch_device_token: 'token',
@@ -170,14 +170,14 @@ test('a paired browser that is loaded anew is what it was, whoever is signed in'
   expect(router.currentRoute.value.path).toBe('/play')
 })
 
-test('the last pages are remembered, hub or no hub in the address', async () => {
+test('the pages viewed last are remembered, also if the address contains the hub’s id', async () => {
   const router = await visit('/h/abc/settings/matter-bridge', { mode: 'cloud', relay: 'abc' })
   await router.push('/h/abc/rooms/attic')
   expect(localStorage.getItem('lastViewedSettingsPage')).toBe('matter-bridge')
   expect(localStorage.getItem('lastViewedRoomsPage')).toBe('attic')
 })
 
-test('Back leads to the page one came from, and on from what only leads elsewhere', async () => {
+test('Back opens the previous page, and skips addresses that only redirect', async () => {
   const router = await visit('/devices', {})
   const { history } = router.options
   const isAt = (path: string) => vi.waitFor(() => expect(router.currentRoute.value.path).toBe(path))
@@ -198,7 +198,7 @@ test('Back leads to the page one came from, and on from what only leads elsewher
   await isAt('/devices')
 })
 
-test('whoever goes elsewhere while a home is awaited is not called back', async () => {
+test('a navigation that waits for a home doesn’t replace a newer one', async () => {
   const router = await visit('/cloud', { mode: 'cloud', relay: null })
   const waiting = router.push('/h/silent/devices')
   await vi.waitFor(() => expect(endSilence).toBeDefined())
@@ -208,7 +208,7 @@ test('whoever goes elsewhere while a home is awaited is not called back', async 
   expect(router.currentRoute.value.path).toBe('/connect')
 })
 
-test('a home is not left because its relay is lost, but another one is not entered then', async () => {
+test('a lost relay doesn’t close the home’s page, but another home can’t be opened', async () => {
   const router = await visit('/h/abc/devices', { mode: 'cloud', relay: 'abc' })
   isInTunnel = true
   await router.push('/rooms')
@@ -218,7 +218,7 @@ test('a home is not left because its relay is lost, but another one is not enter
   isInTunnel = false
 })
 
-test('whoever is signed out is led to the door', async () => {
+test('when the session ends, the sign-in page opens', async () => {
   const router = await visit('/devices', {})
   useAuthStore().accessToken = null
   endSession()

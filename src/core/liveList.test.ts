@@ -50,7 +50,7 @@ async function reading(options = {}) {
   return { ...opened, again: opened.lamps.load() }
 }
 
-test('what was told during a read outlasts its answer', async () => {
+test('events during a load are not undone by its response', async () => {
   const { lamps, reads, names, again } = await reading()
   lamps.update('hall', { name: 'Floor' })
   lamps.remove('desk')
@@ -61,7 +61,7 @@ test('what was told during a read outlasts its answer', async () => {
   expect(names()).toBe('Floor,Attic')
 })
 
-test('so does what was changed here, and an event counts more than an older answer to it', async () => {
+test('own changes are not undone either, and an event wins over an older response', async () => {
   const { lamps, reads, names, again } = await reading()
   const [save, removal] = [later<Lamp>(), later<null>()]
   const saved = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
@@ -76,7 +76,7 @@ test('so does what was changed here, and an event counts more than an older answ
   expect(names()).toBe('Told')
 })
 
-test('of two changes made here the one that is answered last counts', async () => {
+test('if two changes overlap, the later response wins', async () => {
   const { lamps, names } = await reading()
   const saves = [later<Lamp>(), later<Lamp>()]
   const sent = saves.map(({ request }) =>
@@ -89,7 +89,7 @@ test('of two changes made here the one that is answered last counts', async () =
   expect(names()).toBe('Second,Desk')
 })
 
-test('a refused change is raised, and leaves the list as it was', async () => {
+test('a refused change throws, and leaves the list unchanged', async () => {
   const { lamps, names } = await reading()
   const removal = later()
   const sent = lamps.send(removal.request, () => lamps.remove('hall'))
@@ -98,7 +98,7 @@ test('a refused change is raised, and leaves the list as it was', async () => {
   expect(names()).toBe('Hall,Desk')
 })
 
-test('a record that is read by itself is as new as its request', async () => {
+test('a record that is loaded alone wins over older loads, but not over newer ones', async () => {
   const { lamps, reads, names, again } = await reading()
   const parts = [later<Lamp>(), later<Lamp>()]
   const [late, newest] = parts.map(({ request }) =>
@@ -114,7 +114,7 @@ test('a record that is read by itself is as new as its request', async () => {
   expect(names()).toBe('Newest')
 })
 
-test('where nobody tells what others change, an overtaken answer is dropped and asked for again', async () => {
+test('without events, a load that overlaps with a change is repeated', async () => {
   const { lamps, reads, names, again } = await reading({ isUntold: true })
   const save = later<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
@@ -137,7 +137,7 @@ test('where nobody tells what others change, an overtaken answer is dropped and 
   await vi.waitFor(() => expect(names()).toBe('Desk'))
 })
 
-test('after a reconnect it is read anew, once somebody has asked for it', async () => {
+test('after a reconnect the list is loaded again, if it was loaded before', async () => {
   const { lamps, reads, names } = open()
   setHubLink('relay', true)
   expect(reads).toHaveLength(0)
@@ -163,7 +163,7 @@ test('after a reconnect it is read anew, once somebody has asked for it', async 
   setHubLink('relay', false)
 })
 
-test('a hub that was away or busy is asked again, as long as somebody looks at the list', async () => {
+test('a failed load is repeated as long as the list is shown', async () => {
   vi.useFakeTimers()
   const { lamps, reads, names, again } = await reading()
   reads[1]!.refuse(new ApiError('Busy', 503))
@@ -187,7 +187,7 @@ test('a hub that was away or busy is asked again, as long as somebody looks at t
   vi.useRealTimers()
 })
 
-test('an older answer never follows a newer one, and neither does an older failure', async () => {
+test('an older response or failure doesn’t replace a newer response', async () => {
   const { lamps, reads, names, again } = await reading()
   const [older, newest] = [lamps.load(), lamps.load()]
   reads[3]!.answer([desk])
@@ -198,7 +198,7 @@ test('an older answer never follows a newer one, and neither does an older failu
   expect([names(), lamps.error.value]).toEqual(['Desk', null])
 })
 
-test('where another list takes its place, an answer for the one before is no part of it', async () => {
+test('after drop(), a late response of the previous list is ignored', async () => {
   const { lamps, reads, names, again } = await reading()
   const save = later<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
@@ -214,7 +214,7 @@ test('where another list takes its place, an answer for the one before is no par
   expect(names()).toBe('Saved')
 })
 
-test('with the session the list is forgotten, and what was still to come for it', async () => {
+test('when the session ends the list is emptied, and late responses are ignored', async () => {
   const { lamps, reads, names, again } = await reading()
   const save = later<Lamp>()
   const sent = lamps.send(save.request, lamps.add)
@@ -228,7 +228,7 @@ test('with the session the list is forgotten, and what was still to come for it'
   expect(reads).toHaveLength(2)
 })
 
-test('whoever signs in while the last person’s list is still being read gets one of his own', async () => {
+test('a new user gets a new list, even if the previous user’s is still loading', async () => {
   const { lamps, reads, names } = open()
   void lamps.initialize()
   endSession()
