@@ -9,7 +9,7 @@ export function apiPath(parts: TemplateStringsArray, ...values: (string | number
 }
 
 function segment(value: string) {
-  // "." and ".." survive encoding and would climb out of the path.
+  // Encoding leaves "." and ".." as they are, and they would lead to another path.
   if (/^\.{1,2}$/.test(value)) return value.replaceAll('.', '%2E')
   // Colons are allowed in a path, and hardware addresses contain many of them.
   return encodeURIComponent(value).replaceAll('%3A', ':')

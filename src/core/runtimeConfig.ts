@@ -10,7 +10,7 @@ export interface RuntimeConfig {
   apiUrl: string
   wsUrl: string
   cloudApiUrl: string
-  /** See `chosenHub`. */
+  /** The hub that the user has chosen, see `chosenHub`. */
   hub?: string
   /** The password with which the form for a new camera begins, if the configuration has one. */
   cameraPassword?: string

@@ -26,7 +26,7 @@ interface NativePlugins {
   Filesystem: {
     downloadFile: (options: CacheFile & { url: string }) => Promise<unknown>
     getUri: (options: CacheFile) => Promise<{ uri: string }>
-    /** Both take the content as base64. */
+    /** `writeFile` and `appendFile` take the content as base64. */
     writeFile: (options: SharedFile & { data: string; recursive: boolean }) => Promise<unknown>
     appendFile: (options: SharedFile & { data: string }) => Promise<unknown>
     deleteFile: (options: SharedFile) => Promise<unknown>
