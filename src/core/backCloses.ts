@@ -8,6 +8,7 @@ import { isPageLeaving } from './pageLeaving'
  * report a press of Back only after they have left the history entry. So the layer is closed, and
  * the browser is sent forward again without the router noticing. This way a layer needs no history
  * entry of its own.
+ *
  * This doesn't work on the page with which the visit began, because Back would leave the app. While
  * a layer is open there, a second history entry of the same page is added, the spare entry
  * (`isSpare`).
@@ -46,9 +47,9 @@ export function closeLayersByBack(router: Router): void {
   let lingering: ReturnType<typeof setTimeout> | undefined
   let isNavigating = false
   /**
-   * Set while the browser is moving back to the history entry of the page, which the router must
-   * not notice. `at` is the entry that it has reached. Until it arrives, `popstate` events come
-   * from these moves, and only steps below the page are presses of Back.
+   * Set while this module moves the browser back to the page's history entry, which the router must
+   * not notice. `at` is the entry that it has reached. Most `popstate` events then come from these
+   * moves, and only steps below the page are presses of Back.
    */
   let journey: { at: number; end(): void } | undefined
   let correction: ReturnType<typeof setTimeout> | undefined

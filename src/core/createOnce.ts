@@ -3,8 +3,8 @@ import { sameSession } from './session'
 import { isUnanswered, UNREACHED } from './transport'
 
 /**
- * After this time an identical form is treated as a new record, not as a retry. Another user may
- * also have created the first one.
+ * After this time an identical form is treated as a new record, not as a retry. By then, a record
+ * with the same content may be another user's.
  */
 const AGAIN_MS = 3_600_000
 

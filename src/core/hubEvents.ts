@@ -27,8 +27,8 @@ export const hubOnline = computed(() => links.size > 0)
 export function onHubEvent<P>(name: string, handler: (payload: P) => void): () => void {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set)
-  // Wait until all handlers that are registered in the same run are there, so that they get the
-  // queued events in the original order.
+  // Handlers that are registered together must all be there first, so that they get the queued
+  // events in the original order.
   if (early.length > 0) queueMicrotask(deliverEarly)
   return register(set, handler as Handler)
 }

@@ -58,10 +58,11 @@ export type Merge<T> = (now: T, before: T, mine: T, tried?: readonly T[]) => T
  * Merges the user's changes into the hub's current record. The result can be saved as a whole
  * without undoing what another user has saved meanwhile. If both changed the same field, this
  * user's value wins. Nested records are merged field by field, but a list counts as one field.
+ *
  * `now` is the hub's current record, `before` the record with which the form was filled, and `mine`
- * the form's present content. `tried` holds the form's content at each failed save. The hub may
- * have stored one of these although its response got lost, so values from there count as this
- * user's, and can still be taken back.
+ * the form's present content. `tried` holds the form's content at each failed save: the hub may
+ * have stored it although the response got lost. Such values are not mistaken for another user's
+ * changes.
  */
 export function withOwnChanges<T extends object>(
   now: T,
@@ -130,6 +131,7 @@ export const heldIn = async <T extends { id: string }>(read: () => Promise<T[]>,
 /**
  * Fills a form from a hub's response that may lack some fields, because hubs return fewer of them
  * for a single record than in a list. Missing fields keep their `known` values.
+ *
  * To find out which form fields the response contains, each of its fields is passed through
  * `normalize` alone, since only that function knows under which names the hub sends them.
  */

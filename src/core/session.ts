@@ -32,7 +32,7 @@ export const HOME_AWAY = 'connect.homeAway'
 /** Why the user was signed out: the key of a text, or the hub's own message. */
 export type EndReason = 'auth.sessionExpired' | typeof HOME_AWAY | { words: string }
 
-/** Null if the users signed out themselves. */
+/** Why the last session has ended. Null if the user has signed out. */
 export const endedBy = ref<EndReason | null>(null)
 
 let ended = 0
@@ -57,6 +57,7 @@ export const startSession = () => run(startHandlers)
  * Waits until the home can be reached again, and then continues the session. After a power cut, for
  * example, a tablet starts faster than its hub, and the user should not have to sign in again for
  * that. It stops waiting when the user signs in, signs out, or chooses another home.
+ *
  * `isMine` returns whether the stored sign-in is still the one to continue, `hasAnswered` whether
  * the home responds, and `goOn` continues the session.
  */

@@ -156,8 +156,8 @@ export function isDesktopShell(): boolean {
 
 /**
  * Returns the `accept` attribute of a file field for endings such as `.ifc`. It is empty in the
- * phone app: Android's file picker needs MIME types, and crashes for endings that have none. So
- * check the chosen file with `hasEnding`.
+ * phone app: Android turns endings into MIME types, and crashes if there are none. So check the
+ * chosen file with `hasEnding`.
  */
 export const acceptEndings = (endings: string) => (isNativeApp() ? '' : endings)
 

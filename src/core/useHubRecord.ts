@@ -23,9 +23,9 @@ export interface HubRecord<T> extends HubReadState {
    */
   take(record: T): void
   /**
-   * Awaits a request that changes the record. After a failure the record is read again, because the hub
-   * may have made the change although its response got lost, or another user was first. It is also read
-   * again if it was still loading when the change succeeded.
+   * Awaits a request that changes the record. After a failure the record is loaded again, because
+   * the hub may have made the change although its response got lost, or another user was first. It
+   * is also loaded again if it was still loading when the change succeeded.
    */
   send<A>(request: Promise<A>): Promise<A>
 }

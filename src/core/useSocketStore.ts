@@ -11,8 +11,8 @@ import { readStored, writeStored } from './storage'
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
 /**
- * When many events arrive at once, they are passed on in batches, because each batch costs more
- * than an event.
+ * When many events arrive at once, they are passed on in batches with this pause between them,
+ * because each batch costs more than a single event.
  */
 const STEP_MS = 30
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
