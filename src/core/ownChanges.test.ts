@@ -13,7 +13,7 @@ const before = {
   config: { host: 'old', port: 1 } as Record<string, unknown>,
 }
 
-describe('withOwnChanges', () => {
+describe('the user’s changes, merged into the hub’s record', () => {
   it('keeps what another user has saved, also in nested records', () => {
     const now = {
       ...before,
