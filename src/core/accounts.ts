@@ -3,8 +3,8 @@ import { ApiError, httpFetch, parseJsonResponse } from './transport'
 import type { User } from './user'
 
 /*
- * The requests that sign people in, at a hub or at the cloud service. They carry their own
- * credential and always go by plain HTTP: nothing else works before they have been answered.
+ * The requests that sign users in, at a hub or at the cloud service. They always use plain HTTP and
+ * bring their own token, because the relay and the stored session don't exist yet.
  */
 
 export interface CloudUser {
@@ -24,12 +24,18 @@ export interface SignIn extends Tokens {
 
 export type Outcome = { success: true; data?: unknown } | { success: false; error: string }
 
-/** Away from home an address takes requests and never answers: nobody may wait for it for ever. */
+/**
+ * The timeout for these requests. Away from home, the hub's address may accept a request and never
+ * respond.
+ */
 export const PATIENCE_MS = 8_000
 
 type Answer = Record<string, unknown>
 
-/** The e-mail address may also be a user name. Phones put a blank after either. */
+/**
+ * Signs in at a hub. `email` may also be a user name. It is trimmed, because phones add a space
+ * after either.
+ */
 export async function signInAt(apiUrl: string, email: string, password: string): Promise<SignIn> {
   const credentials = { email: email.trim(), password }
   const signIn = signInOf(await post(`${apiUrl}/auth/login`, credentials))
@@ -40,7 +46,7 @@ export async function signInAt(apiUrl: string, email: string, password: string):
 export const registerAt = (apiUrl: string, account: Record<string, string | undefined>) =>
   post(`${apiUrl}/auth/register`, account)
 
-/** Null when the answer signs nobody in. */
+/** Reads the tokens and the user from a response. Returns null if it contains no token. */
 export function signInOf(answer: Answer): SignIn | null {
   const accessToken = text(answer.accessToken) ?? text(answer.token)
   return accessToken
@@ -52,12 +58,13 @@ export async function renewedToken(apiUrl: string, refreshToken: string): Promis
   const url = `${apiUrl}/auth/refresh`
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
   const token = text(answer.accessToken)
-  // No token is as good as a refusal: asking again would bring no other answer.
+  // A response without a token counts as a refusal, because another request would get the same
+  // response.
   if (!token) throw new ApiError('The response contains no access token', 401, answer)
   return token
 }
 
-/** The person that a token stands for. */
+/** Returns the user to whom a token belongs. */
 export async function personAt(url: string, token: string): Promise<User> {
   const person = userOf(await get(url, token))
   if (!person) throw new Error('The response contains no user')
@@ -79,7 +86,7 @@ export async function signInToCloudAt(
 export const cloudPersonAt = (cloudApiUrl: string, token: string): Promise<CloudUser> =>
   get(`${cloudApiUrl}/oauth2/userinfo`, token)
 
-/** What to tell a person about a failed request: the answer's own words, where it has any. */
+/** Returns the message to show for a failed request: the server's own, if it sent one. */
 export function failureText(error: unknown, fallback: string): string {
   const answer = (error instanceof ApiError ? error.data : null) as Answer | null
   if (Array.isArray(answer?.error)) {
@@ -95,8 +102,8 @@ export function failureText(error: unknown, fallback: string): string {
 }
 
 /**
- * Whether the hub or the cloud service itself has refused, which asking again wouldn't change. They
- * say so in JSON: HTML and empty answers come from a router or proxy on the way.
+ * True if the hub or the cloud service itself has refused the request, so that a retry is useless.
+ * They refuse with JSON. HTML and empty responses come from a router or proxy in between.
  */
 export const isTurnedAway = (error: unknown): error is ApiError =>
   error instanceof ApiError &&
@@ -105,18 +112,21 @@ export const isTurnedAway = (error: unknown): error is ApiError =>
   error.status < 500 &&
   ![408, 429].includes(error.status)
 
-/** What a sign-in ends with that could not be confirmed. */
+/** Returns why the session ends when it could not be confirmed. */
 export function endReason(error: unknown): EndReason {
   if (!isTurnedAway(error)) return HOME_AWAY
   const words = error.status === 401 ? '' : failureText(error, '')
   return words ? { words } : 'auth.sessionExpired'
 }
 
-/** Whether a request with a token was answered, be it with a refusal. */
+/** True if the server has responded to a request, even if it refused it. */
 export const answersFor = (request: Promise<unknown>): Promise<boolean> =>
   request.then(() => true, isTurnedAway)
 
-/** Logs the words of a failure, never the failed request: it holds a password. */
+/**
+ * Returns the failure for the form, and logs its message. The request itself must not be logged,
+ * because it contains a password.
+ */
 export function failed(what: string, error: unknown): { success: false; error: string } {
   const text = failureText(error, what)
   console.error(`${what}:`, text)
@@ -134,7 +144,7 @@ function post(url: string, body: object, headers: Record<string, string> = {}): 
   })
 }
 
-/** Plain HTTP that doesn't wait for longer than that. */
+/** Sends a request by plain HTTP, with a timeout. */
 export function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
   const signal = AbortSignal.timeout(ms)
   return httpFetch(url, { ...options, signal }).catch((error: unknown) => {

@@ -1,6 +1,6 @@
 /**
- * Builds a path from a template, encoding everything that is put into it: ids, keys and file names
- * can hold any character. `apiPath`/devices/${id}`` never leaves its place in the tree.
+ * Builds a path from a template such as `apiPath`/devices/${id}``. All inserted values are encoded,
+ * because ids, keys and file names can contain any character, even a slash.
  */
 export function apiPath(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return parts.reduce((path, part, index) => {
@@ -9,9 +9,9 @@ export function apiPath(parts: TemplateStringsArray, ...values: (string | number
 }
 
 function segment(value: string) {
-  // "." and ".." survive encoding and would climb out of the path.
+  // Encoding leaves "." and ".." as they are, and they would lead to another path.
   if (/^\.{1,2}$/.test(value)) return value.replaceAll('.', '%2E')
-  // Hardware addresses are full of colons, which may stand in a path as they are.
+  // Colons are allowed in a path, and hardware addresses contain many of them.
   return encodeURIComponent(value).replaceAll('%3A', ':')
 }
 

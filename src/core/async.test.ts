@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { singleFlight } from './async'
 
-it('starts anew after a drop, and the dropped run leaves the new one alone', async () => {
+it('after drop(), the next call starts a new run, which the old run doesn’t end', async () => {
   const answers: (() => void)[] = []
   const load = singleFlight(() => new Promise<void>((resolve) => answers.push(resolve)))
   const dropped = load()

@@ -1,6 +1,7 @@
 /**
- * Shares one run between callers that arrive while it is under way, so that a double press sends
- * one request. After `drop()` the next caller starts anew, whatever is still on its way.
+ * Runs a function only once at a time. Callers that arrive while it is running get the same
+ * promise, so that a double click sends one request. After `drop()`, the next call starts a new run
+ * even if the old one hasn't finished.
  */
 export function singleFlight<A extends unknown[], T>(run: (...args: A) => Promise<T>) {
   let pending: Promise<T> | null = null
@@ -19,8 +20,9 @@ export function singleFlight<A extends unknown[], T>(run: (...args: A) => Promis
 }
 
 /**
- * Tells a late answer from the newest one: `const isLatest = latest()` before the request,
- * `if (!isLatest()) return` after it. `latest.drop()` disowns whatever is still on its way.
+ * Tells whether a response belongs to the newest request: `const isLatest = latest()` before the
+ * request, `if (!isLatest()) return` after it. `latest.drop()` makes all responses that are still
+ * on their way outdated.
  */
 export function latestWins() {
   let current = 0
@@ -34,7 +36,10 @@ export function latestWins() {
   return begin
 }
 
-/** Runs `work` over `items`, at most `limit` at a time: for requests that grow with the home. */
+/**
+ * Runs `work` for each item, at most `limit` at a time. Use it for requests whose number grows with
+ * the home.
+ */
 export async function eachLimited<T>(
   items: readonly T[],
   limit: number,
@@ -47,7 +52,10 @@ export async function eachLimited<T>(
   await Promise.all(Array.from({ length: Math.min(limit, items.length) }, runner))
 }
 
-/** For callers that don't know of each other: `limit` of them work at a time, the rest wait. */
+/**
+ * Limits how many calls run at the same time. The others wait. Use it where independent components
+ * make the calls, otherwise `eachLimited`.
+ */
 export function inTurn(limit: number) {
   const queue: (() => void)[] = []
   let running = 0
@@ -65,8 +73,8 @@ export function inTurn(limit: number) {
 }
 
 /**
- * Hands on what arrives: something single at once, a flood in steps with a pause between them.
- * `flush()` doesn't wait for the next step.
+ * Collects items and passes them to `take` in batches, with a pause between them. After a quiet
+ * time, an item is passed on at once. `flush()` passes on what is waiting without a pause.
  */
 export function inSteps<T>(pause: number | (() => number), take: (items: T[]) => void) {
   let waiting: T[] = []
@@ -93,7 +101,7 @@ export function inSteps<T>(pause: number | (() => number), take: (items: T[]) =>
   }
 }
 
-/** What `work` answers, or nothing when it takes longer than `ms`. */
+/** Returns the result of `work`, or undefined if it takes longer than `ms`. */
 export async function within<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<undefined>((resolve) => {
@@ -106,11 +114,12 @@ export async function within<T>(ms: number, work: Promise<T>): Promise<T | undef
   }
 }
 
-/** Nothing that people wait for takes so long. */
+/** No request takes this long. If this much time has passed, the device has slept. */
 const ASLEEP_MS = 120_000
 
 /**
- * Whether this device has been put away since: then it stood still, and goes on where it was. What
- * somebody asked for in the morning must not open a door in the evening.
+ * True if this device has slept since that time. Its timers and requests stand still during sleep
+ * and continue afterwards. Without this check, a door that the user tapped in the morning could
+ * open in the evening.
  */
 export const hasSlept = (since: number): boolean => Date.now() - since > ASLEEP_MS

@@ -4,24 +4,38 @@ import { layers } from '@/ui/layers'
 import { isPageLeaving } from './pageLeaving'
 
 /*
- * While something lies on top of a page, Back closes that, and the page stays. Browsers tell of a
- * Back when it has happened: the layer is closed at once, and the step is taken back, unseen by the
- * router. So a layer needs no entry in the history, and closed in another way it leaves none.
+ * The Back button closes the topmost layer (a dialog, menu or drawer), and the page stays. Browsers
+ * report a press of Back only after they have left the history entry. So the layer is closed, and
+ * the browser is sent forward again without the router noticing. This way a layer needs no history
+ * entry of its own.
  *
- * Behind the page on which a visit began lies nothing of ours: Back would end the visit unasked. As
- * long as a layer is open there, a second entry of the same page lies on top (`isSpare`).
+ * This doesn't work on the page with which the visit began, because Back would leave the app. While
+ * a layer is open there, a second history entry of the same page is added, the spare entry
+ * (`isSpare`).
  */
 
-/** A menu gives way to a dialog, which can use the same entry. */
+/**
+ * How long the spare entry is kept after the last layer has closed. When a menu item opens a
+ * dialog, the dialog can then use the same entry.
+ */
 const LINGER_MS = 500
-/** The next page may take its time, and until then a spare entry is in nobody's way. */
+/**
+ * When the browser is loading another document, the spare entry stays for up to this time. Removing
+ * it would cancel the loading.
+ */
 const LEAVING_MS = 60_000
-/** A browser that loses a step must not hold up the page. */
+/**
+ * How long to wait for the browser to arrive at a history entry. Some lose a step, and the page
+ * must not be blocked for ever.
+ */
 const PATIENCE_MS = 3000
-/** Presses of Back that come faster than this are taken back together. */
+/** Presses of Back that follow each other faster than this are reverted together. */
 const CALM_MS = 50
 
-/** What it stops, the router never hears of: this listener is there before the router's own. */
+/**
+ * This listener is registered before the router's own, so it can keep events from the router with
+ * `stopImmediatePropagation`.
+ */
 let onPop: (event: PopStateEvent) => void = () => {}
 globalThis.addEventListener?.('popstate', (event) => onPop(event))
 
@@ -33,15 +47,18 @@ export function closeLayersByBack(router: Router): void {
   let lingering: ReturnType<typeof setTimeout> | undefined
   let isNavigating = false
   /**
-   * A way through the history that nobody else needs to know of. It leads to where the page belongs,
-   * and lasts until it gets there: a step of our own, however late it comes, is no press of Back.
+   * Set while this module moves the browser back to the page's history entry, which the router must
+   * not notice. `at` is the entry that it has reached. Most `popstate` events then come from these
+   * moves, and only steps below the page are presses of Back.
    */
   let journey: { at: number; end(): void } | undefined
   let correction: ReturnType<typeof setTimeout> | undefined
   let arrival: Promise<unknown> = Promise.resolve()
-  /** Presses of Back that nothing has answered yet. */
+  /** Presses of Back that have closed no layer yet. */
   let presses = 0
-  /** Where a step leads that the router itself takes. */
+  /**
+   * The position to which the router itself is going. Its `popstate` event is not a press of Back.
+   */
   let ownStep: number | undefined
 
   const pageAt = () => Number(history.state.position)
@@ -51,7 +68,8 @@ export function closeLayersByBack(router: Router): void {
     arrival = new Promise<void>((resolve) => {
       const patience = setTimeout(() => {
         resolve()
-        // A second step forward is safe where nothing lies ahead, a second one back never is.
+        // The step may have got lost. Repeating a step forward is safe if there is no further entry
+        // ahead. Repeating a step back never is, because it could leave the page.
         const at = Number(browser.state.position)
         if (at < here() && (onSpare || !history.state.forward)) stepHome(at)
       }, PATIENCE_MS)
@@ -68,23 +86,27 @@ export function closeLayersByBack(router: Router): void {
   }
 
   function stepHome(from: number) {
-    // No step at all would load the page anew.
+    // `history.go(0)` would reload the page.
     if (from === here()) journey?.end()
     else browser.go(here() - from)
   }
 
-  /** Each step below the page is a press of Back, which can be fast. */
+  /**
+   * Follows the moves of the browser until it has arrived at the page. Each step below the page is
+   * another press of Back.
+   */
   function travelOn(way: NonNullable<typeof journey>, position: number) {
     presses += Math.max(0, Math.min(way.at, here()) - position)
     way.at = position
     clearTimeout(correction)
     if (position === here()) return way.end()
-    // Two steps that are under way at once can lead past the page, or call each other off.
+    // Wait until the browser has settled: two steps at the same time can lead past the page, or
+    // cancel each other.
     correction = setTimeout(stepHome, CALM_MS, position)
     void answerPresses()
   }
 
-  /** Back to the page's one entry, before anything else is done with the history. */
+  /** Leaves the spare entry. Has to be finished before anything else changes the history. */
   async function leaveSpare() {
     await arrival
     if (onSpare) {
@@ -97,7 +119,7 @@ export function closeLayersByBack(router: Router): void {
   function settle() {
     clearTimeout(lingering)
     if (layers.length === 0) {
-      // A step would call off the way to another document.
+      // While another document is loading, wait: a step in the history would cancel that.
       const leave = () => void (isPageLeaving(LEAVING_MS) || journey ? settle() : leaveSpare())
       if (onSpare) lingering = setTimeout(leave, LINGER_MS)
       return
@@ -110,13 +132,17 @@ export function closeLayersByBack(router: Router): void {
   }
   watch(() => layers.length, settle, { flush: 'sync' })
 
-  /** Each press closes what lies on top. What is left of them leads back, from where the page belongs. */
+  /**
+   * Closes one layer for each press of Back. If there are more presses than layers, the rest go
+   * back in the history.
+   */
   async function answerPresses() {
     for (let top = layers.at(-1); presses > 0 && top; top = layers.at(-1)) {
       top.close()
       presses--
       await nextTick()
-      // It is busy, or asks first.
+      // The layer is still open, because it is busy or asks the user first. Ignore the other
+      // presses.
       if (layers.includes(top)) presses = 0
     }
     if (journey) return
@@ -124,7 +150,10 @@ export function closeLayersByBack(router: Router): void {
     presses = 0
   }
 
-  /** One press led off the spare entry: only what still lies on the page needs that again. */
+  /**
+   * Handles a single press that has left the spare entry. The spare entry is needed again only if
+   * another layer is still open.
+   */
   async function answerOnPage(position: number) {
     await answerPresses()
     if (layers.length > 0) travelHome(position)
@@ -144,7 +173,8 @@ export function closeLayersByBack(router: Router): void {
     } else if (state.isSpare && !onSpare) {
       event.stopImmediatePropagation()
       if (position < pageAt()) browser.go(-1)
-      // It took the place of the page that Forward led to.
+      // The user pressed Forward, and the spare entry has replaced the page that was ahead. Go
+      // there by the router.
       else {
         travelHome(position)
         void arrival.then(() => state.forward && router.push(state.forward))
@@ -179,13 +209,14 @@ export function closeLayersByBack(router: Router): void {
     void nextTick(settle)
   }
   router.afterEach((_to, _from, failure) => {
-    // What led back from the page before may lead back from this one: nobody pressed anything.
+    // The router has changed the page while the browser was moving. Further steps then come from
+    // these moves, not from presses of Back.
     if (journey && !failure) journey.at = Number.NEGATIVE_INFINITY
     goOn()
   })
   router.onError(goOn)
 
-  // The page was loaded anew while a layer was open.
+  // The page was reloaded while a layer was open, so the browser is still on the spare entry.
   if (browser.state?.isSpare) {
     history.state.position = pageAt() - 1
     travelHome(pageAt() + 1)

@@ -16,7 +16,7 @@ import { endedBy, endSession, HOME_AWAY, returnWithHome, type EndReason } from '
 
 export type TokenKey = 'accessToken' | 'refreshToken' | 'cloudAccessToken' | 'cloudRefreshToken'
 
-/** The sign-in to the cloud account. It begins and ends apart from that to a hub. */
+/** The session at the cloud account. It is independent of the session at a hub. */
 export function cloudAccount(
   stored: (key: TokenKey) => string | null,
   keep: (key: TokenKey, value: string | null) => void,
@@ -53,7 +53,8 @@ export function cloudAccount(
       if (access !== cloudAccessToken.value || isPageLeaving()) return
       const reason = endReason(error)
       if (reason !== HOME_AWAY) endCloudSession(reason)
-      // On the way to the cloud from a home's hub the list of hubs tells.
+      // Outside cloud mode, the user is just about to open the list of cloud hubs, and that list
+      // shows the error.
       else if (isCloudMode()) void returnWithCloud(access)
     }
   }
@@ -79,7 +80,10 @@ export function cloudAccount(
     leave(reason)
   }
 
-  /** False once another tab has signed out, or somebody else in. */
+  /**
+   * True if the token in the browser's storage is still that of this page. Another tab may have
+   * signed out, or signed in another user.
+   */
   const ownsStored = () => stored('cloudAccessToken') === cloudAccessToken.value
 
   function leave(reason?: EndReason) {

@@ -1,7 +1,7 @@
 /**
- * Copies a text, and answers whether that was allowed. Hubs are mostly reached by plain HTTP, where
- * browsers withhold the clipboard: there a field that nobody sees is selected and copied. It stands
- * beside `near`, since a dialog takes the focus back from anything outside it.
+ * Copies a text, and returns whether that worked. Most hubs are reached over plain HTTP, where
+ * browsers have no clipboard API. There the text is copied from an invisible field. It is inserted
+ * after `near`, because an open dialog would take the focus back from a field outside it.
  */
 export async function copyText(text: string, near: Element): Promise<boolean> {
   try {

@@ -6,7 +6,7 @@ interface Place {
   name: string
 }
 
-/** A hub whose next answers get lost, though it does what it is asked. */
+/** A hub that carries out each request, but whose next responses get lost. */
 function deafHub(isChangeable: boolean) {
   const held = [{ id: '0', name: 'Cellar' }]
   let lost = 0
@@ -36,7 +36,7 @@ function deafHub(isChangeable: boolean) {
 
 afterEach(() => void vi.useRealTimers())
 
-test('what is made unheard becomes what the form says by now, however many answers get lost', async () => {
+test('a record whose response got lost is updated with the form, and not created again', async () => {
   const { add, names } = deafHub(true)
   expect(await add('Cellar', true)).toBe(false)
   expect(await add('Barn', true)).toBe(false)
@@ -47,7 +47,7 @@ test('what is made unheard becomes what the form says by now, however many answe
   expect(names()).toEqual(['Cellar', 'Attic', 'Attic'])
 })
 
-test('what can’t be changed is made once for each form, whatever else is made between', async () => {
+test('without an update function, each form creates one record, also after lost responses', async () => {
   const { add, names } = deafHub(false)
   expect([await add('Cellar', true), await add('Barn', true), await add('Loft')]).toEqual([
     false,
@@ -58,7 +58,7 @@ test('what can’t be changed is made once for each form, whatever else is made 
   expect(names()).toEqual(['Cellar', 'Cellar', 'Barn', 'Loft'])
 })
 
-test('whoever asks for the like the next day gets another one', async () => {
+test('an identical form on the next day creates another record', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { add, names } = deafHub(false)
   await add('Barn', true)
@@ -67,7 +67,7 @@ test('whoever asks for the like the next day gets another one', async () => {
   expect(names()).toEqual(['Cellar', 'Barn', 'Barn'])
 })
 
-test('what waits for a slow hub is made for nobody else who signs in meanwhile', async () => {
+test('nothing is created if another user has signed in meanwhile', async () => {
   const { add, names } = deafHub(false)
   await add('Barn', true)
   const again = add('Barn')

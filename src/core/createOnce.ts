@@ -2,31 +2,44 @@ import { copyOf, heldNow, saysAllOf, saysSame } from './ownChanges'
 import { sameSession } from './session'
 import { isUnanswered, UNREACHED } from './transport'
 
-/** Whoever asks for the like after that wants another one, and somebody else may have made the first. */
+/**
+ * After this time an identical form is treated as a new record, not as a retry. By then, a record
+ * with the same content may be another user's.
+ */
 const AGAIN_MS = 3_600_000
 
 interface Options<F, R, A> {
   create: (form: F) => Promise<A>
-  /** Gives it what has been filled in since. Without it, another form makes a record of its own. */
+  /**
+   * Updates the record of an earlier attempt with what the user has changed in the form since then.
+   * Without this function, a changed form creates another record.
+   */
   change?: (made: R, form: F) => Promise<unknown>
-  /** The list as it is shown. An empty one may not be read yet: the hub is asked before the first try. */
+  /**
+   * Returns the list that the screen shows. If it is empty, it may not be loaded yet, so `read`
+   * loads it before the first attempt.
+   */
   before?: () => readonly R[] | undefined
   read: () => Promise<readonly R[] | undefined>
-  /** Whether a record is what an earlier try has made, and can stand for this one. */
+  /** True if `record` was created by the earlier attempt `tried`, and can be used for `form`. */
   isSame?: (record: R, tried: F, form: F) => boolean
 }
 
 interface Try<F> {
   form: F
-  /** Which records were there before; they can be alike. */
+  /**
+   * The ids of the records that existed before this attempt. Some may have the same content as the
+   * new one.
+   */
   others?: Set<string>
   isOwn: () => boolean
   at: number
 }
 
 /**
- * For one new record, however often people have to try: the hub may have made it and its answer got
- * lost. Nothing is made twice then.
+ * Returns a function that creates a record, and can be called again after a failure. If the hub has
+ * created the record although its response got lost, the next call finds that record and doesn't
+ * create a second one.
  */
 export function createOnce<F extends object, R extends { id: string }, A = R>({
   create,
@@ -56,14 +69,14 @@ export function createOnce<F extends object, R extends { id: string }, A = R>({
   }
 
   return async (form: F): Promise<R | A> => {
-    // What went unheard in one home says nothing of the next.
+    // Forget attempts that were made in another session or home.
     unheard = unheard.filter(({ isOwn }) => isOwn())
     const [first] = unheard
     const mine: Try<F> = { form: copyOf(form), isOwn: sameSession(), at: Date.now() }
     mine.others = change && first ? first.others : await idsNow()
     try {
       const made = await findMade(form)
-      // The next person, or the next home, hasn't asked for it.
+      // The user has signed out, or changed to another home, while this was waiting.
       if (!mine.isOwn()) throw new TypeError(UNREACHED)
       if (made) await change?.(made, form)
       const answer = made ?? (await create(form))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { csvOf } from './csv'
 
-test('a spreadsheet reads every cell as it stands, and runs none', () => {
+test('a spreadsheet shows every cell unchanged, and runs none as a formula', () => {
   expect(
     csvOf([
       ['Time', 'a "quoted", one'],

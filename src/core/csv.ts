@@ -1,4 +1,4 @@
-/** What a spreadsheet would run as a formula. A number, or a minus alone, is none. */
+/** True if a spreadsheet would run this text as a formula. A number or a single minus is none. */
 const isFormula = (text: string) => /^([=+@\t\r]|-.)/.test(text) && !/^-\d+([.,]\d+)?$/.test(text)
 
 const cell = (value: unknown) => {
@@ -6,6 +6,6 @@ const cell = (value: unknown) => {
   return `"${(isFormula(text) ? `'${text}` : text).replaceAll('"', '""')}"`
 }
 
-/** Rows for a spreadsheet, in which nothing that somebody else wrote is carried out. */
+/** Converts rows to CSV. Formulas are escaped, because the texts may come from other people. */
 export const csvOf = (rows: readonly (readonly unknown[])[]): string =>
   rows.map((row) => row.map(cell).join(',')).join('\n')

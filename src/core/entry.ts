@@ -1,19 +1,23 @@
 /*
- * People sign in, register or pair a device in one way at a time. A slow hub is left for another one,
- * and what it answers then must not turn anybody's home into its own.
+ * Signing in, registering and pairing. Only one such request counts at a time. If a hub is slow,
+ * the user can turn to another one, and the late response of the first hub must not sign them in
+ * there.
  */
 
-/** What was asked last, until it is answered or left. */
+/** The request that counts, or null. */
 let awaited: Promise<unknown> | null = null
 
-/** Raised in place of an answer that nobody waits for any more. */
+/** Thrown in place of a response that the user doesn't wait for any more. */
 export class EntryLeft extends Error {
   constructor() {
     super('The page was left before the response arrived')
   }
 }
 
-/** Answers what a sign-in, registration or pairing does, unless it was left or another one has begun. */
+/**
+ * Awaits a request that signs in, registers or pairs. Throws `EntryLeft` if the user has left the
+ * screen or started another such request meanwhile.
+ */
 export async function unlessLeft<T>(answer: Promise<T>): Promise<T> {
   awaited = answer
   await answer.catch(() => {})
@@ -22,7 +26,7 @@ export async function unlessLeft<T>(answer: Promise<T>): Promise<T> {
   return answer
 }
 
-/** Screens and dialogs call it when people leave them. */
+/** Call this when the user leaves a screen or dialog with such a request. */
 export const leaveEntry = () => void (awaited = null)
 
 export const isEntering = () => awaited !== null

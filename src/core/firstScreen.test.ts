@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('has what can wait follow the last answer that the first screen needs', async () => {
+it('is complete after the last response that it needs', async () => {
   const follows = vi.fn()
   const answers: ((answer: string) => void)[] = []
   const ask = () => readForScreen(new Promise<string>((resolve) => answers.push(resolve)))
@@ -27,7 +27,7 @@ it('has what can wait follow the last answer that the first screen needs', async
   expect(firstScreenStands.value).toBe(true)
 })
 
-it('waits for no hub that says nothing, nor for one that refuses', async () => {
+it('doesn’t wait for ever if the hub doesn’t respond, or refuses', async () => {
   beginFirstScreen()
   await expect(readForScreen(Promise.reject(new Error('Refused')))).rejects.toThrow('Refused')
   void readForScreen(new Promise(() => {}))

@@ -2,17 +2,20 @@ import { defineAsyncComponent, readonly, ref, type Component } from 'vue'
 import { within } from './async'
 
 const HEAD_START_MS = 1000
-/** A hub that takes longer to answer keeps nothing else waiting. */
+/** If the hub takes longer than this to respond, everything else is loaded anyway. */
 const ANSWER_MS = 5_000
 
 let shown = Promise.resolve()
 const stands = ref(true)
 const reads = new Set<Promise<unknown>>()
 
-/** Gives the first screen a head start. Without this call, as in tests, nothing waits. */
+/**
+ * Call this when the app starts. Everything that awaits `afterFirstScreen` is then held back until
+ * the first screen is drawn. Without this call, as in tests, nothing waits.
+ */
 export function beginFirstScreen() {
   stands.value = false
-  // What took long until now will take long from here on.
+  // If the start was slow, the device is slow, and needs more time.
   const headStart = Math.max(HEAD_START_MS, 2 * performance.now())
   shown = pause(headStart)
     .then(() => within(ANSWER_MS, nothingIsRead()))
@@ -21,7 +24,10 @@ export function beginFirstScreen() {
     })
 }
 
-/** The first screen isn't there while it waits for the hub, nor before what came has been drawn. */
+/**
+ * Waits until all requests of the first screen have ended and their data is drawn. Drawing it can
+ * lead to further requests.
+ */
 async function nothingIsRead() {
   do {
     await Promise.allSettled(reads)
@@ -29,7 +35,10 @@ async function nothingIsRead() {
   } while (reads.size > 0)
 }
 
-/** What is read before the first screen stands belongs to it. */
+/**
+ * Adds a request to those that the first screen waits for. Has no effect once that screen is
+ * complete.
+ */
 export function readForScreen<T>(read: Promise<T>): Promise<T> {
   if (stands.value) return read
   reads.add(read)
@@ -40,21 +49,21 @@ export function readForScreen<T>(read: Promise<T>): Promise<T> {
 
 const pause = (ms: number) => new Promise<void>((resolve) => window.setTimeout(resolve, ms))
 
-// Safari hasn't got it before version 18.
+// Safari has no `requestIdleCallback` before version 18.
 const idle = () =>
   'requestIdleCallback' in window
     ? new Promise<unknown>((resolve) => requestIdleCallback(resolve, { timeout: 2000 }))
     : pause(0)
 
 /**
- * Resolves once a slow tablet has had the time to draw its first screen. What nobody looks for in
- * the first second waits for it.
+ * Resolves when the first screen is complete. Await it before loading anything that isn't needed in
+ * the first second, so that slow tablets can draw the screen first.
  */
 export const afterFirstScreen = () => shown
 
-/** The same, for templates. */
+/** True when the first screen is complete. For templates. */
 export const firstScreenStands = readonly(stands)
 
-/** A part of the frame that follows when the first screen stands. */
+/** Returns a component that is loaded only when the first screen is complete. */
 export const laterComponent = <T extends Component>(load: () => Promise<{ default: T }>) =>
   defineAsyncComponent(() => afterFirstScreen().then(load))

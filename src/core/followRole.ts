@@ -8,16 +8,20 @@ import type { User } from './user'
 
 const ROLE_MS = 60_000
 
-/** No event tells whoever was made an administrator meanwhile, or a guest. */
+/**
+ * Keeps the user's role up to date. It has to be polled, because the hub sends no event when an
+ * administrator changes it.
+ */
 export function followRole(user: ShallowRef<User | null>) {
   async function readRole() {
-    // In another network somebody else may have the hub's address.
+    // While there is no connection, the device may be in another network, where another hub can
+    // have this address.
     if (!user.value || !hubOnline.value) return
     const isSame = sameSession()
     const path = isCloudMode() ? '/auth/me' : '/users/me'
     const told = await apiJson<Partial<User> | null>(path).catch(() => null)
     const known = user.value
-    // Without a relay the cloud service answers for the hub, where the same person is another one.
+    // Without a relay, the response comes from the cloud service, where the user has another id.
     if (!isSame() || !known || String(told?.id) !== String(known.id)) return
     if (told?.role && told.role !== known.role) user.value = { ...known, role: told.role }
   }

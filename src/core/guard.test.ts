@@ -63,9 +63,15 @@ interface Situation {
   mode?: RuntimeMode
   shell?: 'phone' | 'desktop'
   signedIn?: boolean
-  /** What the cloud relay leads to; its presence means a cloud sign-in. */
+  /**
+   * The hub to which the relay is connected. If this is set, even to null, the user is signed in to
+   * the cloud account.
+   */
   relay?: string | null
-  /** `stored`: what it is has to be read first. */
+  /**
+   * The role of the device. `stored` is a panel whose role is only in the storage, and has to be
+   * read first.
+   */
   device?: 'touch' | 'play' | 'unpaired' | 'stored'
   stored?: Record<string, string>
 }
@@ -112,12 +118,12 @@ test.each<[string, Situation, string]>([
   ['/rooms/_redirect', { signedIn: false }, '/login'],
   ['/pair', { signedIn: false }, '/pair'],
   ['/nowhere', {}, '/nowhere'],
-  // Signing in leads on.
+  // Signed-in users are redirected from the sign-in page.
   ['/login', {}, '/dashboards/home'],
   ['/', {}, '/dashboards/home'],
   ['/', { signedIn: false }, '/login'],
   ['/login', { mode: 'cloud', relay: null }, '/cloud'],
-  // The page that was viewed last.
+  // `/settings` and `/rooms` open the page that was viewed last.
   ['/', { stored: { lastViewedDashboard: 'garden' } }, '/dashboards/garden'],
   ['/', { stored: { lastViewedDashboard: 'removed' } }, '/dashboards/home'],
   ['/settings', {}, '/settings/integrations'],
@@ -126,13 +132,13 @@ test.each<[string, Situation, string]>([
   ['/rooms', {}, '/rooms/overview'],
   ['/rooms', { stored: { lastViewedRoomsPage: 'r%2F1' } }, '/rooms/r%2F1'],
   ['/h/abc/settings', { mode: 'cloud', relay: 'abc' }, '/h/abc/settings/integrations'],
-  // A hub of the cloud has its id in the address.
+  // In cloud mode, the address contains the hub's id.
   ['/devices?deviceId=5', { mode: 'cloud', relay: 'abc' }, '/h/abc/devices?deviceId=5'],
   ['/devices', { mode: 'cloud', relay: null }, '/cloud'],
   ['/h/abc/devices', { mode: 'cloud', relay: 'abc' }, '/h/abc/devices'],
   ['/h/gone/devices', { mode: 'cloud', relay: null }, '/cloud'],
   ['/nowhere', { mode: 'cloud', relay: 'abc' }, '/h/abc/nowhere'],
-  // Walls stay on their own screens.
+  // A paired device stays on its own pages.
   ['/devices', { device: 'touch' }, '/panel/devices'],
   ['/devices', { device: 'play' }, '/play'],
   ['/play/clock', { device: 'touch' }, '/panel/devices'],
@@ -144,7 +150,7 @@ test.each<[string, Situation, string]>([
   ['/devices', { device: 'touch', shell: 'phone', signedIn: false }, '/panel'],
   ['/play/clock', { device: 'play', shell: 'phone', signedIn: false }, '/play/clock'],
   ['/connect', { device: 'play', shell: 'phone', signedIn: false }, '/play'],
-  // Pairing is where a panel that isn't one yet comes from anywhere, and from where it isn't led away.
+  // A phone that is to become a panel is redirected to the pairing page, and can stay there.
   ['/devices', { device: 'unpaired', shell: 'phone', signedIn: false }, '/pair'],
   ['/connect', { device: 'unpaired', shell: 'phone', signedIn: false }, '/pair'],
   ['/pair', { device: 'unpaired', shell: 'phone', signedIn: false }, '/pair'],
@@ -154,7 +160,7 @@ test.each<[string, Situation, string]>([
   expect(router.currentRoute.value.fullPath).toBe(expected)
 })
 
-test('a paired browser that is loaded anew is what it was, whoever is signed in', async () => {
+test('a paired browser stays a panel after a reload, even if a user is signed in', async () => {
   const stored = {
     touch_panel_mode: 'true',
     touch_device_token: 'token',
@@ -164,14 +170,14 @@ test('a paired browser that is loaded anew is what it was, whoever is signed in'
   expect(router.currentRoute.value.path).toBe('/play')
 })
 
-test('the last pages are remembered, hub or no hub in the address', async () => {
+test('the pages viewed last are remembered, also if the address contains the hub’s id', async () => {
   const router = await visit('/h/abc/settings/matter-bridge', { mode: 'cloud', relay: 'abc' })
   await router.push('/h/abc/rooms/attic')
   expect(localStorage.getItem('lastViewedSettingsPage')).toBe('matter-bridge')
   expect(localStorage.getItem('lastViewedRoomsPage')).toBe('attic')
 })
 
-test('Back leads to the page one came from, and on from what only leads elsewhere', async () => {
+test('Back opens the previous page, and skips addresses that only redirect', async () => {
   const router = await visit('/devices', {})
   const { history } = router.options
   const isAt = (path: string) => vi.waitFor(() => expect(router.currentRoute.value.path).toBe(path))
@@ -182,7 +188,8 @@ test('Back leads to the page one came from, and on from what only leads elsewher
   router.back()
   await isAt('/devices')
 
-  // As the address bar of a shell has it, or a page that is left for good.
+  // These entries come from the browser, not from the router: from the address bar, or from a link
+  // that left the app.
   history.push('/')
   history.push('/nowhere')
   router.back()
@@ -191,7 +198,7 @@ test('Back leads to the page one came from, and on from what only leads elsewher
   await isAt('/devices')
 })
 
-test('whoever goes elsewhere while a home is awaited is not called back', async () => {
+test('a navigation that waits for a home doesn’t replace a newer one', async () => {
   const router = await visit('/cloud', { mode: 'cloud', relay: null })
   const waiting = router.push('/h/silent/devices')
   await vi.waitFor(() => expect(endSilence).toBeDefined())
@@ -201,7 +208,7 @@ test('whoever goes elsewhere while a home is awaited is not called back', async 
   expect(router.currentRoute.value.path).toBe('/connect')
 })
 
-test('a home is not left because its relay is lost, but another one is not entered then', async () => {
+test('a lost relay doesn’t close the home’s page, but another home can’t be opened', async () => {
   const router = await visit('/h/abc/devices', { mode: 'cloud', relay: 'abc' })
   isInTunnel = true
   await router.push('/rooms')
@@ -211,7 +218,7 @@ test('a home is not left because its relay is lost, but another one is not enter
   isInTunnel = false
 })
 
-test('whoever is signed out is led to the door', async () => {
+test('when the session ends, the sign-in page opens', async () => {
   const router = await visit('/devices', {})
   useAuthStore().accessToken = null
   endSession()

@@ -22,16 +22,22 @@ import { useTouchPanelStore } from './useTouchPanelStore'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** Screens need a signed-in person unless this says false. */
+    /** False for pages that can be opened without signing in. */
     requiresAuth?: boolean
-    /** The place where hubs are listed: it belongs to no single home. */
+    /** True for pages that list hubs. They don't belong to one home. */
     hubsView?: boolean
     cloudView?: boolean
-    /** A screen of a wall panel, of a Play device, or of their pairing: drawn without the frame. */
+    /**
+     * True for pages of a wall panel or a Play device, and for pairing one. They are shown without
+     * the app's frame.
+     */
     panelMode?: boolean
     playMode?: boolean
     panelPairing?: boolean
-    /** `false`: as a first screen it doesn't wait for the home's devices. */
+    /**
+     * False if the page doesn't need the home's devices, so that it needn't wait for them when the
+     * app starts.
+     */
     needsDevices?: boolean
   }
 }
@@ -41,14 +47,17 @@ type Verdict = string | null
 
 const SLOW_MS = 500
 const isSlow = ref(false)
-/** Which page to show takes long to tell: a relay is being opened, or the hub is slow. */
+/** True while a navigation takes long, because a relay is being opened or the hub is slow. */
 export const awaitsHome = readonly(isSlow)
 
-/** Whether this client has a screen at a path. */
+/** True if the app has a page at this path. */
 export const hasScreen = (router: Router, path: string): boolean =>
   !String(router.resolve(path).name).startsWith(notFoundName)
 
-/** Decides before each navigation who may go where: the first step that answers, in this order. */
+/**
+ * Checks before each navigation whether the user may open the page. The steps run in the order of
+ * `placeFor`, and the first one that returns a path redirects there.
+ */
 export function installGuard(router: Router): void {
   const answered = (path: string) => hasScreen(router, path)
   const latest = latestWins()
@@ -60,7 +69,8 @@ export function installGuard(router: Router): void {
     const timer = setTimeout(tell, SLOW_MS, true)
     try {
       const place = await placeFor(to, from)
-      // Whoever has gone elsewhere meanwhile is not called back: the router drops what it may go on with.
+      // If the user has navigated elsewhere meanwhile, don't redirect. The router cancels this
+      // outdated navigation itself.
       return place === null || !isLatest() || leadOn(router, to, place)
     } finally {
       clearTimeout(timer)
@@ -69,7 +79,8 @@ export function installGuard(router: Router): void {
   })
 
   async function placeFor(to: Target, from: Target): Promise<Verdict> {
-    // A panel is one from its first screen on, whoever else is signed in.
+    // Read first whether this device is a panel. If it is, it stays one even if a user is signed in
+    // on it.
     await useTouchPanelStore()
       .restoreState()
       .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
@@ -93,24 +104,28 @@ export function installGuard(router: Router): void {
     if (!failure) rememberPage(to.path)
   })
 
-  // Whoever is signed out while a page is open is led away from it.
+  // When the session ends while a page is open, navigate again, so that the steps above redirect.
   let left: RouteLocation = router.resolve('/')
   const decideAnew = ({ path, query, hash }: RouteLocation) =>
     router.replace({ path, query, hash, force: true })
   onSessionEnd(async () => {
     await nextTick()
     const { meta, params, redirectedFrom } = router.currentRoute.value
-    // The list of homes tells why one can't be opened any more.
+    // If the home of this page can't be opened any more, the steps redirect to the list of homes,
+    // which shows the reason.
     const isHomeLost = params.hubId && !useWebrtcStore().hubId
     if (meta.requiresAuth === false || (isSignedIn() && !isHomeLost)) return
-    // The first page may not be there yet, or the list of hubs in place of a home out of reach.
+    // Remember the page, to return to it later. If the list of homes is shown because a home
+    // couldn't be reached, that home's page is remembered. Otherwise the address bar is right, even
+    // before the first page is shown.
     const isHomeMissed = meta.cloudView && redirectedFrom?.path.startsWith('/h/')
     left = isHomeMissed ? redirectedFrom! : router.resolve(router.options.history.location)
-    // A sign-in that had run out led away from a page that is there for anybody.
+    // An expired session had redirected the user away from a public page, such as `/register`. Go
+    // back there.
     const isOpen = endedBy.value && redirectedFrom?.meta.requiresAuth === false
     await decideAnew(isOpen ? redirectedFrom : left)
   })
-  // A sign-in that goes on by itself goes on where it was.
+  // When the session continues by itself, return to the page where it was interrupted.
   onSessionReturn(() => {
     if (router.currentRoute.value.path === entrance()) void decideAnew(left)
   })
@@ -118,7 +133,10 @@ export function installGuard(router: Router): void {
 
 const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.playMode)
 
-/** Where a phone or tablet that serves as a wall panel belongs. */
+/**
+ * Returns the start page of a phone or tablet that serves as a wall panel. Null if it is paired,
+ * but has left panel mode.
+ */
 function placeOfPanelDevice(): string | null {
   const panel = useTouchPanelStore()
   if (panel.isPlayMode) return '/play'
@@ -126,7 +144,7 @@ function placeOfPanelDevice(): string | null {
   return panel.isPaired ? null : '/pair'
 }
 
-/** A browser, too, can be paired: then it stays on the screens that it is there for. */
+/** A browser can be paired, too. It then stays on the panel's pages. */
 function pairedDeviceStep(to: Target): Verdict {
   const panel = useTouchPanelStore()
   if (panel.isForgotten && to.meta.panelPairing) return null
@@ -136,8 +154,9 @@ function pairedDeviceStep(to: Target): Verdict {
 }
 
 /**
- * A page of a cloud hub needs its relay, which opens anew after a reload. Whoever is in that home
- * already isn't thrown out by a tunnel: there a lost relay returns by itself.
+ * Opens the relay that the pages of a cloud hub need, for example after a reload. If the user is in
+ * that home already, it doesn't wait: a relay that was lost, such as in a tunnel, reconnects by
+ * itself.
  */
 async function relayStep({ params }: Target, from: Target): Promise<Verdict> {
   if (typeof params.hubId !== 'string' || !useAuthStore().isCloudAuthenticated) return null
@@ -157,17 +176,22 @@ function signInStep(to: Target): Verdict {
   return entrance()
 }
 
-/** Where people come in: a shell asks for the hub first, a page is served by its own. */
+/**
+ * Returns the path where users sign in. In the phone and desktop apps they choose a hub first. In a
+ * browser, they sign in to the hub that serves the page.
+ */
 export const entrance = () => (isNativeApp() || isDesktopShell() ? '/connect' : '/login')
 
-/** Signing in leads on, and so does the bare address. */
+/** Redirects signed-in users from the sign-in and registration pages, and from `/`. */
 function entranceStep({ path }: Target): Verdict {
   const isForm = path === '/login' || path === '/register'
   if (!(isForm || path === '/') || !isSignedIn()) return null
   return isCloudMode() || (isForm && !isLocalMode()) ? '/cloud' : '/dashboards/_redirect'
 }
 
-/** `_redirect` stands for the page of a section that was viewed last. */
+/**
+ * Redirects paths such as `/settings/_redirect` to the page of that section that was viewed last.
+ */
 function lastViewedStep(to: Target, answered: (path: string) => boolean): Verdict {
   for (const [section, { key, pages }] of Object.entries(sections)) {
     if (!to.path.includes(`${section}/_redirect`)) continue
@@ -190,13 +214,13 @@ function rememberPage(path: string) {
   }
 }
 
-/** The same path, below the hub's prefix when the target is. */
+/** Adds the hub's prefix to a path if the target has it, too. */
 const inHome = ({ params }: Target, path: string) =>
   typeof params.hubId === 'string' ? scopedPath(params.hubId, path) : path
 
 async function dashboardStep(to: Target): Promise<Verdict> {
   if (!to.path.endsWith('/dashboards/_redirect')) return null
-  // Fetched when it is first needed.
+  // Imported here, so that the app's start doesn't have to load it.
   const { useDashboardStore } = await import('@/dashboards/useDashboardStore')
   const store = useDashboardStore()
   if (store.dashboards.length === 0) await within(PATIENCE_MS, store.loadDashboards())
@@ -205,7 +229,7 @@ async function dashboardStep(to: Target): Promise<Verdict> {
   return id ? inHome(to, apiPath`/dashboards/${id}`) : null
 }
 
-/** In cloud mode each screen of a home stands below the hub that the relay leads to. */
+/** In cloud mode, all pages of a home are below `/h/{hubId}`. Redirects there. */
 function cloudStep(to: Target): Verdict {
   const { requiresAuth, hubsView, cloudView } = to.meta
   if (!isCloudMode() || requiresAuth === false || hubsView || cloudView) return null

@@ -1,17 +1,21 @@
 import type { ApiOptions } from './transport'
 
-/** What a request shows the hub. */
+/** The token with which a request authenticates. */
 export interface Credential {
   token: string
   /**
-   * Hears that the hub refused it. Answers the token to ask once more with, where there is one. Raises
-   * that the home can't be reached, where it wasn't the home that refused.
+   * Called when the hub has refused the token. Returns a new token to repeat the request with, or
+   * null if there is none. Throws if the refusal didn't come from the home's own hub, because then
+   * the home can't be reached.
    */
   refused: () => Promise<string | null>
 }
 
 interface HandedIn {
-  /** Undefined while this device serves a person; null for a panel that has lost its token. */
+  /**
+   * Returns undefined if this device is not a panel, and null if it is a panel that has lost its
+   * token.
+   */
   panel?: () => Credential | null | undefined
   person?: () => Credential | null
   relay?: {
@@ -21,7 +25,7 @@ interface HandedIn {
 }
 
 /**
- * What requests need of some stores. Their own modules hand it in, since every store stands on the
- * transport, which knows none of them.
+ * What `transport.ts` needs from the stores. It can't import them, because they import it. So each
+ * of these stores sets its part here when its module is loaded.
  */
 export const handedIn: HandedIn = {}

@@ -1,9 +1,15 @@
 import { getRuntimeConfig } from './runtimeConfig'
 
-/** Where the hub's calls are. The phone and desktop shells don't get their page from there. */
+/**
+ * Returns the base address of the hub's API. In the phone and desktop apps it differs from the
+ * page's address.
+ */
 export const apiAddress = () => new URL(getRuntimeConfig().apiUrl, window.location.href)
 
-/** The full address of a file that the hub names; null when it is none, but a script, say. */
+/**
+ * Returns the full address of a file that the hub names. Returns null if it isn't an HTTP address,
+ * because it could run a script.
+ */
 export function hubAddress(address: unknown): URL | null {
   if (typeof address !== 'string' || !address) return null
   try {

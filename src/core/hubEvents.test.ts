@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { dispatchHubEvent, keepEarly, onHubEvent } from './hubEvents'
 
-test('what is told once waits for its listeners, who hear it in its order', async () => {
+test('queued events reach handlers that are registered later, in the original order', async () => {
   vi.useFakeTimers()
   keepEarly('call', 'end')
   dispatchHubEvent('call', 'long ago')

@@ -1,9 +1,9 @@
 import { computed, getCurrentScope, onScopeDispose, shallowReactive } from 'vue'
 
 /*
- * Listeners belong to the concern that listens, not to one connection: they may be registered
- * before the first connect and hear every later one. The socket and the relay's status channel
- * both deliver here.
+ * The handlers for the hub's live events. They don't belong to one connection: they can be
+ * registered before the first connect, and still work after a reconnect. Events arrive over the
+ * socket or over the relay's status channel.
  */
 
 type Handler = (payload: never, ...rest: never[]) => void
@@ -12,34 +12,38 @@ const handlers = new Map<string, Set<Handler>>()
 const connectHandlers = new Set<() => void>()
 const links = shallowReactive(new Set<string>())
 
-/** An event that has waited longer is no longer of interest to anybody. */
+/** Queued events that are older than this are dropped, because they are outdated. */
 const KEPT_MS = 60_000
 const toldOnce = new Set<string>()
 let early: { name: string; args: unknown[]; at: number }[] = []
 
-/** True while live events reach this client, over whichever road. */
+/** True while live events reach this client, over the socket or the relay. */
 export const hubOnline = computed(() => links.size > 0)
 
 /**
- * Hears an event of the hub on every connection. Inside a component, composable or store it ends
- * with that; the returned function ends it earlier.
+ * Calls the handler for each event of this name. If it is registered within a component, composable
+ * or store, it is removed together with that. The returned function removes it earlier.
  */
 export function onHubEvent<P>(name: string, handler: (payload: P) => void): () => void {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set)
-  // Those who listen together hear what was early in its own order.
+  // Handlers that are registered together must all be there first, so that they get the queued
+  // events in the original order.
   if (early.length > 0) queueMicrotask(deliverEarly)
   return register(set, handler as Handler)
 }
 
-/** Hears each time live events begin to arrive: the moment to re-read what may have changed. */
+/**
+ * Calls the handler each time live events begin to arrive. Use it to load again what may have
+ * changed while there was no connection.
+ */
 export function onHubConnect(handler: () => void): () => void {
   return register(connectHandlers, handler)
 }
 
 /**
- * For events that are told once, and may come while their listeners are still being loaded: they
- * wait for the first one.
+ * Queues events of these names until the first handler is registered. Use it for events that the
+ * hub sends only once, and that may arrive while the code that handles them is still loading.
  */
 export function keepEarly(...names: string[]): void {
   for (const name of names) toldOnce.add(name)
@@ -56,7 +60,7 @@ function deliverEarly() {
   early = recent().filter(({ name, args }) => !deliver(name, args))
 }
 
-/** Answers whether anybody listens. */
+/** Returns whether there was a handler. */
 function deliver(name: string, args: unknown[]): boolean {
   const listeners = [...(handlers.get(name) ?? [])]
   for (const handler of listeners) {
@@ -73,7 +77,10 @@ export function setHubLink(link: 'socket' | 'relay', up: boolean): void {
   }
 }
 
-/** Whoever listens within a scope stops with it. */
+/**
+ * Adds a handler and returns a function that removes it. Within a component, composable or store it
+ * is also removed together with that.
+ */
 export function register<H>(set: Set<H>, handler: H): () => void {
   set.add(handler)
   const off = () => {
@@ -83,7 +90,7 @@ export function register<H>(set: Set<H>, handler: H): () => void {
   return off
 }
 
-/** One listener that stumbles over a payload must not keep the others from hearing it. */
+/** If one handler throws, the others must still be called. */
 function guarded(name: string, run: () => void) {
   try {
     run()

@@ -2,7 +2,7 @@ import type { AnnouncedHub } from './shells'
 
 const PATIENCE_MS = 3_000
 
-/** What a hub tells everybody of itself; null where none answers. */
+/** Loads what a hub reports about itself without a sign-in. Returns null if no hub responds. */
 export async function hubInfoAt(
   apiUrl: string,
   patienceMs = PATIENCE_MS,

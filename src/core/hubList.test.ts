@@ -13,12 +13,12 @@ interface Lamp {
 const defaults = { name: 'Lamp', level: 0, on: false, rooms: [], note: null }
 
 describe('a list from the hub', () => {
-  it('leaves out what is no record and what has no id', () => {
+  it('leaves out entries that aren’t records or have no id', () => {
     const answer = [null, 'text', ['x'], {}, { id: null }, { id: '' }, { id: 0 }, { id: 'a' }]
     expect(hubList<Lamp>(answer, 'id').map(({ id }) => id)).toEqual([0, 'a'])
   })
 
-  it('gives fields that are missing or of another kind their defaults', () => {
+  it('replaces fields that are missing or have the wrong type by their defaults', () => {
     const sent = { id: 'a', name: 5, level: '40', on: 'yes', rooms: null, colour: 'red' }
     expect(hubList<Lamp>([sent, { id: 'b', level: '', name: {} }], 'id', defaults)).toEqual([
       { id: 'a', name: '5', level: 40, on: false, rooms: [], note: null, colour: 'red' },
@@ -26,13 +26,13 @@ describe('a list from the hub', () => {
     ])
   })
 
-  it('gives each record a list of its own', () => {
+  it('gives each record its own copy of a default list', () => {
     const [one, other] = hubList<Lamp>([{ id: 'a' }, { id: 'b' }], 'id', defaults)
     one!.rooms.push('hall')
     expect(other!.rooms).toEqual([])
   })
 
-  it('is refused when the hub answers with something else', () => {
+  it('throws if the response isn’t a list', () => {
     expect(() => hubList({ items: [] }, 'id' as never)).toThrow('Unexpected response')
     expect(() => hubList(null, null)).toThrow('Unexpected response')
   })

@@ -1,14 +1,15 @@
 /*
- * Hubs differ in age and their records in care: one that is broken must not empty a screen. Every
- * list that a hub answers is read here.
+ * Hubs of different versions may send incomplete or broken records. All lists from the hub are
+ * parsed here, so that one broken record doesn't empty a screen.
  */
 
 type Key<T> = string & keyof T
 
 /**
- * The records of an answered list. What is no record, or has no `id` by which it could be told from
- * others, is left out. A field that is missing, or of another kind than its default, gets the
- * default; a number that came as text, and a text that came as number, are taken for what they say.
+ * Parses a response into a list of records. `id` is the name of the field that identifies a record:
+ * entries without a valid one are left out. Fields that are missing or have the wrong type get
+ * their default. Numbers that came as text, and texts that came as numbers, are converted. Throws
+ * if the response isn't a list.
  */
 export function hubList<T extends object>(
   answer: unknown,
@@ -20,17 +21,22 @@ export function hubList<T extends object>(
     .map((record) => withDefaults(record, defaults))
 }
 
-/** The records of an answered list as the hub sent them. */
+/** Returns the records of a response as the hub sent them. Throws if the response isn't a list. */
 export function recordsIn(answer: unknown): Record<string, unknown>[] {
   if (!Array.isArray(answer)) throw new TypeError('Unexpected response from the hub')
   return answer.filter(isRecord)
 }
 
-/** The records in a part of an answer, which may lack some, or all of them. */
+/**
+ * Returns the records of a list within a response. If there is no such list, returns an empty one.
+ */
 export const recordsOf = <T extends object>(list: unknown): T[] =>
   Array.isArray(list) ? (list.filter(isRecord) as T[]) : []
 
-/** What `hubList` does for a single record, such as an event brings. */
+/**
+ * Fills in the defaults of a single record, such as one from an event, in the same way as
+ * `hubList`.
+ */
 export function withDefaults<T extends object>(record: T, defaults: Partial<T>): T {
   const read = { ...record }
   for (const name of Object.keys(defaults) as Key<T>[]) {

@@ -1,8 +1,9 @@
 import type { RouteLocationNormalized, RouteLocationRaw, Router } from 'vue-router'
 
 /**
- * Has a navigation end at another place. What the address bar or Back asked for has its entry in the
- * history already: the other place takes it, since it would only ever lead on again.
+ * Redirects a navigation to another page. If the user came by the address bar or the Back button,
+ * the history has an entry for the original page already. It is replaced, because going back to it
+ * would only redirect again.
  */
 export function leadOn(
   router: Router,

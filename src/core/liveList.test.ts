@@ -11,7 +11,7 @@ interface Lamp {
   on?: boolean
 }
 
-/** An answer that the test gives when it wants. */
+/** A request that the test settles when it wants. */
 function later<A>() {
   let answer!: (answer: A) => void
   let refuse!: (why: Error) => void
@@ -41,7 +41,7 @@ function open(options: Partial<Parameters<typeof liveList<Lamp>>[0]> = {}) {
 const hall = { id: 'hall', name: 'Hall' }
 const desk = { id: 'desk', name: 'Desk' }
 
-/** A list that was read, and is being read again. */
+/** A list that has been loaded once, and is loading again. */
 async function reading(options = {}) {
   const opened = open(options)
   const first = opened.lamps.load()
@@ -50,7 +50,7 @@ async function reading(options = {}) {
   return { ...opened, again: opened.lamps.load() }
 }
 
-test('what was told during a read outlasts its answer', async () => {
+test('events during a load are not undone by its response', async () => {
   const { lamps, reads, names, again } = await reading()
   lamps.update('hall', { name: 'Floor' })
   lamps.remove('desk')
@@ -61,7 +61,7 @@ test('what was told during a read outlasts its answer', async () => {
   expect(names()).toBe('Floor,Attic')
 })
 
-test('so does what was changed here, and an event counts more than an older answer to it', async () => {
+test('own changes are not undone either, and an event wins over an older response', async () => {
   const { lamps, reads, names, again } = await reading()
   const [save, removal] = [later<Lamp>(), later<null>()]
   const saved = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
@@ -76,7 +76,7 @@ test('so does what was changed here, and an event counts more than an older answ
   expect(names()).toBe('Told')
 })
 
-test('of two changes made here the one that is answered last counts', async () => {
+test('if two changes overlap, the later response wins', async () => {
   const { lamps, names } = await reading()
   const saves = [later<Lamp>(), later<Lamp>()]
   const sent = saves.map(({ request }) =>
@@ -89,7 +89,7 @@ test('of two changes made here the one that is answered last counts', async () =
   expect(names()).toBe('Second,Desk')
 })
 
-test('a refused change is raised, and leaves the list as it was', async () => {
+test('a refused change throws, and leaves the list unchanged', async () => {
   const { lamps, names } = await reading()
   const removal = later()
   const sent = lamps.send(removal.request, () => lamps.remove('hall'))
@@ -98,7 +98,7 @@ test('a refused change is raised, and leaves the list as it was', async () => {
   expect(names()).toBe('Hall,Desk')
 })
 
-test('a record that is read by itself is as new as its request', async () => {
+test('a record that is loaded alone wins over older loads, but not over newer ones', async () => {
   const { lamps, reads, names, again } = await reading()
   const parts = [later<Lamp>(), later<Lamp>()]
   const [late, newest] = parts.map(({ request }) =>
@@ -114,7 +114,7 @@ test('a record that is read by itself is as new as its request', async () => {
   expect(names()).toBe('Newest')
 })
 
-test('where nobody tells what others change, an overtaken answer is dropped and asked for again', async () => {
+test('without events, a load that overlaps with a change is repeated', async () => {
   const { lamps, reads, names, again } = await reading({ isUntold: true })
   const save = later<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
@@ -130,14 +130,14 @@ test('where nobody tells what others change, an overtaken answer is dropped and 
   await again
   expect([names(), lamps.loading.value]).toEqual(['Mine,Theirs', false])
 
-  // The hub may have stored what nobody heard an answer to.
+  // Without a response, the hub may still have stored the change, so the list is loaded again.
   const unheard = lamps.send(Promise.reject(new TypeError('Line lost')), () => {})
   await expect(unheard).rejects.toThrow('Line lost')
   reads[3]!.answer([desk])
   await vi.waitFor(() => expect(names()).toBe('Desk'))
 })
 
-test('after a reconnect it is read anew, once somebody has asked for it', async () => {
+test('after a reconnect the list is loaded again, if it was loaded before', async () => {
   const { lamps, reads, names } = open()
   setHubLink('relay', true)
   expect(reads).toHaveLength(0)
@@ -148,7 +148,8 @@ test('after a reconnect it is read anew, once somebody has asked for it', async 
 
   const second = lamps.load()
   setHubLink('relay', true)
-  // The older answer is better than none, but may lack what nobody heard of.
+  // This response is used, but it was requested before the reconnect, and may lack changes since
+  // then.
   reads[1]!.answer([hall])
   await second
   expect([names(), lamps.isCurrent.value, lamps.error.value]).toEqual(['Hall', false, null])
@@ -162,7 +163,7 @@ test('after a reconnect it is read anew, once somebody has asked for it', async 
   setHubLink('relay', false)
 })
 
-test('a hub that was away or busy is asked again, as long as somebody looks at the list', async () => {
+test('a failed load is repeated as long as the list is shown', async () => {
   vi.useFakeTimers()
   const { lamps, reads, names, again } = await reading()
   reads[1]!.refuse(new ApiError('Busy', 503))
@@ -186,7 +187,7 @@ test('a hub that was away or busy is asked again, as long as somebody looks at t
   vi.useRealTimers()
 })
 
-test('an older answer never follows a newer one, and neither does an older failure', async () => {
+test('an older response or failure doesn’t replace a newer response', async () => {
   const { lamps, reads, names, again } = await reading()
   const [older, newest] = [lamps.load(), lamps.load()]
   reads[3]!.answer([desk])
@@ -197,7 +198,7 @@ test('an older answer never follows a newer one, and neither does an older failu
   expect([names(), lamps.error.value]).toEqual(['Desk', null])
 })
 
-test('where another list takes its place, an answer for the one before is no part of it', async () => {
+test('after drop(), a late response of the previous list is ignored', async () => {
   const { lamps, reads, names, again } = await reading()
   const save = later<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
@@ -213,7 +214,7 @@ test('where another list takes its place, an answer for the one before is no par
   expect(names()).toBe('Saved')
 })
 
-test('with the session the list is forgotten, and what was still to come for it', async () => {
+test('when the session ends the list is emptied, and late responses are ignored', async () => {
   const { lamps, reads, names, again } = await reading()
   const save = later<Lamp>()
   const sent = lamps.send(save.request, lamps.add)
@@ -227,7 +228,7 @@ test('with the session the list is forgotten, and what was still to come for it'
   expect(reads).toHaveLength(2)
 })
 
-test('whoever signs in while the last person’s list is still being read gets one of his own', async () => {
+test('a new user gets a new list, even if the previous user’s is still loading', async () => {
   const { lamps, reads, names } = open()
   void lamps.initialize()
   endSession()

@@ -12,33 +12,36 @@ const isRefused = (reason: unknown) =>
   reason instanceof ApiError && reason.status >= 400 && reason.status < 500
 
 interface Options<T> {
-  /** Asks the hub for the whole list. */
+  /** Loads the whole list from the hub. */
   read: () => Promise<T[]>
-  /** What names a record, if not `id`. */
+  /** The field that identifies a record. The default is `id`. */
   key?: string & keyof T
-  /** Where a new record goes, if not to the end. */
+  /** Inserts a new record. By default it is appended. */
   withNew?: (record: T, others: T[]) => T[]
-  /** What people are told when the list can't be had. */
+  /** Returns the message to show when the list can't be loaded. */
   reason?: (error: unknown) => string
-  /** Hears of each list that was read. */
+  /** Called with each list that was loaded. */
   onRead?: (records: T[]) => void
   /**
-   * No event tells what others change: an answer that a change made here has overtaken may lack theirs.
-   * It is dropped, and the list read again.
+   * Set this if the hub sends no events for the list. When the user changes something during a
+   * load, that response may lack changes of other users, and no event would report them later. So
+   * it is dropped, and the list is loaded again.
    */
   isUntold?: boolean
 }
 
 /**
- * A list that follows the hub. It is read by `load`, and then after each reconnect; `add`, `update`
- * and `remove` keep it current between, with what events tell and what the hub answers to `send`. No
- * answer that was on its way meanwhile undoes them. With the session it is forgotten.
+ * A list that follows the hub. `load` loads it, and it is loaded again after each reconnect. In
+ * between, `add`, `update` and `remove` keep it current: call them for the hub's events, and in
+ * `send` when the hub has accepted a change. They are applied again to responses that were
+ * requested earlier, so that an older response doesn't undo them. The list is emptied when the
+ * session ends.
  */
 export function liveList<T extends object>(options: Options<T>) {
   const log = changeLog()
   const { list, ...records } = recordList<T>(log, options.key, options.withNew)
   const loading = ref(false)
-  /** The list has been read. */
+  /** True once the list has been loaded. */
   const loaded = ref(false)
   const error = ref<string | null>(null)
   const isHeard = ref(false)
@@ -73,13 +76,16 @@ export function liveList<T extends object>(options: Options<T>) {
       console.error('Failed to load a list:', reason)
       error.value = (options.reason ?? reasonOf)(reason)
       loading.value = false
-      // Nobody is at a tablet on a wall to ask a hub again that was away or busy.
+      // If the hub was away or busy, try again. On a wall tablet there may be no user to do that.
       if (isWanted && !isRefused(reason)) nextRead = setTimeout(() => void reread(), RETRY_MS)
     }
     if (isOvertaken) await read(request)
   }
 
-  /** Never fails: `error` tells, and the list stays as it was. It may be read in another way. */
+  /**
+   * Loads the list, by `request` if given, otherwise by the option `read`. It never throws: a
+   * failure is in `error`, and the list stays as it was.
+   */
   async function load(request?: () => Promise<T[]>): Promise<void> {
     isWanted = true
     loading.value = true
@@ -88,7 +94,10 @@ export function liveList<T extends object>(options: Options<T>) {
   }
   const loadFirst = singleFlight(() => load())
 
-  /** The same for a list that somebody has asked for before, while people go on with what is shown. */
+  /**
+   * Loads the list again if `load` was called before. It doesn't set `loading`, so the screen goes
+   * on showing the present list.
+   */
   async function reread(): Promise<void> {
     if (isWanted) await read()
   }
@@ -102,7 +111,10 @@ export function liveList<T extends object>(options: Options<T>) {
     }
   }
 
-  /** Waits for the hub's answer to a change and raises its refusal; `take` changes the list by it. */
+  /**
+   * Awaits a request that changes something, then calls `take` with the response to update the
+   * list. It throws if the request fails.
+   */
   async function send<A>(request: Promise<A>, take: (answer: A) => void): Promise<A> {
     const taken = unlessForgotten<A>((answer) => {
       sent++
@@ -111,28 +123,30 @@ export function liveList<T extends object>(options: Options<T>) {
     try {
       return await log.send(request, taken)
     } catch (reason) {
-      // Without an answer only the hub knows whether it made the change.
+      // The hub may have made the change although there was no response.
       if (isUnanswered(reason)) void reread()
       throw reason
     }
   }
 
-  /** The same for a single record, or what belongs to one, that is read by itself. */
+  /** Does the same for a request that loads a single record, or data that belongs to one. */
   const readPart = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
     log.readPart(request, unlessForgotten(take))
 
-  /** Until the next `load` nobody looks at it. */
+  /** Stops loading the list again, until the next `load`. */
   function rest() {
     isWanted = false
     clearTimeout(nextRead)
   }
 
-  /** The next `load` is for another list: no answer that is still on its way belongs to it. */
+  /**
+   * Ignores all responses that are still on their way. Call it before `load` requests another list.
+   */
   function drop() {
     answered = ++asked
   }
 
-  /** Empties it, also of what is still to come. */
+  /** Empties the list, and ignores all responses that are still on their way. */
   function forget() {
     rest()
     forgotten++
@@ -156,10 +170,13 @@ export function liveList<T extends object>(options: Options<T>) {
     loading,
     loaded,
     error,
-    /** False while something may have happened that nobody here has heard of. */
+    /**
+     * False while the list may be outdated: there is no connection, or the list hasn't been loaded
+     * since the last reconnect.
+     */
     isCurrent: computed(() => hubOnline.value && isHeard.value),
     load,
-    /** Loads it unless it is there, or on its way. */
+    /** Loads the list, unless it is loaded or loading already. */
     initialize: async () => {
       if (!loaded.value) await loadFirst()
     },
@@ -169,7 +186,10 @@ export function liveList<T extends object>(options: Options<T>) {
     forget,
     send,
     readPart,
-    /** For what changes with the list and isn't in it. */
+    /**
+     * Applies a change to data outside the list that is loaded together with it. Like `add`, it is
+     * applied again to responses that were requested earlier.
+     */
     change: log.make,
   }
 }

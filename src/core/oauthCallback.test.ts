@@ -6,7 +6,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
 })
 
-test('tokens come from a link of the desktop shell, whole or not at all, and never into the log', () => {
+test('the desktop app’s link must contain both tokens, and they are never logged', () => {
   expect(tokensOfLink('hub://auth?token=a&refreshToken=b')).toMatchObject({
     accessToken: 'a',
     refreshToken: 'b',
@@ -16,11 +16,11 @@ test('tokens come from a link of the desktop shell, whole or not at all, and nev
   expect(JSON.stringify(vi.mocked(console.error).mock.calls)).not.toContain('secret')
 })
 
-test('half a sign-in in the address is none', async () => {
+test('one token alone in the address doesn’t sign in', async () => {
   expect(await receivedTokens(new URLSearchParams('accessToken=a'))).toBeNull()
 })
 
-test('a music account is only connected where somebody began to', async () => {
+test('a music account is connected only in the tab where the user started it', async () => {
   const state = 'xnjl_cqvznvj_jdye'
   expect(isMusicCallback(new URLSearchParams({ state, code: 'c' }))).toBe(true)
   expect(isMusicCallback(new URLSearchParams({ state: 'other', code: 'c' }))).toBe(false)

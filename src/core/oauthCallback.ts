@@ -3,27 +3,33 @@ import { desktopBridge } from './shells'
 import { ofThisTab, readStored, writeStored } from './storage'
 
 /*
- * Two outside services send people back to this client: the cloud, which signs them in, and the
- * music service, which lets the home play from an account.
+ * Two external services send the user back to this app: the cloud service after a sign-in, and the
+ * music service after the user has allowed the home to use an account.
  */
 
-/** Fixed by what is registered with the music service. */
+/** This value is registered with the music service, so it can't be changed here. */
 const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 const INTEGRATION_KEY = 'spotify_integration_id'
 
 export const isMusicCallback = (query: URLSearchParams): boolean =>
   query.get('state') === MUSIC_STATE && ['code', 'error'].some((key) => query.get(key))
 
-/** What the window of the music service reports to the one that opened it. */
+/** What the music service's window reports to the window that opened it. */
 export type MusicReport = 'spotify_auth_complete' | 'spotify_auth_refused'
 
 export const MUSIC_REFUSED = 'The Spotify account was not connected.'
 
-/** Names what the authorisation is for, for this tab and the windows that it opens; null ends it. */
+/**
+ * Remembers for which integration the user is connecting an account. It is known to this browser
+ * tab, and to the windows that it opens. Null forgets it.
+ */
 export const expectMusicAccount = (integrationId: string | null) =>
   writeStored(INTEGRATION_KEY, integrationId, ofThisTab)
 
-/** Acts only where this browser tab, or the window that opened it, began the authorisation. */
+/**
+ * Connects a music account. Throws if the user didn't start this in the same browser tab, or in the
+ * window that opened it.
+ */
 export async function connectMusicAccount(code: string): Promise<void> {
   const integrationId = readStored(INTEGRATION_KEY, ofThisTab)
   if (!integrationId) {
@@ -34,7 +40,10 @@ export async function connectMusicAccount(code: string): Promise<void> {
   expectMusicAccount(null)
 }
 
-/** The tokens in the address, or those that the desktop shell is handed by the system. */
+/**
+ * Returns the tokens from the page's address. In the desktop app, the operating system passes them
+ * to the app.
+ */
 export async function receivedTokens(query: URLSearchParams): Promise<Tokens | null> {
   const tokens = tokensOf(query)
   if (tokens) {
@@ -61,7 +70,7 @@ export function tokensOfLink(link: string): Tokens | null {
     if (!tokens) console.error('[OAuth] Missing tokens in callback')
     return tokens
   } catch {
-    // The parser's own words would quote the link, and with it the tokens.
+    // Don't log the error: it quotes the link, and so the tokens.
     console.error('[OAuth] Failed to parse callback URL')
     return null
   }

@@ -2,8 +2,8 @@ import { useDocumentVisibility, useIntervalFn } from '@vueuse/core'
 import { watch } from 'vue'
 
 /**
- * For what others change without an event that tells of it: reads it again when somebody comes back
- * to the page, and every `everyMs` for one that stays open on a wall.
+ * Calls `read` when the page becomes visible again, and every `everyMs` while it is visible. Use it
+ * for data that other users can change without an event from the hub.
  */
 export function onReturn(read: () => void, everyMs?: number) {
   const visibility = useDocumentVisibility()

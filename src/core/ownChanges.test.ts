@@ -13,8 +13,8 @@ const before = {
   config: { host: 'old', port: 1 } as Record<string, unknown>,
 }
 
-describe('withOwnChanges', () => {
-  it('keeps what a colleague saved, in records within the record, too', () => {
+describe('the user’s changes, merged into the hub’s record', () => {
+  it('keeps what another user has saved, also in nested records', () => {
     const now = {
       ...before,
       room: 'attic',
@@ -31,13 +31,13 @@ describe('withOwnChanges', () => {
     })
   })
 
-  it('gives a field that both changed to the later one, and a list whole', () => {
+  it('uses this user’s value if both changed a field, and treats a list as one field', () => {
     const now = { ...before, name: 'Theirs', tags: ['a', 'b', 'theirs'] }
     const mine = { ...before, name: 'Mine', tags: ['b'] }
     expect(withOwnChanges(now, before, mine)).toMatchObject({ name: 'Mine', tags: ['b'] })
   })
 
-  it('empties and removes what was emptied and removed', () => {
+  it('saves that a field was emptied or removed', () => {
     const now = { ...before, icon: 'bulb' }
     const mine = { ...before, room: '', config: { port: 1 } }
     const merged = withOwnChanges(now, before, mine)
@@ -46,7 +46,7 @@ describe('withOwnChanges', () => {
     expect(withOwnChanges(before, { ...before, icon: 'bulb' }, before).icon).toBeNull()
   })
 
-  it('takes another way of writing for no change', () => {
+  it('ignores differences that only come from the way a hub stores values', () => {
     const form = { name: 'Lamp', floor: 2, note: '', room: null, config: { host: 'a', port: 80 } }
     const told = {
       config: { port: '80', host: 'a', user: null },
@@ -59,12 +59,13 @@ describe('withOwnChanges', () => {
     const mine = { ...form, config: { host: 'b', port: 80 } }
     expect(withOwnChanges(told, form, mine)).toMatchObject({ config: { host: 'b', port: 80 } })
     expect(withOwnFields(told, { ...form, note: null }, form)).toEqual(form)
-    // What was empty in the record, and begins as an empty text in the form, may be filled by others.
+    // The form shows null as an empty text. That is no change by the user, so another user's text
+    // stays.
     const theirs = { ...told, note: 'Theirs' }
     expect(withOwnFields(theirs, { ...form, note: null }, form).note).toBe('Theirs')
   })
 
-  it('knows a name again that the hub stores without the blank at its end', () => {
+  it('recognises a name that the hub has stored without the space at its end', () => {
     const [lamp, tried] = [{ name: 'Lamp' }, { name: 'Floor lamp ' }]
     expect(withOwnChanges({ name: 'Floor lamp' }, lamp, lamp, [tried])).toEqual(lamp)
     expect(withOwnChanges(lamp, lamp, tried)).toEqual(tried)
@@ -72,14 +73,14 @@ describe('withOwnChanges', () => {
 
   it.each([
     {
-      of: 'takes back what a lost save had changed, and leaves alone what a colleague has',
+      of: 'undoes what a lost save had changed, and keeps another user’s changes',
       now: { name: 'Tried', room: 'theirs', icon: 'theirs' },
       mine: { name: 'Lamp', room: 'hall', icon: 'mine' },
       tried: [{ name: 'Tried', room: 'hall', icon: 'mine' }],
       sent: { name: 'Lamp', room: 'theirs', icon: 'mine' },
     },
     {
-      of: 'knows each of several tries, however the hub writes it',
+      of: 'recognises the values of several lost saves, also if the hub writes them differently',
       now: { level: '7', config: { host: 'a', port: 2 } },
       mine: { level: 5, config: { host: 'a', port: 1 } },
       tried: [
@@ -89,14 +90,14 @@ describe('withOwnChanges', () => {
       sent: { level: 5, config: { host: 'a', port: 1 } },
     },
     {
-      of: 'does so field by field within a record, and with a list whole',
+      of: 'does so for each field of a nested record, and for a list as a whole',
       now: { config: { host: 'theirs', port: 2 }, days: [1, 2], tags: ['theirs'] },
       mine: { config: { host: 'a', port: 1 }, days: [1], tags: [] },
       tried: [{ config: { host: 'a', port: 2 }, days: [1, 2], tags: [] }],
       sent: { config: { host: 'theirs', port: 1 }, days: [1], tags: ['theirs'] },
     },
     {
-      of: 'knows what was new in a list, though the hub has named it since',
+      of: 'recognises a new entry of a list that has got an id from the hub',
       now: {
         triggers: [
           { id: 'a', at: 1 },
@@ -109,7 +110,7 @@ describe('withOwnChanges', () => {
       sent: { triggers: [{ id: 'a', at: 1 }], rules: [{ id: 'c', at: 3 }] },
     },
     {
-      of: 'removes what only a lost save had added, and brings back what it had removed',
+      of: 'removes a field that a lost save had added, and restores one that it had removed',
       now: { config: { added: 1, theirs: 1, none: null } },
       mine: { config: { removed: 1 } },
       tried: [{ config: { added: 1 } }],
@@ -121,7 +122,7 @@ describe('withOwnChanges', () => {
     expect(withOwnFields(now, begun, mine as object, tried)).toEqual(sent)
   })
 
-  it('sends only the fields of a form, and all of them where the record is gone', () => {
+  it('returns only the form’s fields, unchanged if the record was deleted', () => {
     const now = { ...before, room: 'attic', updatedAt: 'now' }
     const mine = { name: 'Floor Lamp', room: 'hall' }
     expect(withOwnFields(now, before, mine)).toEqual({ name: 'Floor Lamp', room: 'attic' })
@@ -129,15 +130,15 @@ describe('withOwnChanges', () => {
   })
 })
 
-describe('what the hub holds before a save', () => {
-  it('is unknown where the hub refuses to tell it, and awaited where it is away', async () => {
+describe('the hub’s record before a save', () => {
+  it('is undefined if the hub refuses to return it, and throws if the hub can’t be reached', async () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     const failing = (status: number) => () => Promise.reject(new ApiError('No', status))
     expect(await heldNow(failing(403))).toBeUndefined()
     await expect(heldNow(failing(503))).rejects.toThrow('No')
   })
 
-  it('is what its normalizer finds, and leaves alone what the answer does not name', () => {
+  it('keeps known fields that the response doesn’t contain', () => {
     const formOf = ({ roomName, areaId = null, icon }: Room) => ({ roomName, areaId, icon })
     const known = { roomName: 'Hall', areaId: 'ground', icon: 'home' }
     const told = (answer: object) => asTold(answer, normalizeRoom, formOf, known)
@@ -149,7 +150,7 @@ describe('what the hub holds before a save', () => {
     })
   })
 
-  it('is found for each field of a form that a colleague has changed', () => {
+  it('contains each field of a form that another user has changed', () => {
     const device = {
       deviceName: 'Lamp',
       shortName: 'L',

@@ -7,8 +7,8 @@ const isNothing = (value: unknown) =>
   value === null || value === undefined || (typeof value === 'string' && !value.trim())
 
 /**
- * Returns a value in the one form in which it is compared: hubs send numbers as texts, store texts
- * without the blanks at their ends, and have many ways to send an empty value.
+ * Converts a value so that it can be compared. Hubs may send numbers as texts, trim texts when they
+ * store them, and leave out empty fields or send them as null or ''.
  */
 function meaning(value: unknown): unknown {
   if (isNothing(value)) return null
@@ -24,11 +24,14 @@ function meaning(value: unknown): unknown {
 export const saysSame = (a: unknown, b: unknown) =>
   JSON.stringify(meaning(a)) === JSON.stringify(meaning(b))
 
-/** Whether a record says all that another one does; it may say more. */
+/** True if `record` has all fields of `other`, with the same values. It may have more fields. */
 export const saysAllOf = (record: object, other: object) =>
   Object.entries(other).every(([key, value]) => saysSame((record as Fields)[key], value))
 
-/** Whether the hub holds what a form showed. It names what was new in a list, and may add more to it. */
+/**
+ * True if the hub's value is the one that the form showed. In a list, the hub may have added an id
+ * and other fields to new entries.
+ */
 function holds(held: unknown, shown: unknown): boolean {
   if (!Array.isArray(held) || !Array.isArray(shown)) return saysSame(held, shown)
   const isNamed = (entry: unknown, index: number) =>
@@ -41,25 +44,25 @@ function holds(held: unknown, shown: unknown): boolean {
   )
 }
 
-/** The same for all that a form shows. */
+/** True if the hub's record has the values of all fields of a form. */
 export const holdsForm = (held: object, form: object) =>
   Object.entries(form).every(([key, value]) => holds((held as Fields)[key], value))
 
-/** A copy that shares nothing, also of what is reactive. */
+/** Returns a deep copy. It also works for reactive objects. */
 export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
-/** How somebody's changes join what the hub holds now. */
+/** Merges the user's changes into the hub's current values. */
 export type Merge<T> = (now: T, before: T, mine: T, tried?: readonly T[]) => T
 
 /**
- * What somebody changed of a record, laid over what the hub holds now, so that saving it whole leaves
- * alone what a colleague has saved meanwhile. Where both changed one field, it is the later one's. The
- * fields of records within it are merged alike; a list is one field. What nobody else has changed goes
- * out as the form has it, in whatever way the hub writes it now.
+ * Merges the user's changes into the hub's current record. The result can be saved as a whole
+ * without undoing what another user has saved meanwhile. If both changed the same field, this
+ * user's value wins. Nested records are merged field by field, but a list counts as one field.
  *
- * `before` is the record as it was filled in, `mine` as it is now. `tried` is how it looked at each
- * save that hasn't succeeded: the hub may have stored one and lost its answer, so what it holds of them
- * is no colleague's, and what was taken back since goes out, too.
+ * `now` is the hub's current record, `before` the record with which the form was filled, and `mine`
+ * the form's present content. `tried` holds the form's content at each failed save: the hub may
+ * have stored it although the response got lost. Such values are not mistaken for another user's
+ * changes.
  */
 export function withOwnChanges<T extends object>(
   now: T,
@@ -90,8 +93,8 @@ export function withOwnChanges<T extends object>(
 }
 
 /**
- * The same for some of a record's fields, each sent as the record has it. Where `now` is missing, the
- * record is gone, which is the hub's to tell.
+ * Does the same as `withOwnChanges` for the fields that are in `mine`. If `now` is undefined, the
+ * record was deleted: it returns `mine`, and the hub then rejects the save.
  */
 export function withOwnFields<F extends object>(
   now: object | undefined,
@@ -105,8 +108,9 @@ export function withOwnFields<F extends object>(
 }
 
 /**
- * What the hub holds right before a save. One that refuses to tell may still take the save: it is then
- * asked, as if nobody else had changed anything.
+ * Loads the hub's current record right before a save. If the hub refuses to return it, the result
+ * is undefined: the save is still worth a try, as if no other user had changed anything. If the hub
+ * doesn't respond, it throws.
  */
 export async function heldNow<T>(read: () => Promise<T>): Promise<T | undefined> {
   try {
@@ -118,14 +122,18 @@ export async function heldNow<T>(read: () => Promise<T>): Promise<T | undefined>
   }
 }
 
-/** The same for one record of a list, where it may be gone, too. */
+/**
+ * Does the same as `heldNow` for one record of a list. Returns undefined if the record was deleted.
+ */
 export const heldIn = async <T extends { id: string }>(read: () => Promise<T[]>, id: string) =>
   (await heldNow(read))?.find((record) => record.id === id)
 
 /**
- * A form filled from a hub's answer. What the answer doesn't name stays as it was `known`: a record that
- * is asked for alone may tell less of itself than in its list. Under which names it tells a field, only
- * the normalizer knows.
+ * Fills a form from a hub's response that may lack some fields, because hubs return fewer of them
+ * for a single record than in a list. Missing fields keep their `known` values.
+ *
+ * To find out which form fields the response contains, each of its fields is passed through
+ * `normalize` alone, since only that function knows under which names the hub sends them.
  */
 export function asTold<T extends object, F extends object>(
   answer: object | null,

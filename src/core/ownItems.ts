@@ -6,10 +6,10 @@ interface Item {
 type List<T> = readonly T[]
 
 /**
- * What `withOwnChanges` does for a record, for a list of them. Whether an item is there, and in which
- * order they stand, count like fields: what was added, removed or moved here goes out; of the rest,
- * what a colleague did stays. One that he removed comes back only if it was changed here. `merge` lays
- * one's own changes of a single item over it.
+ * Merges the user's changes of a list into the hub's current list. Items that this user added,
+ * removed or moved are added, removed or moved. Everything else stays as other users have left it.
+ * An item that another user has deleted comes back only if this user has changed it. `merge` merges
+ * the changes of a single item. See `withOwnChanges` for the other arguments.
  */
 export function withOwnItems<T extends Item>(
   now: List<T>,
@@ -33,8 +33,8 @@ export function withOwnItems<T extends Item>(
 }
 
 /**
- * The same for entries without ids. What `nameOf` reads in them tells them apart; of the same ones, the
- * second is another.
+ * Does the same as `withOwnItems` for entries without ids. `nameOf` returns a text that identifies
+ * an entry. If several entries have the same text, they are numbered by their order.
  */
 export function withOwnEntries<T extends object>(
   now: List<T>,
@@ -56,7 +56,10 @@ export function withOwnEntries<T extends object>(
   return merged.map(({ entry }) => entry)
 }
 
-/** What `withOwnChanges` does, for a record with such a list in the field `key`. */
+/**
+ * Returns a function like `withOwnChanges` that merges the list in the field `key` entry by entry.
+ * Pass it to `useRecordForm` as `merge`.
+ */
 export const byEntry =
   <K extends string, T extends object>(key: K, nameOf: (entry: T) => string) =>
   <F extends Record<K, List<T>>>(now: F, before: F, mine: F, tried: List<F> = []): F => ({
@@ -71,8 +74,9 @@ export const byEntry =
   })
 
 /**
- * The ids of both lists, in one's own order or theirs. What only the other list has comes before what
- * follows it there.
+ * Returns the ids of both lists in their new order: the user's, if the user has moved items,
+ * otherwise the hub's. An id that is missing in the list with that order is inserted before its
+ * successor from the other list.
  */
 function arranged<T extends Item>(
   now: List<T>,
@@ -102,10 +106,10 @@ function arranged<T extends Item>(
 }
 
 /**
- * A list as the hub tells it, under the ids by which its items are known here: a hub may name all of
- * them anew whenever it stores them, and one whose answer got lost named the new ones unheard. An item
- * with an unknown id is the one that said the same (`says`) in a list that was `seen`, the latest first;
- * each is found once.
+ * Replaces ids that the hub has changed by the ones that are known here. Some hubs give all items
+ * new ids whenever they store a list, and if the response got lost, the client has never seen them.
+ * An item with an unknown id gets the id of an item with the same content (`says`) from the lists
+ * in `seen`. Put the newest list first.
  */
 export function withKnownIds<T extends Item>(
   now: List<T>,

@@ -2,8 +2,9 @@ import { isPageEditing } from '@/shell/pageEditMode'
 import { isSending, onOutcome } from './transport'
 
 /*
- * Whether somebody still needs the page as it is. Where he has changed something is marked
- * `data-editing`, as is what a page lets him arrange; what goes on until he ends it bears `data-stays`.
+ * Finds out whether a reload of the page would disturb the user. Elements with `data-editing`
+ * contain changes that aren't saved yet. Elements with `data-stays` run until the user ends them,
+ * such as a floating camera.
  */
 
 export function followEditing() {
@@ -13,7 +14,7 @@ export function followEditing() {
   onOutcome(noteOutcome)
 }
 
-/** Their change shows in the form or dialog around them, and nowhere else before it is saved. */
+/** Controls that are changed by a click or touch, without an `input` event. */
 const CONTROLS =
   'canvas, [role=switch], [role=checkbox], [role=radio], [role=combobox], [role=slider]'
 
@@ -21,13 +22,16 @@ function noteEditing({ type, target }: Event) {
   const element = target as Element
   const control = type === 'input' ? element : element.closest?.(CONTROLS)
   if (!control || control.matches('[type=search]')) return
-  // By itself only a text waits for something: a slider on a page acts at once.
+  // Outside a form or dialog, only texts are saved later. A slider on a page acts at once.
   const isText = type === 'input' && control.matches(':read-write')
   const place = control.closest('form, [role=dialog]') ?? (isText ? control : null)
   place?.setAttribute('data-editing', '')
 }
 
-/** A form that stays on its page holds nothing new once the hub has taken it. */
+/**
+ * Marks a submitted form, so that it no longer counts as unsaved once the hub has accepted the
+ * change. This matters for forms that stay on the page.
+ */
 function noteSent({ target }: Event) {
   const form = target as Element
   if (form.matches('[data-editing]')) form.setAttribute('data-editing', 'sent')
@@ -39,14 +43,20 @@ function noteOutcome(isTaken: boolean) {
   }
 }
 
-/** A call or a song would break off, and nobody would open a camera's window or an alert again. */
+/**
+ * True while sound is playing, or an element with `data-stays` is on the page. After a reload, the
+ * user would have to start it again.
+ */
 export const isGoingOn = () =>
   document.querySelector('[data-stays]') !== null ||
   [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
     (player) => !player.paused && !player.muted,
   )
 
-/** What would be lost if the page were loaded anew. */
+/**
+ * True if a reload would lose something: a change on its way to the hub, an open dialog, or typed
+ * text.
+ */
 export const isWriting = () =>
   isSending() ||
   isPageEditing() ||
@@ -54,11 +64,17 @@ export const isWriting = () =>
     '[role=dialog], [role=alertdialog], [data-editing]:not(:placeholder-shown)',
   ) !== null
 
-/** The part of it that a sleeping panel keeps: people leave its dialogs open and walk away. */
+/**
+ * Like `isWriting`, but for a sleeping panel: open dialogs don't count, because people leave them
+ * open and walk away.
+ */
 export const isTyped = () =>
   isSending() ||
   document.querySelector('[data-editing]:not([role=dialog], :placeholder-shown)') !== null
 
-/** The part of it that stays when somebody moves on to another page. */
+/**
+ * True if a reload would lose something that a navigation wouldn't: a change on its way to the hub,
+ * or a dialog with changes.
+ */
 export const outlivesPage = () =>
   isSending() || document.querySelector('[role=dialog][data-editing], [role=alertdialog]') !== null

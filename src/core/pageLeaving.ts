@@ -1,13 +1,13 @@
 const GRACE_MS = 3000
 
 let leftAt = Number.NEGATIVE_INFINITY
-// Browsers on an iPhone know only the second. Tests of the stores run without a page.
+// Safari on the iPhone sends only `pagehide`. Some tests run without a window.
 for (const event of ['beforeunload', 'pagehide']) {
   globalThis.addEventListener?.(event, () => (leftAt = Date.now()))
 }
 
 /**
- * True while the page is being left or loaded anew. The browser then breaks off what is under way,
- * which says nothing about the hub or the sign-in.
+ * True while the user leaves or reloads the page. The browser then cancels all requests, so their
+ * failure says nothing about the hub or the sign-in.
  */
 export const isPageLeaving = (graceMs = GRACE_MS) => Date.now() - leftAt < graceMs

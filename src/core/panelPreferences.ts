@@ -11,8 +11,9 @@ export type PanelPreference =
   | 'yavo_device_mode'
 
 /**
- * Null removes the entry. The page's own storage always mirrors the shell's: it is what can be
- * asked before anything else has loaded.
+ * Stores a panel's setting, or removes it if the value is null. The phone app has a storage of its
+ * own. The value is also copied to the browser's storage, which can be read at once when the app
+ * starts.
  */
 export async function savePanelPreference(
   key: PanelPreference,

@@ -1,17 +1,20 @@
 const stunServers: string =
   import.meta.env.VITE_STUN_SERVERS ?? 'stun:stun.cloudflare.com:3478 stun:stun.l.google.com:19302'
 
-/** What the client asks of the world outside the home. The README tells how a build names others. */
+/**
+ * The public services that the client uses. The README lists the variables with which a build can
+ * replace them.
+ */
 export const publicServices = {
   weatherIcons: import.meta.env.VITE_WEATHER_ICONS ?? 'https://openweathermap.org',
   mapTiles: import.meta.env.VITE_MAP_TILES ?? 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
   elevation: import.meta.env.VITE_ELEVATION ?? 'https://api.open-elevation.com',
   groceryShop: import.meta.env.VITE_GROCERY_SHOP ?? 'https://mercatoronline.si',
-  /** They tell a device how it can be reached from outside its own network. */
+  /** STUN servers. They tell a device under which address it can be reached from other networks. */
   iceServers: stunServers
     .split(' ')
     .filter(Boolean)
     .map((urls): RTCIceServer => ({ urls })),
-  /** Where wall panels get a new app from, when their hub names no place. */
+  /** The address of app updates for wall panels, if their hub gives none. */
   panelApp: import.meta.env.VITE_PANEL_APP ?? '',
 }

@@ -4,7 +4,10 @@ import { useAuthStore } from './useAuthStore'
 
 const LOOK_FOR_UPDATE_EVERY = 60_000
 
-/** Makes the client installable: its own files, notifications. Never fails outward. */
+/**
+ * Registers the service worker, which makes the app installable, and asks for permission to show
+ * notifications. Never throws.
+ */
 export async function setupPwa(): Promise<void> {
   if (isDesktopShell()) {
     console.log('[PWA] Desktop shell: installable-app features are skipped')
@@ -20,7 +23,8 @@ export async function setupPwa(): Promise<void> {
 }
 
 async function registerServiceWorker() {
-  // Pages served over plain HTTP, as most hubs serve them, have none; the dev server builds none.
+  // Browsers have no service worker on pages that are served over plain HTTP, as most hubs do. The
+  // dev server doesn't build one.
   if (!('serviceWorker' in navigator) || import.meta.env.DEV) return
   const workers = navigator.serviceWorker
   let hadWorker = workers.controller !== null
@@ -57,7 +61,7 @@ export async function requestNotificationPermission(): Promise<void> {
   }
 }
 
-/** Everything that push needs but the service that would send it. */
+/** Checks whether push notifications could be received. There is no service yet that sends them. */
 export async function preparePushNotifications(): Promise<void> {
   const allowed = 'Notification' in window && Notification.permission === 'granted'
   if (!('serviceWorker' in navigator) || !allowed) {

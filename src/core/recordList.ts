@@ -1,19 +1,29 @@
 import { computed, shallowRef } from 'vue'
 
-/** Only sets values that were worked out before: it may be made again, over an older answer. */
+/**
+ * A change can be applied twice, so it must be idempotent: set final values, no `count + 1`, no
+ * `Date.now()`.
+ */
 type Change = () => void
 
-/** Takes an answer over; `repeat` then makes the changes again that it may not know of. */
+/**
+ * Stores a response, then calls `repeat` to apply the changes again that the response may not
+ * contain.
+ */
 type Take<A> = (answer: A, repeat: Change) => void
 
-/** The changes of some lists, for the answers that were on their way when they were made. */
+/**
+ * Keeps old responses from undoing newer changes. It records the changes that are made while a
+ * request is on its way, and applies them again once its response is stored. Lists that are filled
+ * by the same request share one log.
+ */
 export function changeLog() {
   const reads = new Set<Change[]>()
   const sends = new Set<Change[]>()
   let isMaking = false
 
   function make(change: Change, unaware: Change[][]) {
-    // A change that consists of others is one.
+    // A change that is made within another one is part of it, and isn't recorded by itself.
     if (isMaking) return change()
     isMaking = true
     try {
@@ -35,15 +45,21 @@ export function changeLog() {
     }
 
   return {
-    /** What the hub tells is newer than any answer that is still to come. */
+    /**
+     * Applies a change that the hub has reported in an event. It is newer than all responses that
+     * are still on their way.
+     */
     make: (change: Change) => make(change, [...reads, ...sends]),
     read: follow(reads, () => []),
-    /** Some of what those reads answer: it is newer than the answers that were asked for before it. */
+    /**
+     * Awaits a request for a part of the data, such as one record. Its response is newer than those
+     * of the reads that were requested before it.
+     */
     readPart<A>(request: Promise<A>, take: Take<A>): Promise<A> {
       const older = [...reads]
       return follow(reads, () => older)(request, take)
     },
-    /** Of two changes that were asked for here, the one that is answered last counts. */
+    /** Awaits a request that changes something. If two of them overlap, the later response wins. */
     send: follow(sends, () => [...reads]),
   }
 }
@@ -51,8 +67,9 @@ export function changeLog() {
 export type ChangeLog = ReturnType<typeof changeLog>
 
 /**
- * Records that are replaced, never written to: whoever shows the list or one record follows, and
- * nothing in the records has to be watched. `key` names a record, `withNew` says where a new one goes.
+ * A list of records that are replaced, never written to. Vue therefore has to watch only the list,
+ * not the fields of each record. `key` is the field that identifies a record, and `withNew` inserts
+ * a new one.
  */
 export function recordList<T extends object>(
   { make }: ChangeLog,
@@ -60,7 +77,7 @@ export function recordList<T extends object>(
   withNew = (record: T, others: T[]) => [...others, record],
 ) {
   const list = shallowRef<T[]>([])
-  /** Of two records with one key the first counts. */
+  /** If two records have the same key, the first one is used. */
   const index = computed(() => {
     const records = new Map<unknown, T>()
     for (const record of list.value) {
@@ -73,12 +90,15 @@ export function recordList<T extends object>(
   return {
     list,
     get,
-    /** One that is told twice stands there once. */
+    /** Adds a record, unless the list has one with its key already. */
     add: (record: T) =>
       make(() => {
         if (!index.value.has(record[key])) list.value = withNew(record, list.value)
       }),
-    /** Sets some fields; a function answers the record that takes the place of the one it is given. */
+    /**
+     * Sets some fields of a record. A function gets the record, and returns the one to replace it
+     * with.
+     */
     update: (id: string, changes: Partial<T> | ((record: T) => T)) =>
       make(() => {
         const record = get(id)

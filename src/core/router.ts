@@ -12,7 +12,7 @@ import { isDesktopShell, isNativeApp } from './runtimeConfig'
 import { installScopedCopies, installScopedLinks } from './scopedRoutes'
 import { loadAnewWhenOutdated } from './updates'
 
-/** Every feature brings its own routes.ts; a new one is found by itself. */
+/** Collects the routes of all features, so that a new `routes.ts` needs no import here. */
 const features = import.meta.glob<{ routes?: RouteRecordRaw[] }>('../**/routes.ts', { eager: true })
 
 const routes = Object.values(features).flatMap((feature) => feature.routes ?? [])
@@ -20,10 +20,11 @@ const routes = Object.values(features).flatMap((feature) => feature.routes ?? []
 const inShell = isNativeApp() || isDesktopShell()
 
 export const appRouter = createRouter({
-  // The shells load the page from a file or a fixed address: there the route lives after the "#".
+  // The phone and desktop apps load the page from a file or a fixed address, so the route has to be
+  // behind the "#".
   history: inShell ? createWebHashHistory() : createWebHistory(),
   routes,
-  // To begin with the page is at its top: telling it so would lay it out once for nothing.
+  // The first page is at its top already. Scrolling there would only cost a layout.
   scrollBehavior: (_to, from, saved) => saved ?? (from !== START_LOCATION && { top: 0 }),
 })
 
@@ -32,7 +33,8 @@ installScopedLinks(appRouter)
 installGuard(appRouter)
 closeLayersByBack(appRouter)
 loadAnewWhenOutdated(appRouter)
-// From one room or photo to the next people may tap as fast as they like.
+// After a page change, ignores the second tap of a double tap, because it would hit something on
+// the new page. From one room or photo to the next, fast taps are allowed.
 appRouter.afterEach((to, from) => {
   if (to.matched.at(-1) !== from.matched.at(-1)) takeSecondTap()
 })

@@ -24,7 +24,7 @@ export const routes: RouteRecordRaw[] = [
     component: () => import('./screens/OAuthCallback.vue'),
     meta: { requiresAuth: false },
   },
-  // Never shown: the guard leads on from here.
+  // Never shown, because the guard always redirects from here.
   { path: '/', name: 'Hubs', component: NotFound, meta: { hubsView: true } },
   {
     path: '/h/:hubId',

@@ -14,7 +14,7 @@ interface Situation {
   storedHub?: [ip: string, port: string]
 }
 
-/** Each run of the program reads its configuration anew. */
+/** Starts the app anew, because the configuration is read only once in each run. */
 async function start({ host = 'localhost', file = shipped, shell, storedHub }: Situation) {
   vi.resetModules()
   vi.stubGlobal('location', { hostname: host, search: '' })
@@ -42,20 +42,28 @@ afterEach(() => {
 test.each<[string, Situation, object]>([
   ['a private address', { host: '192.168.1.20' }, { mode: 'local', apiUrl: '/api' }],
   ['the last private range', { host: '172.31.0.5' }, { mode: 'local' }],
-  ['just outside it', { host: '172.32.0.5' }, { mode: 'cloud', apiUrl: 'https://cloud.test/api' }],
+  [
+    'an address just outside the private range',
+    { host: '172.32.0.5' },
+    { mode: 'cloud', apiUrl: 'https://cloud.test/api' },
+  ],
   ['a .local name', { host: 'hall.local' }, { mode: 'local', wsUrl: 'ws://hall.local:16161' }],
   ['the phone shell', { shell: 'phone' }, { mode: 'capacitor', apiUrl: '', wsUrl: '' }],
   ['the desktop shell', { shell: 'desktop' }, { mode: 'electron', apiUrl: '/api' }],
   ['HTML in place of the file', { file: '<!doctype html>' }, { mode: 'local', apiUrl: '/api' }],
-  ['half a file', { file: '{"mode":' }, { mode: 'local', wsUrl: 'ws://localhost:16161' }],
+  ['an incomplete file', { file: '{"mode":' }, { mode: 'local', wsUrl: 'ws://localhost:16161' }],
   ['a file without its section', { file: withoutCloud, host: '10.0.0.2' }, { mode: 'local' }],
   [
     'a stored hub',
     { shell: 'phone', storedHub: ['10.0.0.7', '16161'] },
     { mode: 'capacitor', apiUrl: 'http://10.0.0.7:16161/api', wsUrl: 'ws://10.0.0.7:16161' },
   ],
-  ['a damaged port', { storedHub: ['10.0.0.7', 'abc'] }, { apiUrl: '/api' }],
-  ['an address with more in it', { storedHub: ['evil.test/x?', '80'] }, { apiUrl: '/api' }],
+  ['an invalid stored port', { storedHub: ['10.0.0.7', 'abc'] }, { apiUrl: '/api' }],
+  [
+    'a stored address that contains more than a host name',
+    { storedHub: ['evil.test/x?', '80'] },
+    { apiUrl: '/api' },
+  ],
   [
     'a stored hub in cloud mode',
     { host: 'x.test', storedHub: ['10.0.0.7', '1'] },
@@ -66,7 +74,7 @@ test.each<[string, Situation, object]>([
 })
 
 describe('another hub', () => {
-  test('is taken at once, and by the next start', async () => {
+  test('is used at once, and after the next start', async () => {
     const phone = await start({ shell: 'phone' })
     const back = phone.setActiveHub('10.0.0.7', 16161)
     expect(phone.config).toMatchObject({ mode: 'local', apiUrl: 'http://10.0.0.7:16161/api' })
@@ -79,7 +87,7 @@ describe('another hub', () => {
     expect((await start({ shell: 'phone' })).config.apiUrl).toBe('')
   })
 
-  test('is refused when its address would lead elsewhere', async () => {
+  test('is refused if its address contains more than a host name', async () => {
     const { setActiveHub, config } = await start({})
     expect(() => setActiveHub('10.0.0.7@evil.test/', 80)).toThrow('Not a hub address')
     expect(config.apiUrl).toBe('/api')

@@ -10,9 +10,9 @@ export interface RuntimeConfig {
   apiUrl: string
   wsUrl: string
   cloudApiUrl: string
-  /** See `chosenHub`. */
+  /** The hub that the user has chosen, see `chosenHub`. */
   hub?: string
-  /** With it the form of a new camera begins; empty where nobody has set one. */
+  /** The password with which the form for a new camera begins, if the configuration has one. */
   cameraPassword?: string
 }
 
@@ -37,7 +37,7 @@ const HUB_IP_KEY = 'yavo_active_hub_ip'
 const HUB_PORT_KEY = 'yavo_active_hub_port'
 
 let config: RuntimeConfig | null = null
-/** Where the configuration leads by itself. */
+/** The addresses from the configuration, which are used until the user chooses another hub. */
 let ownUrls: Pick<RuntimeConfig, 'apiUrl' | 'wsUrl' | 'hub'>
 let cloudSocket = CLOUD_SOCKET
 
@@ -59,7 +59,7 @@ export async function loadRuntimeConfig(): Promise<RuntimeConfig> {
     loaded = defaults()
     applyStoredHub(loaded)
   }
-  // Two early callers must end up with the same object.
+  // If two callers load the configuration at the same time, both must get the same object.
   config ??= loaded
   return config
 }
@@ -70,8 +70,8 @@ export function getRuntimeConfig(): RuntimeConfig {
 }
 
 /**
- * Points this and later runs at another hub, and answers the way back. Open connections are the
- * caller's to renew.
+ * Changes to another hub, for this and later runs of the app. Returns a function that undoes it.
+ * The caller has to renew open connections.
  */
 export function setActiveHub(ip: string, port: number): () => void {
   const stored = [HUB_IP_KEY, HUB_PORT_KEY].map((key) => [key, readStored(key)] as const)
@@ -86,7 +86,10 @@ export function setActiveHub(ip: string, port: number): () => void {
   }
 }
 
-/** The same for this run only, with a hub as `chosenHub` names it. */
+/**
+ * Changes to another hub for this run only. `hub` has the form of `chosenHub`. Returns a function
+ * that undoes it.
+ */
 export function visitHub(hub: string): () => void {
   const current = getRuntimeConfig()
   const before = { hub: undefined, ...current }
@@ -99,14 +102,20 @@ export function visitHub(hub: string): () => void {
   return () => Object.assign(current, before)
 }
 
-/** Where the hub is that serves this page. Null when the page comes from elsewhere, or leads there. */
+/**
+ * Returns the address of the hub that serves this page. Null if the page wasn't served by a hub, or
+ * uses another one.
+ */
 export function hubOfPage(): { ip: string; port: number } | null {
   const { hostname, port, protocol } = window.location
   if (isNativeApp() || !isLocalMode() || !config?.apiUrl.startsWith('/') || !hostname) return null
   return { ip: hostname, port: Number(port) || (protocol === 'https:' ? 443 : 80) }
 }
 
-/** For the rest of this run hubs are reached through the cloud service. Answers the way back. */
+/**
+ * Changes to cloud mode for the rest of this run: hubs are then reached through the cloud service.
+ * Returns a function that undoes it.
+ */
 export function enterCloudMode(): () => void {
   const current = getRuntimeConfig()
   const before = { ...current }
@@ -114,7 +123,10 @@ export function enterCloudMode(): () => void {
   return () => Object.assign(current, before)
 }
 
-/** `{ip}:{port}` of the hub that somebody chose; empty for the one that the configuration names. */
+/**
+ * Returns `{ip}:{port}` of the hub that the user has chosen. Empty if the app uses the hub from the
+ * configuration.
+ */
 export const chosenHub = () => config?.hub ?? ''
 
 export const isLocalMode = () => config?.mode === 'local' || config?.mode === 'electron'
@@ -129,7 +141,7 @@ export function isLocalHostname(host = pageHost()): boolean {
   )
 }
 
-/** Started as a wall panel: by its address, or because it was paired earlier. */
+/** True if the phone app serves as a wall panel: its address says so, or it was paired earlier. */
 export function isPanelDevice(): boolean {
   if (!isNativeApp()) return false
   const query = new URLSearchParams(window.location.search)
@@ -137,7 +149,7 @@ export function isPanelDevice(): boolean {
   return Boolean(readStored('touch_device_token'))
 }
 
-/** Where pictures and other files that the hub serves are found. */
+/** Returns the base address for pictures and other files of the hub. */
 export function getHubBaseUrl(): string {
   const { apiUrl, wsUrl } = getRuntimeConfig()
   if (!isLocalMode() || !apiUrl.startsWith('/')) return apiUrl
@@ -199,7 +211,7 @@ function applyStoredHub(target: RuntimeConfig) {
   try {
     pointAt(target, hubHost(ip, port))
   } catch {
-    // A damaged entry is as good as none.
+    // Ignore an invalid entry.
   }
 }
 
@@ -212,8 +224,9 @@ function pointAt(target: RuntimeConfig, hub: string) {
 export const hubApi = (hub: string) => `http://${hub}/api`
 
 /**
- * `{ip}:{port}` for an address. Addresses are typed, stored and announced on the network, so
- * whatever is more than a host name is refused: it could lead tokens elsewhere.
+ * Returns `{ip}:{port}`. Throws if `ip` is anything but a host name or IP address. It may have been
+ * typed, or announced by any device in the network, and could otherwise send tokens to another
+ * server.
  */
 export function hubHost(ip: string, port: number): string {
   if (

@@ -4,11 +4,14 @@ import { leadOn } from './leadOn'
 import { isCloudMode } from './runtimeConfig'
 
 /*
- * A hub that is reached through the cloud has its id in the address: every screen of a home
- * exists a second time below `/h/{hubId}`, under its name followed by "Scoped".
+ * When a hub is reached through the cloud, the address contains its id. So each page of a home
+ * exists a second time below `/h/{hubId}`, with "Scoped" at the end of its route name.
  */
 
-/** Most people never go there: the copies, which each start would feel, are made when somebody does. */
+/**
+ * Adds these routes when the user first opens an address below `/h/`. Most users never do, and
+ * creating them would slow down each start.
+ */
 export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
   const stop = router.beforeEach((to) => {
     if (!to.path.startsWith('/h/')) return true
@@ -20,7 +23,10 @@ export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
   })
 }
 
-/** Here the guard leads a link to its home; in a new tab only the link's address can. */
+/**
+ * Adds the hub's prefix to the `href` of links. In this tab the guard would add it after a click,
+ * but a new tab knows only the link's address.
+ */
 export function installScopedLinks(router: Router) {
   const { resolve } = router
   router.resolve = ((...target: Parameters<typeof resolve>) => {
@@ -32,7 +38,7 @@ export function installScopedLinks(router: Router) {
   }) as typeof resolve
 }
 
-/** A path as it reads below the hub's prefix. */
+/** Adds the hub's prefix to a path. */
 export const scopedPath = (hubId: string, path: string) => `/h/${encodeURIComponent(hubId)}${path}`
 
 function belongsToHome({ path, meta }: Pick<RouteRecordRaw, 'path' | 'meta'>): boolean {

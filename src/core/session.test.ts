@@ -19,7 +19,7 @@ import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
 
-/* Signing in, staying signed in and being turned away, against a hub. */
+/* Tests sign-in, token renewal and sign-out with a real demonstration hub. */
 
 const stored = new Map<string, string>()
 const storage = {
@@ -50,7 +50,7 @@ afterEach(() => {
 })
 afterAll(() => hub.stop())
 
-/** A page that was just opened, with whatever an earlier one stored. */
+/** Opens a new page that shares the browser's storage with earlier ones. */
 function openClient() {
   setActivePinia(createPinia())
   auth = useAuthStore()
@@ -64,7 +64,7 @@ async function signIn(email = 'anna@home.example') {
 }
 const isOnline = () => vi.waitFor(() => expect(socket.connected).toBe(true))
 
-test('a sign-in is kept for the next start, and ends with signing out', async () => {
+test('a session continues after a restart, and ends with signing out', async () => {
   expect(await auth.login('anna@home.example', 'wrong')).toBe(false)
   expect(auth.loginRefused).toBe(true)
   expect(await signIn()).toBe(true)
@@ -93,25 +93,28 @@ test.each([
   ['GET /users/me', 429, gone],
   ['POST /auth/refresh', 503, gone],
   ['POST /auth/refresh', 404, 'No such page'],
-])('a start to which %s answers %i %j puts the sign-in off', async (call, status, answer) => {
-  await signIn()
-  socket.disconnect()
-  openClient()
-  if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
-  hub.faults.fail(call, status, answer)
-  expect(await auth.checkAuth()).toBe(false)
-  expect(endedBy.value).toBe(HOME_AWAY)
-  expect(stored.get('refreshToken')).toBeTruthy()
-  await signIn()
-  expect(endedBy.value).toBeNull()
-})
+])(
+  'if %s responds with %i %j at the start, the session is only interrupted',
+  async (call, status, answer) => {
+    await signIn()
+    socket.disconnect()
+    openClient()
+    if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
+    hub.faults.fail(call, status, answer)
+    expect(await auth.checkAuth()).toBe(false)
+    expect(endedBy.value).toBe(HOME_AWAY)
+    expect(stored.get('refreshToken')).toBeTruthy()
+    await signIn()
+    expect(endedBy.value).toBeNull()
+  },
+)
 
 test.each([
   ['GET /users/me', 403],
   ['GET /users/me', 404],
   ['POST /auth/refresh', 400],
   ['POST /auth/refresh', 404],
-])('whoever is turned away for good by %s, %i, reads why', async (call, status) => {
+])('if %s refuses with %i, the session ends, and the user reads why', async (call, status) => {
   await signIn()
   await isOnline()
   if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
@@ -121,7 +124,7 @@ test.each([
   expect(stored.has('refreshToken')).toBe(false)
 })
 
-describe('where somebody else’s hub has the home’s address', () => {
+describe('when another hub has the home’s address', () => {
   let comeHome: () => void
   beforeEach(async () => {
     await signIn()
@@ -132,29 +135,32 @@ describe('where somebody else’s hub has the home’s address', () => {
   })
   afterEach(() => comeHome())
 
-  test.each(['with', 'without'])('a start %s a refresh token puts the sign-in off', async (has) => {
-    socket.disconnect()
-    if (has === 'without') stored.delete('refreshToken')
-    openClient()
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
-    expect(await auth.checkAuth()).toBe(false)
-    expect([endedBy.value, auth.hubId]).toEqual([HOME_AWAY, null])
+  test.each(['with', 'without'])(
+    'a start %s a refresh token only interrupts the session',
+    async (has) => {
+      socket.disconnect()
+      if (has === 'without') stored.delete('refreshToken')
+      openClient()
+      vi.useFakeTimers({ toFake: ['setTimeout'] })
+      expect(await auth.checkAuth()).toBe(false)
+      expect([endedBy.value, auth.hubId]).toEqual([HOME_AWAY, null])
 
-    hub.journal.clear()
-    await vi.advanceTimersByTimeAsync(10_000)
-    await vi.waitFor(() => expect(hub.journal.of('GET /info')).toHaveLength(1))
-    comeHome()
-    const goesOn = async () => {
+      hub.journal.clear()
       await vi.advanceTimersByTimeAsync(10_000)
-      expect(auth.user?.name).toBe('Anna Novak')
-    }
-    await vi.waitFor(goesOn, { interval: 500, timeout: 20_000 })
-    expect(hub.journal.entries.filter(({ status }) => status >= 400)).toEqual([])
-    expect([endedBy.value, auth.hubId]).toEqual([null, 'hub-linden-house'])
-    vi.useRealTimers()
-  })
+      await vi.waitFor(() => expect(hub.journal.of('GET /info')).toHaveLength(1))
+      comeHome()
+      const goesOn = async () => {
+        await vi.advanceTimersByTimeAsync(10_000)
+        expect(auth.user?.name).toBe('Anna Novak')
+      }
+      await vi.waitFor(goesOn, { interval: 500, timeout: 20_000 })
+      expect(hub.journal.entries.filter(({ status }) => status >= 400)).toEqual([])
+      expect([endedBy.value, auth.hubId]).toEqual([null, 'hub-linden-house'])
+      vi.useRealTimers()
+    },
+  )
 
-  test('an open page waits until it is home again, and keeps its refresh token to itself', async () => {
+  test('an open page waits for its own hub, and doesn’t send the refresh token to the other one', async () => {
     await auth.confirmToken(auth.token!)
     for (const refreshToken of [auth.refreshToken, null]) {
       auth.refreshToken = refreshToken
@@ -167,7 +173,7 @@ describe('where somebody else’s hub has the home’s address', () => {
   })
 })
 
-test('a hub that confirms somebody is his home, whatever it calls itself now', async () => {
+test('the id of the hub that confirms the user is stored, even if it has changed', async () => {
   await signIn()
   const { hubId, users } = hub.home
   hub.home.hubId += '-renamed'
@@ -180,7 +186,7 @@ test('a hub that confirms somebody is his home, whatever it calls itself now', a
   Object.assign(hub.home, { hubId, users })
 })
 
-test('a hub that never answers does not keep anybody waiting', async () => {
+test('the check at the start has a timeout, if the hub doesn’t respond', async () => {
   await signIn()
   socket.disconnect()
   openClient()
@@ -192,7 +198,7 @@ test('a hub that never answers does not keep anybody waiting', async () => {
   vi.mocked(AbortSignal.timeout).mockRestore()
 })
 
-test('a tab left open does not undo the next person’s sign-in', async () => {
+test('an old tab doesn’t undo the next user’s sign-in', async () => {
   await signIn()
   const forgotten = auth
   openClient()
@@ -207,7 +213,7 @@ test('a tab left open does not undo the next person’s sign-in', async () => {
   expect(stored).toEqual(kept)
 })
 
-test('what a hub gave is not shown to the cloud service', () => {
+test('the cloud service doesn’t get a hub’s token', () => {
   stored.set('accessToken', 'given by the hub')
   const config = getRuntimeConfig()
   const { mode } = config
@@ -219,7 +225,7 @@ test('what a hub gave is not shown to the cloud service', () => {
   expect(auth.token).toBe('given by the hub')
 })
 
-test('what a hub gave is not shown to the next one that is chosen', async () => {
+test('another hub doesn’t get a hub’s token', async () => {
   await signIn()
   socket.disconnect()
   const goBack = visitHub('10.0.0.7:16161')
@@ -229,7 +235,7 @@ test('what a hub gave is not shown to the next one that is chosen', async () => 
   openClient()
   expect(auth.isAuthenticated).toBe(true)
 
-  // Earlier versions stored no more than the tokens.
+  // Earlier versions stored only the tokens, and not which hub issued them.
   stored.delete('yavo_signed_in_at')
   openClient()
   expect(auth.isAuthenticated).toBe(true)
@@ -239,13 +245,13 @@ test('what a hub gave is not shown to the next one that is chosen', async () => 
   goBack()
 })
 
-test('a hub that answers nonsense refuses nobody', async () => {
+test('a meaningless response doesn’t end the session', async () => {
   hub.faults.fail('POST /auth/login', 200, '<!doctype html>')
   expect(await signIn()).toBe(false)
   expect(auth.loginRefused).toBe(false)
 })
 
-test('registering sends what the form says, and tells why it failed', async () => {
+test('registering sends the form’s fields, and returns why it failed', async () => {
   expect(await auth.register('eva@home.example', 'Eva', 'long enough')).toMatchObject({
     success: true,
   })
@@ -284,20 +290,23 @@ test.each<[entry: string, call: string, enter: () => Promise<unknown>]>([
   ['a registration', 'POST /auth/register', () => auth.register('mia', 'Mia', 'long enough')],
   ['a link', 'GET /users/me', () => auth.handleOAuthCallback(issueToken('access', 'anna'), null)],
   ['a pairing', 'POST /auth/pair-device', () => useTouchPanelStore().pairWithPin(pinOf(hub))],
-])('whoever left %s before its answer stays who he was', async (_entry, call, enter) => {
-  await signIn('jonas@home.example')
-  const kept = new Map(stored)
-  const answer = hub.faults.hold(call)
-  const late = enter().catch(() => {})
-  leaveEntry()
-  answer()
-  await late
-  expect(hub.journal.of(call).at(-1)?.status).toBeLessThan(300)
-  expect(auth.user?.email).toBe('jonas@home.example')
-  expect(stored).toEqual(kept)
-})
+])(
+  'a user who leaves %s before its response stays signed in as before',
+  async (_entry, call, enter) => {
+    await signIn('jonas@home.example')
+    const kept = new Map(stored)
+    const answer = hub.faults.hold(call)
+    const late = enter().catch(() => {})
+    leaveEntry()
+    answer()
+    await late
+    expect(hub.journal.of(call).at(-1)?.status).toBeLessThan(300)
+    expect(auth.user?.email).toBe('jonas@home.example')
+    expect(stored).toEqual(kept)
+  },
+)
 
-test('a hub that answers last does not take whoever has signed in to another one since', async () => {
+test('a late response of one hub doesn’t replace a later sign-in to another one', async () => {
   const slow = await startHub({ drift: false })
   const answer = slow.faults.hold('POST /auth/login')
   const late = auth.loginToHub('localhost', slow.port, ...anna)
@@ -309,7 +318,7 @@ test('a hub that answers last does not take whoever has signed in to another one
   await slow.stop()
 })
 
-test('whoever signs out elsewhere is no longer told that his home is being looked for', async () => {
+test('after a sign-out in another tab, the notice about the unreachable home disappears', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   endedBy.value = HOME_AWAY
   const goOn = vi.fn()
@@ -324,7 +333,7 @@ test('whoever signs out elsewhere is no longer told that his home is being looke
   vi.useRealTimers()
 })
 
-test('a home that returns leaves it to somebody who is just signing in', async () => {
+test('a session doesn’t continue while a user is signing in', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   endedBy.value = HOME_AWAY
   const goOn = vi.fn()
@@ -344,7 +353,7 @@ test('a home that returns leaves it to somebody who is just signing in', async (
   vi.useRealTimers()
 })
 
-describe('a token that ran out', () => {
+describe('an expired token', () => {
   beforeEach(async () => {
     await signIn()
     await isOnline()
@@ -352,14 +361,14 @@ describe('a token that ran out', () => {
     hub.journal.clear()
   })
 
-  test('is renewed once for all that were refused, and each is repeated', async () => {
+  test('is renewed once for several refused requests, and each of them is repeated', async () => {
     const answers = await Promise.all([apiJson('/rooms'), apiJson('/areas'), apiJson('/scenes')])
     expect(answers.every(Array.isArray)).toBe(true)
     expect(hub.journal.of('POST /auth/refresh')).toHaveLength(1)
     expect(stored.get('accessToken')).toBe(auth.token)
   })
 
-  test('ends the sign-in when it cannot be renewed', async () => {
+  test('ends the session if it can’t be renewed', async () => {
     auth.refreshToken = 'run-out'
     await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
     expect(auth.isAuthenticated).toBe(false)
@@ -367,7 +376,7 @@ describe('a token that ran out', () => {
     expect(endedBy.value).toBe('auth.sessionExpired')
   })
 
-  test('waits for a hub that is just starting', async () => {
+  test('doesn’t end the session while the hub is starting', async () => {
     hub.faults.fail('POST /auth/refresh', 503, { error: 'The hub is starting' })
     await expect(apiJson('/rooms')).rejects.toThrow("The home can't be reached")
     expect(auth.isAuthenticated).toBe(true)
@@ -379,7 +388,7 @@ describe('a token that ran out', () => {
     expect(auth.user?.name).toBe('Anna Novak')
   })
 
-  test('does not sign out, or act for, whoever came next', async () => {
+  test('doesn’t sign out the next user, or repeat the request for them', async () => {
     hub.faults.delay('GET /rooms', 60)
     const late = expect(apiJson('/rooms')).rejects.toMatchObject({ status: 401 })
     auth.logout()
@@ -390,7 +399,7 @@ describe('a token that ran out', () => {
   })
 })
 
-test('a request is repeated once, not more', async () => {
+test('a refused request is repeated only once', async () => {
   await signIn()
   hub.faults.fail('GET /rooms', 401, { error: 'Not for you' }, 2)
   await expect(apiJson('/rooms')).rejects.toThrow('Not for you')
@@ -406,13 +415,13 @@ test.each([
   [413, '<html><h1>413 Request Entity Too Large</h1>', 'The file is too large'],
   [413, {}, 'The file is too large'],
   [413, { error: 'This recording is too long' }, 'This recording is too long'],
-])('of an answer %i %j people read what it says', async (status, body, text) => {
+])('a response %i %j throws the right message', async (status, body, text) => {
   await signIn()
   hub.faults.fail('GET /rooms', status, body)
   await expect(apiJson('/rooms')).rejects.toThrow(text)
 })
 
-test('a refusal without a reason can have words of its own', async () => {
+test('a refusal without a reason can get its own text', async () => {
   await signIn()
   const ask = () => withRefusalText((status) => `Upload failed (${status})`, apiJson('/rooms'))
   const cases: [number, object | string, string][] = [
@@ -426,14 +435,14 @@ test('a refusal without a reason can have words of its own', async () => {
   }
 })
 
-test('an empty answer is null, or an error where an answer is needed', async () => {
+test('an empty response is null for apiJson, and an error for apiClient', async () => {
   await signIn()
   hub.faults.fail('GET /rooms', 200, '', 2)
   expect(await apiJson('/rooms')).toBeNull()
   await expect(apiClient.get('/rooms')).rejects.toThrow()
 })
 
-test('the next person sees nothing of the last, and hears the home live', async () => {
+test('the next user sees no data of the previous one, and gets live events', async () => {
   const entities = useEntitiesStore()
   await signIn()
   await entities.initialize()
@@ -456,7 +465,7 @@ describe('the live connection', () => {
     await isOnline()
   })
 
-  test('comes back after the hub cut it, with a token that is still good', async () => {
+  test('reconnects with a valid token after the hub has closed it', async () => {
     auth.accessToken = 'run-out'
     socket.renewToken('run-out')
     hub.dropSockets()
@@ -466,7 +475,7 @@ describe('the live connection', () => {
     expect(hub.journal.of('POST /auth/refresh')).toHaveLength(1)
   })
 
-  test('tells the hub of the page no token of another one, unless both are the same', async () => {
+  test('sends no token of a chosen hub to the hub that serves the page, unless both are the same', async () => {
     const other = await startHub({ drift: false })
     other.home.hubId = 'hub-elsewhere'
     const goBack = setActiveHub('localhost', other.port)
@@ -480,12 +489,12 @@ describe('the live connection', () => {
     await other.stop()
   })
 
-  test('brings an answer to whoever waits for one', async () => {
+  test('passes the hub’s reply to the callback', async () => {
     const answer = await new Promise((resolve) => socket.emit('clock:ping', { t0: 0 }, resolve))
     expect(answer).toEqual({ serverTime: expect.any(Number) })
   })
 
-  test('belongs to whoever signed in last', async () => {
+  test('belongs to the user who signed in last', async () => {
     const users = () => [...hub.hub.io.sockets.sockets.values()].map(({ data }) => data.user.email)
     await signIn('jonas@home.example')
     await isOnline()

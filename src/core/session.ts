@@ -3,37 +3,43 @@ import { isEntering } from './entry'
 import { register } from './hubEvents'
 
 /*
- * The one place that hears when the user or the hub changed. A store that holds a person's or a
- * home's data empties itself in `onSessionEnd`; what has to be loaded for every new user is
- * started from `onSessionStart`.
+ * Everything that has to happen when another user signs in, or the app changes to another hub. A
+ * store that holds data of a user or a home empties itself in `onSessionEnd`. Data that each new
+ * user needs is loaded in `onSessionStart`.
  */
 
 const endHandlers = new Set<() => void>()
 const startHandlers = new Set<() => void>()
 const returnHandlers = new Set<() => void>()
 
-/** How often a page that lost its home at the start looks for it. */
+/** How often to try again when the home could not be reached at the start. */
 const RETURN_MS = 10_000
 
 export const onSessionEnd = (handler: () => void) => register(endHandlers, handler)
 export const onSessionStart = (handler: () => void) => register(startHandlers, handler)
-/** Hears when a sign-in goes on by itself, whose home was away. */
+/**
+ * Called when the home can be reached again, and the user is signed in again without doing
+ * anything.
+ */
 export const onSessionReturn = (handler: () => void) => register(returnHandlers, handler)
 
-/** This sign-in is kept, and goes on when the home answers. */
+/**
+ * The home can't be reached. The tokens are kept, and the session goes on when the home responds
+ * again.
+ */
 export const HOME_AWAY = 'connect.homeAway'
 
-/** What tells people why they are signed out: a text of ours, or the hub's own words. */
+/** Why the user was signed out: the key of a text, or the hub's own message. */
 export type EndReason = 'auth.sessionExpired' | typeof HOME_AWAY | { words: string }
 
-/** Null for whoever signed out himself. */
+/** Why the last session has ended. Null if the user has signed out. */
 export const endedBy = ref<EndReason | null>(null)
 
 let ended = 0
 
 /**
- * For what must not reach the next hub, or happen in the next person's name: `const isSame =
- * sameSession()` before something is waited for, `if (!isSame()) return` after it.
+ * Detects whether the user or the hub has changed during a request, so that a late response is
+ * dropped: `const isSame = sameSession()` before the request, `if (!isSame()) return` after it.
  */
 export function sameSession() {
   const begun = ended
@@ -48,9 +54,12 @@ export function endSession(reason: EndReason | null = null) {
 export const startSession = () => run(startHandlers)
 
 /**
- * After a power cut a tablet is there before its hub, a phone is opened where it reaches nothing, and
- * nobody wants to sign in again for that: they go on when the home answers. Whoever has signed in or
- * out meanwhile, or turned to another home, waits no longer.
+ * Waits until the home can be reached again, and then continues the session. After a power cut, for
+ * example, a tablet starts faster than its hub, and the user should not have to sign in again for
+ * that. It stops waiting when the user signs in, signs out, or chooses another home.
+ *
+ * `isMine` returns whether the stored sign-in is still the one to continue, `hasAnswered` whether
+ * the home responds, and `goOn` continues the session.
  */
 export async function returnWithHome(
   isMine: () => boolean,
@@ -59,7 +68,7 @@ export async function returnWithHome(
 ) {
   const isSame = sameSession()
   const isWaiting = () => endedBy.value === HOME_AWAY && isMine()
-  // Somebody who is just signing in may be another person.
+  // Don't interrupt a user who is signing in right now: it may be another one.
   const mayGoOn = async () => (await hasAnswered()) && !isEntering()
   do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
   while (isWaiting() && !(await mayGoOn()))

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { setHubLink } from './hubEvents'
 import { sharedRead } from './sharedRead'
 
-it('asks once for all who show the same, and anew after the last has left', async () => {
+it('sends one request for all components, and a new one after the last was unmounted', async () => {
   const read = vi.fn((key: string) => Promise.resolve(key.toUpperCase()))
   const useWord = sharedRead(read)
   const scope = effectScope()
@@ -18,7 +18,7 @@ it('asks once for all who show the same, and anew after the last has left', asyn
   later.stop()
 })
 
-it('follows its key, and a failure can be tried again', async () => {
+it('loads again when the key changes, and can be reloaded after a failure', async () => {
   const key = ref<string | null>(null)
   let fails = true
   const useWord = sharedRead((word) =>

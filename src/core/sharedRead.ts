@@ -7,13 +7,14 @@ interface Read<T> {
   data: T | null
   loading: boolean
   error: string | null
-  /** The hub had no answer. */
+  /** The hub could not be reached, so the data is loaded again after the reconnect. */
   isMissed: boolean
 }
 
 /**
- * For what many parts of one screen show: the composable that this makes asks the hub once a key,
- * for all who show it at the same time, and forgets the answer with the last of them.
+ * Creates a composable for data that several components of a screen show. For each key, the data is
+ * loaded once for all components that use it at the same time. It is dropped when the last one is
+ * unmounted.
  */
 export function sharedRead<T>(read: (key: string) => Promise<T>) {
   const reads = new Map<string, Read<T>>()
@@ -69,7 +70,10 @@ export function sharedRead<T>(read: (key: string) => Promise<T>) {
       data: computed(() => shown.value?.data ?? null),
       loading: computed(() => shown.value?.loading ?? false),
       error: computed(() => shown.value?.error ?? null),
-      /** Asks again: after a failure, or when people want the newest. What is shown stays meanwhile. */
+      /**
+       * Loads the data again, after a failure or when the user wants the newest. The present data
+       * stays on the screen meanwhile.
+       */
       async reload() {
         if (shown.value) await load(shown.value, toValue(key)!)
       },

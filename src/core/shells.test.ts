@@ -3,7 +3,7 @@ import { acceptEndings, hasEnding } from './shells'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('a phone app offers every file, and looks at the ending of the picked one', () => {
+test('the phone app offers every file, and checks the ending of the chosen one', () => {
   const endings = '.yavo_backup,.ifc'
   const taken = () => ['House.IFC', 'cat.jpg'].map((name) => hasEnding(new File([], name), endings))
   expect([acceptEndings(endings), ...taken()]).toEqual([endings, true, true])

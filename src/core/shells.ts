@@ -1,6 +1,6 @@
 /*
- * What the phone shell and the desktop shell put into the page. Both are outside this program;
- * only the members that it uses are named here.
+ * The interfaces that the phone app and the desktop app add to the page. Both are separate
+ * programs. Only the members that are used here are declared.
  */
 
 export interface NativeBridge {
@@ -8,7 +8,7 @@ export interface NativeBridge {
   Plugins?: Partial<NativePlugins>
 }
 
-/** What a phone or tablet can do beyond a browser. Older shells lack some of it. */
+/** The phone app's plugins. Older versions of the app lack some of them. */
 interface NativePlugins {
   Preferences: NativePreferences
   ZeroConf: ServiceBrowser
@@ -26,7 +26,7 @@ interface NativePlugins {
   Filesystem: {
     downloadFile: (options: CacheFile & { url: string }) => Promise<unknown>
     getUri: (options: CacheFile) => Promise<{ uri: string }>
-    /** Both take the content as base64. */
+    /** `writeFile` and `appendFile` take the content as base64. */
     writeFile: (options: SharedFile & { data: string; recursive: boolean }) => Promise<unknown>
     appendFile: (options: SharedFile & { data: string }) => Promise<unknown>
     deleteFile: (options: SharedFile) => Promise<unknown>
@@ -65,14 +65,14 @@ export interface SensorFacility {
   stop: (options: { type: SensorKind }) => Promise<unknown>
 }
 
-/** The shell's own small store: it outlives what a phone clears of a page's storage. */
+/** The phone app's own storage. It stays when the phone clears the storage of web pages. */
 export interface NativePreferences {
   get: (options: { key: string }) => Promise<{ value: string | null }>
   set: (options: { key: string; value: string }) => Promise<void>
   remove: (options: { key: string }) => Promise<void>
 }
 
-/** Hears which services announce themselves on the local network. */
+/** Finds services that announce themselves in the local network (mDNS). */
 export interface ServiceBrowser {
   watch: (
     request: ServiceType,
@@ -136,7 +136,7 @@ export function isNativeApp(): boolean {
   }
 }
 
-/** Null outside the phone shell, and in one that lacks it. */
+/** Returns a plugin of the phone app. Null in a browser, and in an older app that lacks it. */
 export const nativePlugin = <K extends keyof NativePlugins>(name: K): NativePlugins[K] | null =>
   (isNativeApp() && window.Capacitor?.Plugins?.[name]) || null
 
@@ -155,11 +155,15 @@ export function isDesktopShell(): boolean {
 }
 
 /**
- * The `accept` of a file field for endings such as `.ifc`. Android's shell turns it into MIME types, and
- * crashes when there are none. Phones therefore offer every file: check the picked one by `hasEnding`.
+ * Returns the `accept` attribute of a file field for endings such as `.ifc`. It is empty in the
+ * phone app: Android turns endings into MIME types, and crashes if there are none. So check the
+ * chosen file with `hasEnding`.
  */
 export const acceptEndings = (endings: string) => (isNativeApp() ? '' : endings)
 
-/** In browsers always true: who turns their filter off means to pick another file. */
+/**
+ * True if a file has one of these endings. Always true in browsers, where `accept` filters the
+ * files: a user who turns that filter off wants another file.
+ */
 export const hasEnding = ({ name }: File, endings: string) =>
   !isNativeApp() || endings.split(',').some((ending) => name.toLowerCase().endsWith(ending))

@@ -2,9 +2,9 @@ import { useIntervalFn } from '@vueuse/core'
 import { onHubConnect } from './hubEvents'
 
 /**
- * For what is told as of now and no event brings: reads it again this often, as long as the caller
- * lives. While a device sleeps, that timer does, too; when it wakes, it first notices that it was cut
- * off.
+ * Calls `read` at this interval, as long as the component or store exists that called this. Use it
+ * for values without a live event, which have to be polled. The timer stands still while the device
+ * sleeps, so `read` is also called after a reconnect if the last call is too long ago.
  */
 export function staysRecent(read: () => void, everyMs: number) {
   let readAt = Date.now()

@@ -1,9 +1,9 @@
 /*
- * Storage can refuse (private browsing, a full disk, a locked-down kiosk). The program then goes on
- * with what it holds in memory.
+ * The browser's storage can fail, for example in private browsing or when the disk is full. The app
+ * then works with what it has in memory.
  */
 
-/** What outlasts a reload, but not its tab. */
+/** Storage that survives a reload, but not the closing of the browser tab. */
 export const ofThisTab = () => sessionStorage
 
 export function readStored(key: string, storage = () => localStorage): string | null {
@@ -14,7 +14,7 @@ export function readStored(key: string, storage = () => localStorage): string | 
   }
 }
 
-/** Null removes the entry. Answers whether the storage took it. */
+/** Stores a value, or removes it if the value is null. Returns whether that worked. */
 export function writeStored(
   key: string,
   value: string | null,
@@ -29,7 +29,10 @@ export function writeStored(
   }
 }
 
-/** A stored list or record; anything that isn't JSON, or not of the expected shape, is the fallback. */
+/**
+ * Reads a stored list or record. Returns the fallback if the entry isn't valid JSON, or has an
+ * unexpected shape.
+ */
 export function readStoredJson<T>(
   key: string,
   isValid: (value: unknown) => value is T,

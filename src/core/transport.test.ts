@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { httpFetch } from './transport'
 
-/** A hub that takes a request and never says anything. */
+/** A hub that accepts a request and never responds. */
 const hungHub = (_url: string, { signal }: RequestInit) =>
   new Promise((_, reject) => {
     signal?.addEventListener('abort', () => reject(signal.reason))
@@ -12,7 +12,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a hub that never answers is given up, except where it may work for minutes', async () => {
+test('a request has a timeout, except for slow ones', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', hungHub)
   const outcomes: string[] = []
@@ -29,7 +29,7 @@ test('a hub that never answers is given up, except where it may work for minutes
 })
 
 test.each(['Failed to fetch', 'Load failed', 'NetworkError when attempting to fetch resource.'])(
-  'where a browser says “%s”, people read that the home is out of reach',
+  'the browser’s message “%s” is replaced by one about the home',
   async (words) => {
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError(words)))
     const failure = await httpFetch('/api/rooms', {}).catch((error: unknown) => error)

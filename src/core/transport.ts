@@ -5,24 +5,30 @@ import { handedIn, type Credential } from './handedIn'
 import { getRuntimeConfig, hubApi, isCloudMode } from './runtimeConfig'
 
 export interface ApiOptions extends RequestInit {
-  /** `none` sends no credential: for the few calls that are answered before sign-in. */
+  /** `none` sends no token, for the few requests that the hub accepts before sign-in. */
   credential?: 'session' | 'none'
-  /** `{ip}:{port}` of another hub than this run's, which is asked without any credential. */
+  /** `{ip}:{port}` of another hub than the present one. The request goes there without a token. */
   hub?: string
-  /** The answer is a file, not text: only plain HTTP can carry it. */
+  /**
+   * Set this if the response is a file. The relay can't carry files, so the request goes by plain
+   * HTTP.
+   */
   bytes?: boolean
   /**
-   * The hub may work on this for minutes, such as on all that is to be removed: its answer is waited
-   * for, and nothing is sent twice.
+   * Set this if the hub may need minutes, for example to delete many records. The request then has
+   * no timeout, and is never sent a second time.
    */
   slow?: boolean
-  /** The answer is as long as a whole home: it is decoded in a way that is faster for such ones only. */
+  /**
+   * Set this for very long responses, such as all devices of a home. They are decoded in a way that
+   * would be slower for short ones.
+   */
   long?: boolean
-  /** Hears how much of the body has been sent, from 0 to 1. */
+  /** Called during an upload with the part that has been sent, from 0 to 1. */
   onUploadProgress?: (fraction: number) => void
 }
 
-/** The refusal of a request. `status` is the hub's, `data` its parsed answer, or plain text. */
+/** Thrown when the hub refuses a request. `data` is the response: parsed JSON, or text. */
 export class ApiError extends Error {
   constructor(
     message: string,
@@ -34,7 +40,7 @@ export class ApiError extends Error {
   }
 }
 
-/** What the hub itself says against a request, where it says anything. */
+/** Returns the hub's own error message, if it sent one. */
 export const hubReason = (error: unknown): string | undefined =>
   error instanceof ApiError ? reasonIn(error.data) : undefined
 
@@ -54,7 +60,7 @@ export async function withRefusalText<T>(
   }
 }
 
-/** Whether the hub was away, or not ready yet: it may answer when it is back. */
+/** True if the hub could not be reached, or was not ready. The same request may succeed later. */
 export const isUnanswered = (error: unknown): boolean =>
   !(error instanceof ApiError) || error.status > 500
 
@@ -63,7 +69,7 @@ function reasonIn(answer: unknown): string | undefined {
   return typeof error === 'string' && error ? error : undefined
 }
 
-/** A hub that has hung would keep buttons busy and screens loading for ever. */
+/** The timeout for a response. Without it, a hub that hangs would keep screens loading for ever. */
 const ANSWER_MS = 60_000
 
 export const UNREACHED = "The home can't be reached"
@@ -73,14 +79,22 @@ const HTML_ANSWER =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
 let sending = 0
-/** Whether the hub has yet to answer a change: whoever leaves the page may break it off. */
+/**
+ * True while the hub hasn't responded to a change yet. Leaving the page could cancel that request.
+ */
 export const isSending = () => sending > 0
 
 let tellOutcome = (_isTaken: boolean) => {}
-/** Hears of each change that the hub has taken, and of whatever it has refused. */
+/**
+ * Sets the function that is called with true after each successful change, and with false after
+ * each failed request.
+ */
 export const onOutcome = (hear: typeof tellOutcome) => void (tellOutcome = hear)
 
-/** The authenticated call to the hub. Answers the response unread; refusals are raised. */
+/**
+ * Sends a request with the user's token, and returns the response. Throws an `ApiError` if the hub
+ * refuses.
+ */
 export async function apiRequest(path: string, options: ApiOptions = {}): Promise<Response> {
   const isChange = (options.method ?? 'GET') !== 'GET'
   if (isChange) sending++
@@ -117,7 +131,7 @@ export function apiJson<T = unknown>(path: string, options?: ApiOptions): Promis
 
 export type ChangeMethod = 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-/** Asks the hub for a change, with a record to go by where there is one. */
+/** Sends a change to the hub, with `record` as its JSON body. */
 export const apiSend = <T = unknown>(
   method: ChangeMethod,
   path: string,
@@ -126,8 +140,9 @@ export const apiSend = <T = unknown>(
 ): Promise<T> => apiJson<T>(path, { ...options, method, body: record && JSON.stringify(record) })
 
 /**
- * Has a record deleted where no list would show that it is gone. One that the hub doesn't know any more
- * is what was asked for: an earlier answer got lost, or a colleague was first.
+ * Deletes a record. If the hub doesn't know the record any more, that counts as success: another
+ * user has deleted it, or the response to an earlier attempt got lost. Use it where no live list
+ * shows that the record is gone.
  */
 export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>): Promise<void> {
   try {
@@ -135,15 +150,16 @@ export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>
   } catch (error) {
     const isUnknown =
       error instanceof ApiError && error.status === 404 && error.message !== HTML_ANSWER
-    // Without a relay the cloud service has answered, which knows nothing of the home's records.
+    // Without a relay, the 404 came from the cloud service, which doesn't know the home's records.
     const isHome = !isCloudMode() || (await handedIn.relay?.whenOpen())
     if (!isUnknown || !isHome) throw error
   }
 }
 
-/** Null for an empty body. */
+/** Parses a response. Returns null if its body is empty. */
 export async function parseJsonResponse(response: Response, isLong = false): Promise<unknown> {
-  // One curly apostrophe makes `text()` several times slower, but not that of a blob.
+  // `response.text()` becomes several times slower if the text contains a single curly apostrophe.
+  // Reading it as a blob first avoids that.
   const text = await arriving((isLong ? await arriving(response.blob()) : response).text())
   if (!text) return null
   try {
@@ -212,16 +228,18 @@ async function refusal(response: Response): Promise<ApiError> {
     const untold = isTooLarge ? TOO_LARGE : `${UNTOLD} ${status} ${statusText}`
     return new ApiError(reasonIn(data) ?? untold, status, data)
   } catch (error) {
-    // Proxies before a hub have limits of their own, and refuse in HTML.
+    // Proxies in front of a hub have size limits of their own, and respond with HTML.
     return isTooLarge ? new ApiError(TOO_LARGE, status) : (error as ApiError)
   }
 }
 
-/** Chooses the road: in cloud mode the relay once it is open, else plain HTTP. */
+/**
+ * In cloud mode, sends the request over the relay if it is open. Otherwise it goes by plain HTTP.
+ */
 export async function apiRouterFetch(url: string, options: ApiOptions): Promise<Response> {
   if (!isCloudMode() || options.hub) return httpFetch(url, options)
   if (!fitsRelay(options)) {
-    // Plain HTTP leads to the cloud service, which has no business with the home's files.
+    // Plain HTTP leads to the cloud service, which must not get files of the home.
     if (options.body) throw new Error('Files can only be sent while you are at home')
     return httpFetch(url, options)
   }
@@ -234,7 +252,10 @@ export async function apiRouterFetch(url: string, options: ApiOptions): Promise<
   return httpFetch(url, options)
 }
 
-/** A change that a device has slept over isn't sent any more. */
+/**
+ * Throws if the device has slept since a change was requested, because the user doesn't expect it
+ * to happen hours later.
+ */
 export function refuseLate(asked: number, { method = 'GET' }: ApiOptions) {
   if (method !== 'GET' && hasSlept(asked)) throw new TypeError(UNREACHED)
 }
@@ -248,7 +269,10 @@ export function httpFetch(
   return arriving(isPatient ? fetch(url, options) : answeredFetch(url, options))
 }
 
-/** Each browser has words of its own for a lost line. What is raised stays a `TypeError`. */
+/**
+ * Replaces the message for a lost connection, because each browser has its own. The error is still
+ * a `TypeError`.
+ */
 async function arriving<T>(answer: Promise<T>): Promise<T> {
   try {
     return await answer
@@ -257,11 +281,11 @@ async function arriving<T>(answer: Promise<T>): Promise<T> {
   }
 }
 
-/** Gives up when nothing comes; how long an answer then takes to arrive is no matter. */
+/** Calls `fetch` with a timeout until the response begins. Its body may take longer. */
 async function answeredFetch(url: string, { signal, ...options }: ApiOptions): Promise<Response> {
   signal?.throwIfAborted()
   const patience = new AbortController()
-  // It also ends an answer that is still arriving.
+  // The caller's signal also has to cancel a response whose body is still loading.
   signal?.addEventListener('abort', () => patience.abort(signal.reason), { once: true })
   const timer = setTimeout(() => patience.abort(new Error("The hub isn't responding")), ANSWER_MS)
   try {
@@ -271,7 +295,7 @@ async function answeredFetch(url: string, { signal, ...options }: ApiOptions): P
   }
 }
 
-/** `fetch` tells nothing about an upload's progress; the older request object does. */
+/** Uploads by `XMLHttpRequest`, because `fetch` doesn't report progress. */
 function uploadFetch(
   url: string,
   options: RequestInit,

@@ -9,23 +9,27 @@ import { readStored, readStoredJson, storedKeys, writeStored } from './storage'
 import { useAuthStore } from './useAuthStore'
 
 /*
- * What people have written and the hub doesn't have yet. This device keeps it, for its author and that
- * home alone, until the hub has it or its author signs out.
+ * Stores on this device what the user has written and the hub doesn't have yet. It can be read only
+ * by the same user in the same home, and is deleted once the hub has it or the user signs out.
  */
 
 const PLACE = 'yavo_unsaved/'
-/** Characters in all: what signs people in has to find room as well. */
+/**
+ * The limit in characters, for all entries together. It leaves room in the browser's storage for
+ * the sign-in.
+ */
 const ROOM = 2_000_000
 
-/** Written, and nowhere but on the open page. */
+/** The keys of texts that could not be stored, so that they exist only on the open page. */
 const unkept = new Set<string>()
 
 const path = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
 const cloudAccount = () => PLACE + path('cloud', userIdOf(useAuthStore().cloudAccessToken ?? ''))
 
 /**
- * Where the things of whoever is signed in may be kept; what is written now goes to the first place.
- * That is the home's own once it is known which one this is: its hub can get another address.
+ * Returns the key prefixes under which data of the signed-in user may be stored. New data goes
+ * under the first one. That one contains the home's id if it is known, because a hub's address can
+ * change.
  */
 function places(): string[] {
   const { user, hubId } = useAuthStore()
@@ -35,12 +39,12 @@ function places(): string[] {
   return names.map((name) => PLACE + path('hub', name, user.id))
 }
 
-/** Null while nobody is known. */
+/** Returns the key prefix for new data, or null while no user is signed in. */
 export const unsavedPlace = (): string | null => places()[0] ?? null
 
 export const hasUnsaved = () => storedKeys(PLACE).length > 0
 
-/** What is kept for whoever is signed in, by its keys. */
+/** Returns the stored entries of the signed-in user, as pairs of key and text. */
 export const unsavedHere = () =>
   places().flatMap((place) => storedKeys(place).map((key) => [key, readStored(key)] as const))
 
@@ -49,9 +53,12 @@ const lengthOf = (value: unknown): number =>
     ? value.length
     : Object.values(value ?? {}).reduce<number>((sum, part) => sum + lengthOf(part), 0)
 
-/** Answers whether it outlasts this page. If not, what was kept of it before stays. */
+/**
+ * Stores a record, and returns whether that worked. If not, an older version under the same key
+ * stays.
+ */
 export function keepUnsaved(key: string, record: object): boolean {
-  // Photos take long to write out, and this is tried at each key.
+  // Check the length first: converting photos to JSON is slow, and this runs on each key press.
   const text = lengthOf(record) > ROOM ? null : JSON.stringify(record)
   const others = storedKeys(PLACE).filter((other) => other !== key)
   const taken = others.reduce((sum, other) => sum + (readStored(other)?.length ?? 0), 0)
@@ -61,7 +68,10 @@ export function keepUnsaved(key: string, record: object): boolean {
   return isKept
 }
 
-/** Answers whether it is there. In this order other tabs never take it for given up. */
+/**
+ * Moves an entry to another key, and returns whether it exists there now. It is written before the
+ * old one is deleted, so that other tabs always find one of them.
+ */
 export function moveUnsaved(from: string, to: string): boolean {
   const text = readStored(from)
   return text !== null && writeStored(to, text) && writeStored(from, null)
@@ -73,24 +83,27 @@ export function dropUnsaved(key: string) {
 }
 
 /*
- * What is still being typed goes by a name of its own, such as that of a list or a person. Phones close
- * pages that nobody looks at.
+ * Drafts: what the user is still typing, stored under a name such as `chat-12`. Phones close pages
+ * in the background, and without this the text would be lost.
  */
 
-/** Another name of the home may have been in use when it was kept. */
+/**
+ * A draft may be stored under another prefix than the present one, because the home's id was not
+ * known at that time.
+ */
 const keysOf = (name: string) =>
   places()
     .flatMap(storedKeys)
     .filter((key) => key.endsWith(`/${encodeURIComponent(name)}`))
 
-/** Null when nothing is left of it. */
+/** Stores a draft. Null deletes it. */
 export function keepTyped(name: string, record: object | null) {
   const place = unsavedPlace()
   keysOf(name).forEach(dropUnsaved)
   if (!place) return
   const key = place + encodeURIComponent(name)
   if (record) keepUnsaved(key, record)
-  // What this device couldn't keep has no entry.
+  // Also forget it if it could never be stored.
   else dropUnsaved(key)
 }
 
@@ -99,11 +112,11 @@ export function readTyped(name: string): Record<string, unknown> {
   return key ? readStoredJson<Record<string, unknown>>(key, isRecord, {}) : {}
 }
 
-/** The names under which something is kept for the signed-in user. */
+/** The names of all drafts of the signed-in user. */
 export const typedNames = () =>
   unsavedHere().map(([key]) => decodeURIComponent(key.slice(key.lastIndexOf('/') + 1)))
 
-/** A person signs out of a hub, or of the cloud account with all the homes behind it. */
+/** What the user signs out of: a hub, or the cloud account with all its homes. */
 type SignIn = 'hub' | 'cloud'
 
 const endingWith = (signIns: SignIn[]) =>
@@ -114,7 +127,7 @@ const endingWith = (signIns: SignIn[]) =>
       ...[...unkept].filter((key) => key.startsWith(place)),
     ])
 
-/** Asks whoever would lose something by signing out. */
+/** Returns whether to sign out. If unsaved texts would be lost, it asks the user first. */
 export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
   if (endingWith(signIns).length === 0) return true
   return confirmDialog({
@@ -125,7 +138,7 @@ export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
   })
 }
 
-/** Right before the sign-out. */
+/** Deletes all unsaved texts of the user. Call it right before signing out. */
 export const forgetUnsaved = (...signIns: SignIn[]) => endingWith(signIns).forEach(dropUnsaved)
 
 onSessionEnd(() => {

@@ -6,7 +6,7 @@ import { isPageCovered } from '@/ui/useInSight'
 import { apiRequest } from './transport'
 import { loadAnewWhenOutdated } from './updates'
 
-/** Reloading itself is the browser's: before it, the address is written into the history. */
+/** A test can't reload the page. But before a reload, the address is written to the history. */
 const pushState = vi.spyOn(window.history, 'pushState')
 const isLoadedAnew = () => pushState.mock.calls.length > 0
 let refuses = false
@@ -69,23 +69,26 @@ test.each([
   ['a form in which somebody has typed', '<form><input></form>', type, true],
   ['a form with another choice', '<form><button role="switch"></button></form>', press, true],
   ['a dialog', '<div role="dialog"></div>', () => {}, true],
-  ['what somebody arranges', '<div data-editing></div>', () => {}, true],
-])('a missing part and %s', async (_, markup, change, isHeld) => {
-  document.body.innerHTML = markup
-  await change()
-  await missPart()
-  expect(isLoadedAnew()).toBe(!isHeld)
-  if (!isHeld) return
+  ['an element with data-editing', '<div data-editing></div>', () => {}, true],
+])(
+  'the page reloads for a missing file, but not while it would lose something: %s',
+  async (_, markup, change, isHeld) => {
+    document.body.innerHTML = markup
+    await change()
+    await missPart()
+    expect(isLoadedAnew()).toBe(!isHeld)
+    if (!isHeld) return
 
-  expect(useToastStore().toasts).toHaveLength(1)
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(isLoadedAnew()).toBe(false)
-  document.body.innerHTML = ''
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(isLoadedAnew()).toBe(true)
-})
+    expect(useToastStore().toasts).toHaveLength(1)
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(isLoadedAnew()).toBe(false)
+    document.body.innerHTML = ''
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(isLoadedAnew()).toBe(true)
+  },
+)
 
-test('a part that the browser gives up since the page is being left is not missing', async () => {
+test('a file whose loading was cancelled because the user leaves the page doesn’t count as missing', async () => {
   document.body.innerHTML = ''
   window.dispatchEvent(new Event('beforeunload'))
   await missPart()
@@ -96,7 +99,7 @@ test('a part that the browser gives up since the page is being left is not missi
   expect(isLoadedAnew()).toBe(true)
 })
 
-test('what is begun while the hub takes its time to answer is not dropped', async () => {
+test('text that is typed while the hub is slow to respond is not lost by a reload', async () => {
   document.body.innerHTML = '<div role="dialog"></div>'
   await missPart()
   document.body.innerHTML = '<form><input></form>'
@@ -112,7 +115,7 @@ test('what is begun while the hub takes its time to answer is not dropped', asyn
   expect(isLoadedAnew()).toBe(true)
 })
 
-test('whoever comes back in another time zone has the page loaded anew, but not over a dialog', async () => {
+test('the page reloads in another time zone, but not while a dialog is open', async () => {
   const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
   comeBack()
   await vi.advanceTimersByTimeAsync(5000)
@@ -135,7 +138,7 @@ test('whoever comes back in another time zone has the page loaded anew, but not 
 const built = (name: string) => `<script type="module" src="/assets/${name}.js"></script>`
 const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
 
-test('where nobody moves on, a new build is loaded once the page has been left alone', async () => {
+test('a new build is loaded when nobody has used the page for some time', async () => {
   Object.assign(document, { wasDiscarded: false })
   document.head.innerHTML = page = built('old')
   await minutes(120)
@@ -154,7 +157,7 @@ test('where nobody moves on, a new build is loaded once the page has been left a
   await minutes(60)
   expect(isLoadedAnew()).toBe(true)
 
-  // A panel sleeps: whoever left the dialog open has gone, but what he typed is kept.
+  // On a sleeping panel an open dialog doesn't prevent the reload, but text in a form does.
   pushState.mockClear()
   isPageCovered.value = true
   document.body.innerHTML = '<div role="dialog" data-editing></div><form data-editing></form>'
@@ -167,7 +170,7 @@ test('where nobody moves on, a new build is loaded once the page has been left a
   document.body.innerHTML = ''
 })
 
-test('a page that would be silent until it is touched waits for somebody who moves on', async () => {
+test('a page that couldn’t play sound after a reload waits for the next navigation', async () => {
   Reflect.deleteProperty(document, 'wasDiscarded')
   document.head.innerHTML = built('old')
   page = built('new')

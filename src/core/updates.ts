@@ -8,14 +8,18 @@ import { isPageLeaving } from './pageLeaving'
 import { ofThisTab, readStored, writeStored } from './storage'
 
 /*
- * Pages stay open for months while the hub is updated beneath them. Screens that were not loaded
- * yet are then gone with the old build, so the page is loaded anew when somebody moves on, or has left.
+ * Pages stay open for months, and the hub is updated meanwhile. The files of screens that weren't
+ * loaded yet are then gone, because they belong to the old build. So the page is reloaded at the
+ * next navigation, or when nobody has used it for some time.
  */
 
 const RELOADED_KEY = 'yavo_reloaded_at'
 const RELOAD_PAUSE = 20_000
 const LOOK_EVERY = 1000
-/** Whoever has touched nothing for so long has gone, or never comes: on a wall or a television. */
+/**
+ * After this time without a touch, the user has left. A wall panel or television may never be
+ * touched.
+ */
 const LEFT_ALONE_MS = 60 * 60_000
 const FAILURE = 'This could not be loaded. Please try again.'
 const HELD = 'Yavo has been updated. Save or close what you have open to load the new version.'
@@ -24,13 +28,13 @@ const timeZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone
 
 let outdated = false
 
-/** Another build has taken over: the next navigation loads the page anew. */
+/** To be called when there is a new build. The next navigation then reloads the page. */
 export function markOutdated(): void {
   outdated = true
 }
 
 export function loadAnewWhenOutdated(router: Router): void {
-  /** Where somebody is going, or couldn't go since a part was missing. */
+  /** The page that the user is opening, or could not open because a file was missing. */
   let destination: string | undefined
   let isMoving = false
   let incomplete = false
@@ -57,13 +61,15 @@ export function loadAnewWhenOutdated(router: Router): void {
     if (to.fullPath === destination) isMoving = false
   })
 
-  // A dialog that could not be fetched stays dead until the page is loaded anew, like a screen.
+  // A file of the app could not be loaded. Its screen or dialog can't open before the page is
+  // reloaded.
   window.addEventListener('vite:preloadError', async ({ payload }) => {
     // Firefox aborts what is still loading when the user leaves the page.
     if (isPageLeaving()) return
     console.error('[Updates] A part of the client could not be loaded:', payload)
     if (!isMoving) destination = undefined
-    // Whoever moves on has done with what is on the page.
+    // During a navigation the user has left the old page, so texts that were typed there don't
+    // count.
     const wouldDrop = isMoving ? outlivesPage : isWriting
     const canLoad = await canLoadAnew()
     if (canLoad && !wouldDrop()) return loadAnew()
@@ -72,10 +78,10 @@ export function loadAnewWhenOutdated(router: Router): void {
     if (canLoad) loadLater()
     tell(canLoad ? HELD : FAILURE)
   })
-  // On a wall nobody may move on for months.
+  // On a wall panel there may be no navigation for months.
   onHubConnect(() => incomplete && loadLater())
 
-  // Whoever has travelled would go on reading the hours of the place that he has left.
+  // After a journey to another time zone, the page would still show the times of the old one.
   const zone = timeZone()
   const lookWhere = () => {
     if (document.hidden || timeZone() === zone) return
@@ -85,8 +91,9 @@ export function loadAnewWhenOutdated(router: Router): void {
   document.addEventListener('visibilitychange', lookWhere)
   onHubConnect(lookWhere)
 
-  // Where nobody moves on, a new build would never be loaded. Over plain HTTP, as most hubs serve the
-  // page, nothing even tells of one.
+  // Without a navigation, a new build would never be loaded. And over plain HTTP, which most hubs
+  // use, there is no service worker to report one. So look for it regularly while the page isn't
+  // used.
   let touchedAt = Date.now()
   const noteTouch = () => (touchedAt = Date.now())
   const isLeftAlone = () =>
@@ -107,7 +114,7 @@ export function loadAnewWhenOutdated(router: Router): void {
       if (isGoingOn() || isWriting()) return
       window.clearInterval(waiting)
       if (!(await canLoadAnew())) return
-      // A slow hub leaves time to begin something.
+      // If the hub was slow, the user may have started to type meanwhile.
       if (isWriting()) loadLater()
       else loadAnew()
     }, LOOK_EVERY)
@@ -116,23 +123,25 @@ export function loadAnewWhenOutdated(router: Router): void {
   followEditing()
 }
 
-/** Several parts can fail at once. */
+/** Shows an error. If several files fail at once, it is shown only once. */
 function tell(text: string) {
   const isTold = useToastStore().toasts.some(({ message }) => message === text)
   if (!isTold) useToast().error(text)
 }
 
-/** Leads to an address as if the program had just been started there. */
+/** Reloads the app at this address. */
 export function openAnew(href: string) {
   writeStored(RELOADED_KEY, String(Date.now()), ofThisTab)
-  // Within a shell only the part after the "#" differs, which alone would load nothing.
+  // In the phone and desktop apps only the part behind the "#" differs. Opening such an address
+  // doesn't reload the page, so that is done separately.
   window.history.pushState(null, '', href)
   window.location.reload()
 }
 
 /**
- * Not twice in a row, since a build can lack a file for good. Nor while the hub restarts: that would
- * leave a wall with an error of the browser.
+ * Returns whether the page may be reloaded now. Not twice in a row, because a file can be missing
+ * for good. And not while the hub restarts, because a wall panel would then show the browser's
+ * error page.
  */
 async function canLoadAnew(): Promise<boolean> {
   const lastReload = Number(readStored(RELOADED_KEY, ofThisTab) ?? 0)
@@ -145,13 +154,13 @@ async function canLoadAnew(): Promise<boolean> {
 }
 
 /**
- * Only Chromium lets a page that is loaded anew sound as before. Elsewhere nobody would hear the next
- * alarm or the doorbell until somebody touches the page.
+ * True if the page could not play sound after a reload. Only Chromium allows that without a new
+ * touch. In other browsers, nobody would hear the next alarm or the doorbell.
  */
 const wouldFallSilent = () =>
   !('wasDiscarded' in document) && navigator.userActivation?.hasBeenActive !== false
 
-/** Each build gives its program another name. */
+/** Returns the address of the page's main script, which is different in each build. */
 const programOf = (page: Document) =>
   page.querySelector('script[type=module][src]')?.getAttribute('src')
 

@@ -39,35 +39,38 @@ import { ApiError, UNREACHED } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
-/** Holds which hub the tokens are from, as `chosenHub` names it. */
+/** Stores which hub issued the tokens, in the form of `chosenHub`. */
 const GIVER_KEY = 'yavo_signed_in_at'
 const HUB_ID_KEY = 'yavo_signed_in_hub'
 
-/** Who is signed in: to a hub, and apart from that to the cloud account. */
+/** The signed-in user: at a hub, and independently of that at the cloud account. */
 export const useAuthStore = defineStore('auth', () => {
-  // In the desktop shell a sign-in ends with its window.
+  // In the desktop app, the session ends when the window is closed.
   const storage = isDesktopShell() ? () => sessionStorage : () => localStorage
   const stored = (key: TokenKey) => readStored(key, storage)
   const keep = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
   const noteGiver = () => writeStored(GIVER_KEY, chosenHub(), storage)
 
-  // A token is for the hub that gave it: not for another one that was chosen since, nor for the cloud
-  // service, whose account signs people in away from home.
+  // Only the hub that issued a token may get it. Another hub that was chosen since must not, nor
+  // the cloud service, which has accounts of its own.
   const isFromHere = !isCloudMode() && [null, chosenHub()].includes(readStored(GIVER_KEY, storage))
   const storedForHub = (key: TokenKey) => (isFromHere ? stored(key) : null)
   const accessToken = ref(storedForHub('accessToken'))
-  // Earlier versions didn't note who gave it.
+  // Earlier versions didn't store which hub issued the tokens.
   if (accessToken.value) noteGiver()
   const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
   followRole(user)
   /**
-   * Names the home that somebody is signed in to, if it is known. Its address is another home's in
-   * another network.
+   * The id of the home that the user is signed in to, or null while it is unknown. The hub's
+   * address doesn't identify a home, because in another network it can belong to another one.
    */
   const hubId = ref(isFromHere ? readStored(HUB_ID_KEY, storage) : null)
   const { followOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(stored, keep)
-  /** Tells a refused password from a hub that could not answer. */
+  /**
+   * True if the hub has refused the password. False if the sign-in failed for another reason, such
+   * as a hub that can't be reached.
+   */
   const loginRefused = ref(false)
 
   const token = computed(() => accessToken.value)
@@ -75,17 +78,17 @@ export const useAuthStore = defineStore('auth', () => {
   const isAdmin = computed(() => user.value?.role === 'admin')
 
   /**
-   * Whether the sign-in that the browser keeps is still this page's: another tab may have signed
-   * out, or somebody else in.
+   * True if the tokens in the browser's storage are still those of this page. Another tab may have
+   * signed out, or signed in another user.
    */
   const ownsStored = () =>
     refreshToken.value
       ? stored('refreshToken') === refreshToken.value
       : stored('accessToken') === accessToken.value
 
-  /** Counts sign-ins and sign-outs, so that an answer meant for the last person is dropped. */
+  /** Counts sign-ins and sign-outs, so that late responses for the previous user are dropped. */
   let session = 0
-  /** What the current access token has replaced: requests that left with it may still be out. */
+  /** The token before the current one. Requests that were sent with it may still be refused. */
   let replacedToken: string | null = null
 
   function keepHubId(id: string | null) {
@@ -93,7 +96,10 @@ export const useAuthStore = defineStore('auth', () => {
     writeStored(HUB_ID_KEY, id, storage)
   }
 
-  /** A hub that has confirmed a person is the home, whatever it calls itself. Nobody waits for this. */
+  /**
+   * Loads and stores the id of the hub that has just confirmed the user. It runs in the background,
+   * after the first screen is drawn.
+   */
   async function noteHome() {
     const mine = session
     const { apiUrl } = getRuntimeConfig()
@@ -111,12 +117,13 @@ export const useAuthStore = defineStore('auth', () => {
     refreshToken.value = signIn.refreshToken
     user.value = signIn.user
     noteGiver()
-    // In this order other tabs don't take a new person's token for a renewal of their own.
+    // Store the refresh token first. Otherwise other tabs would take the new user's access token
+    // for a renewed token of their own user.
     keep('refreshToken', signIn.refreshToken)
     keep('accessToken', signIn.accessToken)
     keepHubId(null)
     void noteHome()
-    // A connection that is still open belongs to another person, or to another hub.
+    // A connection that is still open belongs to the previous user or hub.
     const socket = useSocketStore()
     socket.disconnect()
     socket.connect(signIn.accessToken, { confirmToken })
@@ -224,7 +231,10 @@ export const useAuthStore = defineStore('auth', () => {
     console.log('[AuthStore] Socket disconnected on logout')
   }
 
-  /** Signing out in one tab signs out in all. A token that another tab renewed serves here, too. */
+  /**
+   * Follows what other tabs have stored. Signing out in one tab signs out in all, and a token that
+   * another tab has renewed is used here, too.
+   */
   function followOtherTabs() {
     if (!accessToken.value) return
     if (!ownsStored()) {
@@ -246,7 +256,10 @@ export const useAuthStore = defineStore('auth', () => {
     useSocketStore().renewToken(access)
   }
 
-  /** Leaves the hub for this run; its sign-in stays stored. Answers the way back. */
+  /**
+   * Signs the user out until the next start, but keeps the stored tokens. Returns a function that
+   * signs in again.
+   */
   function leaveHub(reason?: EndReason): () => void {
     const [access, refresh, id] = [accessToken.value, refreshToken.value, hubId.value]
     session++
@@ -267,7 +280,10 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  /** Tests a stored sign-in; whatever keeps the hub from confirming it ends it, at least for now. */
+  /**
+   * Checks the stored sign-in at the hub, and returns whether the user is signed in. If the hub
+   * can't be reached, the session is only interrupted, and continues later.
+   */
   async function checkAuth(): Promise<boolean> {
     const access = accessToken.value
     if (!access) return false
@@ -313,13 +329,19 @@ export const useAuthStore = defineStore('auth', () => {
     )
   }
 
-  /** A page that a hub serves is that hub's; a shell may find somebody else's at the home's address. */
+  /**
+   * True if the home's own hub isn't at its address, because the device is in another network. This
+   * is checked only for a hub that was chosen: a hub that serves the page itself is always the
+   * right one.
+   */
   async function isHomeAway(): Promise<boolean> {
     const { apiUrl, hub } = getRuntimeConfig()
     return Boolean(hub && hubId.value) && !(await isHubAt(apiUrl, hubId.value))
   }
 
-  /** What a failure ends the sign-in with. Only the home's own hub can refuse somebody for good. */
+  /**
+   * Returns why the session ends after this failure. Only the home's own hub can end it for good.
+   */
   async function reasonToEnd(error: unknown): Promise<EndReason> {
     const reason = endReason(error)
     return reason !== HOME_AWAY && (await isHomeAway()) ? HOME_AWAY : reason
@@ -332,7 +354,7 @@ export const useAuthStore = defineStore('auth', () => {
       const isRefused = error instanceof ApiError && error.status === 401
       if (!isRefused || !(refreshToken.value || isTurnedAway(error))) throw error
       const renewed = await renewAfterRefusal(access)
-      // Whoever was refused that, too, is signed out by now.
+      // If the hub has refused the renewal as well, the user is signed out by now.
       if (!renewed) throw new Error('The token could not be renewed', { cause: error })
       return personAtHub(renewed)
     }
@@ -345,7 +367,8 @@ export const useAuthStore = defineStore('auth', () => {
       console.warn('[AuthStore] No refresh token available')
       return false
     }
-    // In another network the home's address can belong to a hub that must not get this token.
+    // In another network, the home's address can belong to another hub, which must not get this
+    // token.
     if ((await isHomeAway()) || mine !== session) return false
     try {
       const renewed = await renewedToken(getRuntimeConfig().apiUrl, refresh)
@@ -358,7 +381,8 @@ export const useAuthStore = defineStore('auth', () => {
     } catch (error) {
       if (mine !== session) return false
       console.error('[AuthStore] Token refresh failed:', failureText(error, 'no answer'))
-      // A hub that is just starting has refused nobody: the next request asks again.
+      // A hub that is still starting has not refused the token. The session stays, and the next
+      // request tries again.
       const reason = await reasonToEnd(error)
       if (mine === session && reason !== HOME_AWAY) logout(reason)
       return false
@@ -366,9 +390,9 @@ export const useAuthStore = defineStore('auth', () => {
   })
 
   /**
-   * The token to repeat a request with that the hub refused. Null when there is none: then the
-   * person has been signed out, unless the token was an earlier person's. A home that is away has
-   * refused nothing: whoever asked may wait for it.
+   * Returns the token with which a refused request can be repeated. Returns null if there is none:
+   * the user has been signed out, or the refused token belonged to an earlier user. Throws if the
+   * home can't be reached, because then its hub hasn't refused anything.
    */
   async function renewAfterRefusal(refused: string): Promise<string | null> {
     if (refused === replacedToken) return accessToken.value
@@ -380,7 +404,10 @@ export const useAuthStore = defineStore('auth', () => {
     return null
   }
 
-  /** Has a token tested that the live connection was turned away with; a run-out one is renewed. */
+  /**
+   * Checks a token with which the hub has refused the live connection, and renews it if it has
+   * expired.
+   */
   async function confirmToken(refused: string): Promise<void> {
     if (!refused || (await isHomeAway()) || refused !== accessToken.value) return
     const mine = session
@@ -422,7 +449,10 @@ handedIn.person = () => {
   return token ? { token, refused: () => renewAfterRefusal(token) } : null
 }
 
-/** In another network the address of the home's hub is somebody else's, who is shown no token. */
+/**
+ * True if the hub at this address has this id. In another network the address can belong to another
+ * hub, which must not get a token.
+ */
 async function isHubAt(apiUrl: string, id: string | null): Promise<boolean> {
   const info = await hubInfoAt(apiUrl)
   return info !== null && (id === null || info.hubId === id)
@@ -431,6 +461,6 @@ async function isHubAt(apiUrl: string, id: string | null): Promise<boolean> {
 const userUrl = (apiUrl: string) => `${apiUrl}/users/me`
 const personAtHub = (token: string) => personAt(userUrl(getRuntimeConfig().apiUrl), token)
 
-/** Whether somebody may see the screens. Away from home it is the cloud account that counts. */
+/** True if the user may open the app's pages. In cloud mode, that depends on the cloud account. */
 export const isSignedIn = (): boolean =>
   isCloudMode() ? useAuthStore().isCloudAuthenticated : useAuthStore().isAuthenticated

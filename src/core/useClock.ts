@@ -3,8 +3,8 @@ import { ref, type MaybeRefOrGetter, type Ref } from 'vue'
 import { onReturn } from './onReturn'
 
 /**
- * The time, renewed this often, and at once for whoever wakes a device: while it slept its timers
- * stood still, and it would show last night's.
+ * Returns the current time, updated at this interval. It is also updated when the page becomes
+ * visible again, because timers stand still while a device sleeps.
  */
 export function useClock(everyMs: MaybeRefOrGetter<number>): Readonly<Ref<Date>> {
   const now = ref(new Date())

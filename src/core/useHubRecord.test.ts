@@ -8,18 +8,18 @@ import { readRecord, useHubRecord } from './useHubRecord'
 
 runHub()
 
-test('what a hub answers in place of its settings is not taken for them', async () => {
+test('a response that isn’t a record is not used as settings', async () => {
   await signIn()
   const initial = { timezone: 'UTC' }
   const read = () => readRecord('/system/time', initial)
   hub.faults.fail('GET /system/time', 200, [{ timezone: 'Europe/Paris' }])
   await expect(read()).rejects.toThrow('Unexpected response')
-  // It keeps none yet.
+  // The hub has stored no settings yet.
   hub.faults.fail('GET /system/time', 200, 'null')
   expect(await read()).toEqual(initial)
 })
 
-/** A list whose answers the test gives, one a request. */
+/** A list whose requests the test settles itself. */
 function open(key?: () => string | null) {
   const answers: { key: string; give: (list: string[]) => void; refuse: (why: Error) => void }[] =
     []
@@ -39,7 +39,7 @@ function open(key?: () => string | null) {
 }
 const hubReturns = () => setHubLink('relay', true)
 
-test('after a change that failed the hub tells what it holds', async () => {
+test('after a failed change the record is loaded again', async () => {
   const { read, answers, close } = open()
   answers[0]!.give(['old'])
   await vi.waitFor(() => expect(read.record).toEqual(['old']))
@@ -51,14 +51,14 @@ test('after a change that failed the hub tells what it holds', async () => {
   close()
 })
 
-test('a hub that had no answer is asked again when it returns, one that refused is not', async () => {
+test('after a reconnect the record is loaded again if the hub was unreachable, but not if it refused', async () => {
   const { read, answers, close } = open()
   answers[0]!.refuse(new TypeError('Failed to fetch'))
   await vi.waitFor(() => expect(read.loadError).toBe('Failed to fetch'))
   hubReturns()
   expect(answers).toHaveLength(2)
 
-  // It is back, but the request was sent to the one that went away.
+  // The hub reconnects, but this request was sent before that.
   hubReturns()
   expect(answers).toHaveLength(2)
   answers[1]!.refuse(new ApiError('Just starting', 503))
@@ -77,7 +77,7 @@ test('a hub that had no answer is asked again when it returns, one that refused 
   close()
 })
 
-test('another filter is read anew, and nothing of the last one is shown for it', async () => {
+test('a new key loads its own record, and the old one is no longer shown', async () => {
   const filter = ref<string | null>(null)
   const { read, answers, close } = open(() => filter.value)
   expect([answers.length, read.loading]).toEqual([0, false])

@@ -6,55 +6,65 @@ import { isRecord, withDefaults } from './hubList'
 import { onSessionEnd, sameSession } from './session'
 import { apiJson, isUnanswered } from './transport'
 
-/** How reading a record went, whatever it holds. */
+/** The loading state of a record, without its content. */
 export interface HubReadState {
   loaded: boolean
   loading: boolean
   loadError: string
-  /** Reads the record anew. What was typed is lost with it: for where that is meant. */
+  /** Loads the record again. If the user has typed into it, that text is lost. */
   reload(): Promise<void>
 }
 
 export interface HubRecord<T> extends HubReadState {
   record: T
-  /** Takes what the hub answered to a change; a read that is still on its way is older than that. */
+  /**
+   * Sets the record to what the hub returned for a change. Loads that are still on their way are
+   * ignored, because they are older.
+   */
   take(record: T): void
   /**
-   * Awaits a request that changes the record. After a failure the record is read again, because the hub
-   * may have made the change although its response got lost, or another user was first. It is also read
-   * again if it was still loading when the change succeeded.
+   * Awaits a request that changes the record. After a failure the record is loaded again, because
+   * the hub may have made the change although its response got lost, or another user was first. It
+   * is also loaded again if it was still loading when the change succeeded.
    */
   send<A>(request: Promise<A>): Promise<A>
 }
 
-/** The record at a path of the hub, completed where it has gaps. */
+/** Loads the record at this path, and fills missing fields with defaults. */
 export async function readRecord<T extends object>(path: string, defaults: T): Promise<T> {
   const answer = await apiJson(path)
-  // A hub that keeps nothing yet answers nothing. Anything else was not read: it isn't saved over.
+  // Null means that the hub has stored nothing yet. Any other response that isn't a record is an
+  // error: a form must not show defaults for it, and then save them over the stored record.
   if (answer !== null && !isRecord(answer)) throw new TypeError('Unexpected response from the hub')
   return withDefaults((answer ?? defaults) as T, defaults)
 }
 
 interface Options<T> {
-  /** What is shown until the hub has answered. */
+  /** The value of `record` until the hub has responded. */
   initial: T
-  /** Reads the hub's record and completes it. */
+  /** Loads the record from the hub. */
   load: (key: string) => Promise<T>
   /**
-   * What the record depends on, such as an id or a filter: for another one it is read anew, and not at
-   * all as long as there is none.
+   * Returns what the record depends on, such as an id or a filter. When that changes, the record is
+   * loaded again. While it is empty, nothing is loaded.
    */
   key?: () => string | null | undefined | false
-  /** For long lists: another record shows, a change within it doesn't. */
+  /**
+   * For long lists. The screen is then updated only when the whole record is replaced, not when
+   * something in it changes.
+   */
   shallow?: boolean
-  /** What people are told when it can't be had, and what the log says before the error. */
+  /**
+   * `reason` returns the message to show when loading fails. `log` is written to the console,
+   * followed by the error.
+   */
   reason?: (error: unknown) => string
   log?: string
 }
 
 /**
- * A record or list of the hub, read when its page opens, and again if that failed for want of a line.
- * Of several answers the newest request's is kept.
+ * Loads a record or list when its component is created. If the hub could not be reached, it is
+ * loaded again after the reconnect. If several requests overlap, only the newest response is used.
  */
 export function useHubRecord<T>({
   initial,
@@ -65,10 +75,13 @@ export function useHubRecord<T>({
   log = 'Failed to load from the hub:',
 }: Options<T>): HubRecord<T> {
   const latest = latestWins()
-  /** The key of what is shown. */
+  /** The key of the record that is shown. */
   let owner = ''
   let isMissed = false
-  /** The hub returned while a request was under way, which may still end as one to a hub that is away. */
+  /**
+   * The hub has reconnected while a request was on its way. If that request still fails, it is
+   * repeated.
+   */
   let isBack = false
   const untouched = () => ({
     record: structuredClone(initial),
@@ -100,7 +113,7 @@ export function useHubRecord<T>({
     async reload() {
       const wanted = key ? key() : 'record'
       if (!wanted) return
-      // Nothing is shown for what it isn't.
+      // Don't show the old record under another key.
       if (wanted !== owner) forget()
       owner = wanted
       const isLatest = latest()
@@ -131,7 +144,7 @@ export function useHubRecord<T>({
     if (read.loading) isBack = true
     else if (isMissed) void read.reload()
   })
-  // What is on the screen belongs to another person now, or to another hub.
+  // The record belongs to the previous user or hub.
   onSessionEnd(forget)
   void read.reload()
 

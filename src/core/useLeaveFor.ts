@@ -1,7 +1,10 @@
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 
-/** Leads on from a page once what it says can have been read, but nobody who has left it by then. */
+/**
+ * Returns a function that opens another page after a delay, so that the user can read a message
+ * first. It does nothing if the user has left the page by then.
+ */
 export function useLeaveFor() {
   const router = useRouter()
   let leaving: number | undefined

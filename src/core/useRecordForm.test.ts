@@ -7,7 +7,7 @@ import { useRecordForm } from './useRecordForm'
 const lostLine = new TypeError("The home can't be reached")
 const first = { name: 'Hall', delay: 30 }
 
-/** A hub with one record. It may store a change and lose the answer, or refuse it. */
+/** A hub with one record. Its responses can get lost, and it can refuse to save. */
 let hub: typeof first
 let scope: EffectScope
 const read = vi.fn(async () => ({ ...hub }))
@@ -32,7 +32,7 @@ afterEach(() => {
   endSession()
 })
 
-test('a second save takes back what the first had stored unheard, and a third begins anew', async () => {
+test('a second save undoes what a lost save had stored, and a third one keeps another user’s change', async () => {
   const form = open('/zones/hall')
   form.record.delay = 60
   await expect(form.save(putUnheard)).rejects.toThrow(lostLine)
@@ -46,13 +46,13 @@ test('a second save takes back what the first had stored unheard, and a third be
     { name: 'Theirs', delay: 30 },
   ])
 
-  // By now that value could only be a colleague's.
+  // After the successful save, the same value can only come from another user, so it stays.
   hub.delay = 60
   await form.save(put)
   expect(hub.delay).toBe(60)
 })
 
-test('an open form that hears of its own lost save keeps what was taken back, and saves it', async () => {
+test('an open form keeps the user’s newest value when the hub reports an older, lost save', async () => {
   const form = open('/zones/hall')
   form.record.delay = 60
   await expect(form.save(putUnheard)).rejects.toThrow()
@@ -64,7 +64,7 @@ test('an open form that hears of its own lost save keeps what was taken back, an
   expect(hub).toEqual({ name: 'Theirs', delay: 30 })
 })
 
-test('what is typed while it is being saved is still to be saved', async () => {
+test('text that is typed during a save is saved by the next one', async () => {
   const form = open('/zones/hall')
   form.record.delay = 60
   await form.save(async (record) => {
@@ -76,7 +76,7 @@ test('what is typed while it is being saved is still to be saved', async () => {
   expect(hub).toEqual({ name: 'Typed', delay: 60 })
 })
 
-test('after a save without an answer the next form is filled from the hub, and says so if it is away', async () => {
+test('after a lost save the next form loads the record from the hub, and reports if that fails', async () => {
   expect(open('/zones/hall').loaded).toBe(true)
   const left = open('/zones/hall')
   left.record.delay = 60
@@ -90,14 +90,15 @@ test('after a save without an answer the next form is filled from the hub, and s
   await next.reload()
   expect([next.loaded, next.record.delay]).toEqual([true, 60])
 
-  // It was closed unsaved: the list, and so this form, may still be filled with what was before.
+  // The form was closed without saving. The list may still show the old values, so the next form
+  // loads the record, too.
   const last = open('/zones/hall')
   await vi.waitFor(() => expect([last.loaded, last.record.delay]).toEqual([true, 60]))
   await last.save(put)
   expect(open('/zones/hall').loaded).toBe(true)
 })
 
-test('a refusal leaves nothing in doubt, and a new record is sent as it is', async () => {
+test('after a refused save the next form needn’t load the record, and a new record is sent unchanged', async () => {
   const form = open('/zones/hall')
   await expect(form.save(() => Promise.reject(new ApiError('No', 400)))).rejects.toThrow('No')
   expect(open('/zones/hall').loaded).toBe(true)

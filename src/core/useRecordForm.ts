@@ -5,16 +5,17 @@ import { isUnanswered } from './transport'
 import { useHubRecord, type HubRecord } from './useHubRecord'
 
 /**
- * The paths of records whose last change the hub may have taken or not: its answer got lost. Until one
- * is taken for certain, lists may go on showing what was before.
+ * The paths of records whose last save got no response: the hub may have stored it or not. Until a
+ * save of the record succeeds, lists may still show its old values.
  */
 const doubtful = new Set<string>()
 onSessionEnd(() => doubtful.clear())
 
 /**
- * What somebody changes of a record, from the moment a form is filled with it until the hub has taken
- * it. It knows what the form began with and what each try to save it has shown. By the record's `path`,
- * where it has one, the next form learns that a save had no answer.
+ * Keeps track of what the user changes in a record, from the moment the form is filled until the
+ * hub has stored the changes. It remembers the values with which the form began, and those of each
+ * failed attempt to save. If the response to a save gets lost, the next form for the same `path`
+ * knows that, and loads the record first.
  */
 export function beginEdit<F extends object>(
   filled: F,
@@ -25,12 +26,15 @@ export function beginEdit<F extends object>(
   let tried: F[] = []
 
   return {
-    /** What the record holds, as far as the form knows. */
+    /** The record's stored values, as far as the form knows them. */
     get begun() {
       return begun
     },
 
-    /** The record has changed under the open form: answers what that shows from now on. */
+    /**
+     * To be called when the record has changed while the form is open. Returns what the form has to
+     * show now.
+     */
     follow(now: F, shown: F): F {
       const merged = merge(now, begun, shown, tried)
       begun = copyOf(now)
@@ -38,8 +42,8 @@ export function beginEdit<F extends object>(
     },
 
     /**
-     * Hands `send` what was changed in the form, and in all else what `read` finds in the hub; beside it
-     * that `now` alone.
+     * Loads the hub's current record with `read`, merges the user's changes into it, and passes the
+     * result to `send`. The second argument of `send` is the hub's record without these changes.
      */
     async save<R>(
       shown: F,
@@ -63,37 +67,46 @@ export function beginEdit<F extends object>(
 }
 
 interface Options<T, F> {
-  /** What the form shows until the hub has answered. Nothing stands for a new record, as for none. */
+  /**
+   * The record to edit, shown until the hub's current one is loaded. Pass null or undefined for a
+   * new record.
+   */
   initial: T
-  /** What people edit of a record, if not the whole. */
+  /** Returns the fields that the form edits, if these aren't the whole record. */
   formOf?: (record: T) => F
   /**
-   * What the hub holds now of a record that is there: asked for when the form opens, and before each
-   * save. It is handed what is known, for hubs that don't tell everything.
+   * Loads an existing record from the hub: when the form opens, and before each save. Its argument
+   * holds the values that are known already, for hubs that return only some of the fields.
    */
   read?: (known: F) => Promise<T | undefined>
   /**
-   * Where the record lives, if `initial` is what a list says of it: the form shows that at once, unless
-   * the last save had no answer. Then nobody knows, and the hub is asked first.
+   * The record's path, if `initial` comes from a list. The form then shows `initial` at once. Only
+   * if the last save got no response, it loads the record first, because the list may be outdated.
    */
   path?: string | null
-  /** How what was changed here joins what the hub holds: `byEntry` where people share a list in it. */
+  /**
+   * Merges the user's changes into the hub's record. Pass `byEntry` if several users edit entries
+   * of the same list.
+   */
   merge?: Merge<F>
 }
 
 export interface RecordForm<F extends object> extends HubRecord<F> {
   /**
-   * Hands `send` what was changed here, and in every other field what the hub holds `now`. The form
-   * then shows the same, and what was typed meanwhile is still to be saved.
+   * Saves the form: `send` gets the user's changes, merged into the hub's current record, and as
+   * its second argument that record without them. The form then shows what was sent. What the user
+   * has typed meanwhile stays, and is not saved yet.
    */
   save<R>(send: (record: F, now: F) => Promise<R>): Promise<R>
-  /** The record has changed while the form is open: what was typed stays. */
+  /**
+   * To be called when the record has changed while the form is open. The user's own changes stay.
+   */
   follow(now: F): void
 }
 
 /**
- * A form for a record of the hub: `record` is what people edit. Until it is `loaded` there is nothing
- * to show nor to save.
+ * A form for a record of the hub. Bind its fields to `record`, and show them only once it is
+ * `loaded`.
  */
 export function useRecordForm<T, F extends object = T & object>({
   initial: record,

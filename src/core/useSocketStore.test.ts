@@ -26,7 +26,7 @@ test.each<[RuntimeMode, apiUrl: string, wsUrl: string, page: string, endpoint: s
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('a panel is known to the hub that it was paired with, not to the one that serves its page', () => {
+test('a panel connects to the hub that it was paired with, not to the one that serves its page', () => {
   getRuntimeConfig().mode = 'local'
   const page = new URL('http://hall.local') as unknown as Location
   expect(socketEndpoint(page, true)).toBe('/')

@@ -10,20 +10,26 @@ import { readStored, writeStored } from './storage'
 
 const FINGERPRINT_KEY = 'yavo_device_fp'
 
-/** A flood of events is handed on in steps: each hand-over costs more than an event. */
+/**
+ * When many events arrive at once, they are passed on in batches with this pause between them,
+ * because each batch costs more than a single event.
+ */
 const STEP_MS = 30
 const RETRY_AFTER = { first: 1_000, longest: 30_000 }
 
-/** A connection as its users see it. */
+/** The part of a connection that other modules use. */
 export interface HubSocket {
   readonly connected: boolean
   emit: (event: string, ...args: unknown[]) => void
 }
 
-/** Whose token a connection shows the hub. */
+/** Describes who owns the token with which a connection signs in. */
 export interface TokenHolder {
   isPanel?: boolean
-  /** Has a token tested that the hub turned away, and renewed where it has run out. */
+  /**
+   * Called with a token that the hub has refused. It checks the token, and renews it if it has
+   * expired.
+   */
   confirmToken?: (token: string) => Promise<void>
 }
 
@@ -50,7 +56,8 @@ export const useSocketStore = defineStore('socket', () => {
     holder = tokenHolder
     const deviceId = getOrCreateDeviceFingerprint()
     const opening = io(endpoint, {
-      // Asked again at every attempt: a token can run out between two of them.
+      // This runs before each attempt to connect, because the token may have been renewed since the
+      // last one.
       auth: (answer) =>
         void mayKnowToken(endpoint).then((may) =>
           answer({ token: may ? currentToken : '', deviceId }),
@@ -62,7 +69,9 @@ export const useSocketStore = defineStore('socket', () => {
     follow(opening)
   }
 
-  /** What is still heard of a connection that was given up belongs to nobody. */
+  /**
+   * Listens to a connection. As soon as another connection has replaced it, its events are ignored.
+   */
   function follow(opening: Socket) {
     const isCurrent = () => socket.value === opening
     const events = inSteps<[name: string, ...args: unknown[]]>(STEP_MS, (list) => {
@@ -103,8 +112,8 @@ export const useSocketStore = defineStore('socket', () => {
   }
 
   /**
-   * The protocol client comes back by itself after a drop, but never after the hub turned it away.
-   * A hub that restarts does that, and so does one that finds the token run out.
+   * Socket.IO reconnects by itself when a connection is lost, but not when the hub has closed or
+   * refused it. Hubs do that when they restart, and when a token has expired.
    */
   function retryLater() {
     window.clearTimeout(retry)
@@ -116,7 +125,7 @@ export const useSocketStore = defineStore('socket', () => {
     }, retryDelay)
   }
 
-  /** Takes the successor of a token that ran out; an open connection stays as it is. */
+  /** Replaces an expired token. If the connection is open, it stays open. */
   function renewToken(token: string) {
     currentToken = token
     reopen()
@@ -135,18 +144,20 @@ export const useSocketStore = defineStore('socket', () => {
   }
 
   /**
-   * Sends an event; a function at the end hears what the hub answers to it. False when there is no
-   * connection: the caller keeps what it had.
+   * Sends an event. If the last argument is a function, it is called with the hub's reply. Returns
+   * false if there is no connection, so that the caller can keep the data.
    */
   function emit(event: string, ...args: unknown[]): boolean {
-    // What a dropped connection can't carry is of no use after it.
+    // Without this check, Socket.IO would keep the event and send it after the reconnect, when it
+    // is outdated.
     if (!socket.value?.connected) return false
     socket.value.emit(event, ...args)
     return true
   }
 
-  // A line that ended while the device slept isn't known as lost before the protocol client's own timer,
-  // which slept, too: until then the home would look as it did last night.
+  // If a connection was lost while the device slept, Socket.IO notices it only when its own timer
+  // fires, and that timer has slept, too. Until then the screen would show old values. This makes
+  // it check at once.
   onReturn(() => void socket.value?.io.engine?._hasPingExpired())
 
   onHubEvent('error', (error) => console.error('[SocketStore] ✗ Socket error:', error))
@@ -157,7 +168,7 @@ export const useSocketStore = defineStore('socket', () => {
   return { socket, connected, connect, disconnect, renewToken, emit, subscribe, unsubscribe }
 })
 
-/** Tells this device and browser profile apart from the household's others. */
+/** Returns an id for this device and browser profile, by which the hub recognises it. */
 export function getOrCreateDeviceFingerprint(): string {
   const stored = readStored(FINGERPRINT_KEY)
   if (stored) return stored
@@ -166,7 +177,10 @@ export function getOrCreateDeviceFingerprint(): string {
   return created
 }
 
-/** Pages served over plain HTTP, as every hub serves them, have no `crypto.randomUUID`. */
+/**
+ * Returns a random UUID. `crypto.randomUUID` is missing on pages that are served over plain HTTP,
+ * as most hubs do.
+ */
 export function randomUuid(): string {
   if (typeof crypto.randomUUID === 'function') return crypto.randomUUID()
   return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
@@ -188,8 +202,9 @@ async function reportCapabilities(emit: HubSocket['emit']) {
 }
 
 /**
- * A token is for the hub that gave it. The one that serves the page may be that hub by another name,
- * such as `home.local` for its number.
+ * Returns whether the token may be sent to this endpoint, because only the hub that issued it may
+ * get it. The hub that serves the page can be that hub under another address, such as `home.local`
+ * instead of an IP address, so their ids are compared.
  */
 async function mayKnowToken(endpoint: string): Promise<boolean> {
   const hub = chosenHub()
@@ -206,12 +221,12 @@ export function socketEndpoint(
   isPanel = false,
 ) {
   const { mode, apiUrl, wsUrl } = getRuntimeConfig()
-  // The desktop shell's page comes from the shell: only a hub that was chosen can be reached. A panel
-  // is known to no other hub than the one that it was paired with.
+  // The desktop app's page isn't served by a hub, so only a hub that was chosen can be reached. A
+  // panel may connect only to the hub that it was paired with.
   const servesPage =
     mode === 'local' ? !(isPanel && chosenHub()) : mode === 'electron' && apiUrl.startsWith('/')
   if (servesPage && !isNativeApp()) return '/'
-  // The phone shell may serve its own page over HTTPS, while the hub speaks plain HTTP.
+  // The phone app may load its page over HTTPS, although the hub uses plain HTTP.
   if (page.protocol !== 'https:' || isNativeApp()) return wsUrl
   try {
     const url = new URL(wsUrl, page.origin)

@@ -61,7 +61,7 @@ function startAnew() {
 
 const freePin = () => [...hub.home.panelPins.keys()][0]!
 
-test('a paired panel is itself again after a restart, whoever was signed in before', async () => {
+test('a panel stays paired after a restart, even if a user was signed in before', async () => {
   await panel.pairWithPin(freePin())
   await vi.waitFor(() => expect(useSocketStore().connected).toBe(true))
   expect(registrations).toEqual([])
@@ -90,7 +90,7 @@ test('a paired panel is itself again after a restart, whoever was signed in befo
   expect(useSocketStore().socket).toBeNull()
 })
 
-test('what the hub keeps of a panel outlasts what was typed at its wall', async () => {
+test('the panel’s settings in the hub replace those that were entered on the panel', async () => {
   await panel.pairWithPin(freePin())
   const self = useThisPanelStore()
   await vi.waitFor(() => expect(self.isRegistered).toBe(true))
@@ -116,13 +116,13 @@ test('what the hub keeps of a panel outlasts what was typed at its wall', async 
   expect(panel.roomId).toBeNull()
   expect(stored.has('touch_panel_admin_pin')).toBe(false)
 
-  // Whoever signs in here next hears his notifications.
+  // The panel's volume must not apply to the next user's notifications.
   expect(getAudioVolume()).toBe(0)
   await panel.disablePanelMode()
   expect(getAudioVolume()).toBe(1)
 })
 
-test('whoever leaves the screens of a device is not signed in as the one who paired it', async () => {
+test('leaving the panel’s pages doesn’t sign in the user who paired the device', async () => {
   expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
   await panel.pairWithPin(freePin())
   await vi.waitFor(() => expect(useThisPanelStore().panelStatus).toBe('ONLINE'))
@@ -132,7 +132,7 @@ test('whoever leaves the screens of a device is not signed in as the one who pai
   expect(stored.has('refreshToken')).toBe(false)
 })
 
-test('a browser belongs to another hub as long as it is its panel', async () => {
+test('a browser uses another hub only while it is that hub’s panel', async () => {
   const own = chosenHub()
   const other = await startHub({ drift: false })
   const statusThere = () => other.home.panels.find(({ id }) => id === 'terrace-panel')!.status
@@ -156,7 +156,7 @@ test('a browser belongs to another hub as long as it is its panel', async () => 
   await other.stop()
 })
 
-test('a panel paired by an earlier version stays with the hub that it uses', async () => {
+test('a panel that was paired by an earlier version keeps its hub', async () => {
   await panel.pairWithPin(freePin())
   const own = chosenHub()
   stored.delete('touch_device_hub')
@@ -167,7 +167,7 @@ test('a panel paired by an earlier version stays with the hub that it uses', asy
   expect(stored.get('touch_device_hub')).toBe(own)
 })
 
-test('a shell stays with the hub that was chosen, without the sign-in at the last one', async () => {
+test('the phone app keeps the chosen hub, and signs out of the previous one', async () => {
   const goBack = setActiveHub('localhost', hub.port)
   expect(await useAuthStore().login('anna@home.example', 'sunflower')).toBe(true)
   vi.stubGlobal('electronAPI', {})
@@ -178,13 +178,13 @@ test('a shell stays with the hub that was chosen, without the sign-in at the las
   goBack()
 })
 
-test('a refused pairing changes nothing and says why', async () => {
+test('a refused pairing changes nothing, and throws the reason', async () => {
   hub.faults.fail('POST /auth/pair-device', 400, { error: 'This PIN has run out' })
   await expect(panel.pairWithPin('000000')).rejects.toThrow('This PIN has run out')
   expect(panel.isPaired || panel.isPanelMode).toBe(false)
 })
 
-test('a PIN whose pairing was left before the answer came still pairs this device', async () => {
+test('entering the same PIN again uses the response to the first request', async () => {
   const pin = '135790'
   hub.home.panelPins.set(pin, { panelId: 'terrace-panel', expiresAt: Date.now() + 60_000 })
   const answer = hub.faults.hold('POST /auth/pair-device')
@@ -198,7 +198,7 @@ test('a PIN whose pairing was left before the answer came still pairs this devic
   await expect(panel.pairWithPin(pin)).rejects.toThrow('Invalid or expired PIN')
 })
 
-test('the PIN opens a panel that has none, or when it is exactly right', async () => {
+test('only the exact PIN is accepted, or any if the panel has none', async () => {
   expect(panel.verifyAdminPin('1')).toBe(true)
   await panel.setLocalExitPin('1234')
   expect(panel.verifyAdminPin('1243')).toBe(false)

@@ -14,13 +14,13 @@ import { useSocketStore } from './useSocketStore'
 
 export type DeviceMode = 'touch' | 'play'
 
-/** Where a hub is that somebody chose to pair with. */
+/** The address of the hub to pair with. */
 export interface HubPlace {
   ip: string
   port: number
 }
 
-/** What those read who first want to save what they have written. */
+/** The error if the user cancels the pairing to save something first. */
 const STILL_SIGNED_IN = 'You are still signed in'
 
 interface Pairing {
@@ -29,7 +29,7 @@ interface Pairing {
   panel?: { roomId?: string | null } | null
 }
 
-/** What the hub keeps of this device; null takes an entry away. */
+/** Data of this panel that the hub stores, too. Null removes a value. */
 interface PanelIdentity {
   id?: string
   roomId?: string | null
@@ -37,8 +37,8 @@ interface PanelIdentity {
 }
 
 /**
- * Who this device is when it hangs on a wall, or plays for a room, instead of serving a person. What
- * the hub has to say to it then is `useThisPanelStore`'s, which comes with the panel's screens.
+ * The device's role as a wall panel, or as a player for a room, instead of the device of one user.
+ * What the hub sends to a panel is in `useThisPanelStore`, which is loaded with the panel's pages.
  */
 export const useTouchPanelStore = defineStore('touchPanel', () => {
   const isPanelMode = ref(false)
@@ -48,13 +48,19 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const deviceToken = ref<string | null>(null)
   const deviceMode = ref<DeviceMode | null>(null)
   const initialized = ref(false)
-  /** The hub refused a request of this panel: it may be the request, or the pairing has ended. */
+  /**
+   * The hub has refused a request of this panel. Either that request was wrong, or the pairing has
+   * ended.
+   */
   const isDoubtful = ref(false)
-  /** The pairing has ended at the hub: only a new one helps. */
+  /** The hub has ended the pairing, so the device has to be paired again. */
   const isForgotten = ref(false)
-  /** From the panel's hub to the one of the people who use this browser. */
+  /** Returns from the panel's hub to the hub that this browser used before. */
   let leavePanelHub: (() => void) | undefined
-  /** A PIN pairs once: whoever has left its pairing and enters it again goes on with that answer. */
+  /**
+   * The pairing request that was sent last. A PIN works only once. If the user leaves the page and
+   * then enters the same PIN again, the response to the first request is used.
+   */
   let asked: { key: string; answer: Promise<Pairing> } | undefined
 
   const isPaired = computed(() => Boolean(deviceToken.value))
@@ -64,7 +70,10 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   const pairWithQRToken = (qrToken: string, mode?: DeviceMode, at?: HubPlace) =>
     pair({ qrToken }, mode, at)
 
-  /** Another hub than this run's hears of nothing else before it has paired the device. */
+  /**
+   * Pairs this device with the hub `at`, or with the present one. The app changes to another hub
+   * only after that has accepted the device.
+   */
   async function pair(
     proof: { pin: string } | { qrToken: string },
     mode: DeviceMode = 'touch',
@@ -76,7 +85,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     if (!paired?.deviceToken || !paired.panelId) {
       throw new Error('Unexpected response from the hub')
     }
-    // Whoever set the device up is not to be found signed in by the next one who leaves its screens.
+    // Sign out the user who has set up the device. Otherwise anybody who leaves the panel's pages
+    // could use their account.
     forgetUnsaved('hub', 'cloud')
     const auth = useAuthStore()
     auth.logout()
@@ -112,8 +122,9 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   }
 
   /**
-   * A shell has no hub of its own: the one that a person chooses there stays chosen. A browser has,
-   * and so does a panel: those go on with it until another one has paired them.
+   * Remembers the hub that was chosen for pairing. Only the phone and desktop apps do this, because
+   * they have no hub of their own. Browsers and panels keep their present hub until another one has
+   * paired them.
    */
   async function chooseHub(hub: HubPlace) {
     const name = hubHost(hub.ip, hub.port)
@@ -126,7 +137,10 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     setActiveHub(hub.ip, hub.port)
   }
 
-  /** A browser goes back to its own hub when it is no panel any more: people sign in there. */
+  /**
+   * Changes to the panel's hub. A browser returns to its own hub when it stops being a panel,
+   * because its users sign in there.
+   */
   function moveTo({ ip, port }: HubPlace) {
     leavePanelHub?.()
     leavePanelHub = undefined
@@ -165,7 +179,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     if (token) deviceToken.value = token
     if (device === 'touch' || device === 'play') deviceMode.value = device
     if (mode === 'true') {
-      // Earlier versions didn't note the hub: it is the one that the panel uses.
+      // Earlier versions didn't store the panel's hub. It is the one that is used now.
       if (hub === null) savePanelPreference('touch_device_hub', chosenHub()).catch(() => {})
       else if (hub !== chosenHub()) leavePanelHub = visitHub(hub)
       isPanelMode.value = true
@@ -182,7 +196,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     isPanelMode.value = false
     const socket = useSocketStore()
     if (panelId.value) socket.emit('touch:disconnect', { panelId: panelId.value })
-    // Whoever signs in next has to be known to the hub by his own name.
+    // This connection is signed in as the panel. The next user needs a connection of their own.
     socket.disconnect()
     leaveHub()
     panelId.value = null
@@ -229,7 +243,9 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
 
   const verifyAdminPin = (entered: string) => !adminPin.value || adminPin.value === entered
 
-  /** The hub keeps it, too: what it says of the panel at the next start is what counts. */
+  /**
+   * Also stores the PIN at the hub, because the hub's PIN replaces the local one at the next start.
+   */
   async function setLocalExitPin(pin: string) {
     if (panelId.value) {
       await apiSend('PUT', apiPath`/touch-panels/${panelId.value}`, { adminPin: pin })
@@ -279,7 +295,7 @@ handedIn.panel = () => {
 
 const isInShell = () => isNativeApp() || isDesktopShell()
 
-/** The page already leads to its own hub, over whichever protocol it came by. */
+/** True if this is the hub that serves the page. The page uses it already. */
 function isOwnHub({ ip, port }: HubPlace): boolean {
   const own = hubOfPage()
   return own?.ip === ip && own.port === port

@@ -9,7 +9,7 @@ vi.mock('./onReturn', () => ({ onReturn: (read: () => void) => returns.push(read
 runHub()
 afterEach(() => void vi.useRealTimers())
 
-test('whoever wakes a device doesn’t wait until it notices that its line ended while it slept', async () => {
+test('after a sleep, a lost connection is noticed at once', async () => {
   await signIn()
   const opened = vi.fn()
   onHubConnect(opened)

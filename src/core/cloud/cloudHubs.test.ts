@@ -19,7 +19,7 @@ beforeAll(() => {
   vi.spyOn(console, 'error').mockReturnValue()
 })
 
-test('hubs are read in every shape that the service answers in', async () => {
+test('hubs are read from every form of response that the cloud service sends', async () => {
   answer({})
   await loadRuntimeConfig()
   const plain = {
@@ -61,7 +61,7 @@ test('hubs are read in every shape that the service answers in', async () => {
   await expect(fetchCloudHubs('token')).rejects.toThrow('401 Unauthorized')
 })
 
-test('the last contact is told in words, then as a date', () => {
+test('the last contact is shown as "5m ago", and as a date after a week', () => {
   const minute = 60_000
   const day = 24 * 60 * minute
   const now = Date.now()
@@ -78,7 +78,7 @@ test('the last contact is told in words, then as a date', () => {
   }
 })
 
-test('a token tells whose it is, whatever letters the name has', () => {
+test('the user’s id is read from a token, also if the name has special characters', () => {
   const token = (claims: object) =>
     `x.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.y`
   expect(userIdOf(token({ sub: 'anna', name: 'Žana Müller ÿÿÿ???' }))).toBe('anna')

@@ -6,7 +6,7 @@ import { ApiError, httpFetch, parseJsonResponse } from '../transport'
 export interface CloudHub {
   id: string
   name: string
-  /** "online" can be opened; "error" and anything else can't. */
+  /** Only hubs with the status "online" can be opened. */
   status: string
   version?: string
   ownerId?: string
@@ -15,7 +15,10 @@ export interface CloudHub {
   shares: { userId: string; role: string }[]
 }
 
-/** The account's hubs. A refusal is raised as an `ApiError` that reads "401 Unauthorized". */
+/**
+ * Loads the hubs of the cloud account. If the service refuses, it throws an `ApiError` with a
+ * message such as "401 Unauthorized".
+ */
 export async function fetchCloudHubs(token: string): Promise<CloudHub[]> {
   const response = await httpFetch(`${getRuntimeConfig().cloudApiUrl}/hub`, {
     headers: { Authorization: `Bearer ${token}` },
@@ -54,11 +57,11 @@ function hubOf(sent: Sent): CloudHub {
 export const isSameUser = (one: unknown, other: unknown): boolean =>
   String(one ?? '') === String(other ?? '')
 
-/** The role that a shared hub gives this person. */
+/** Returns the role that this user has in a shared hub. */
 export const roleAt = (hub: CloudHub, userId: string | undefined): string =>
   hub.shares.find((share) => isSameUser(share?.userId, userId))?.role ?? 'viewer'
 
-/** "5m ago"; from a week on the date. */
+/** Returns a text such as "5m ago", or the date after a week. */
 export function lastSeenText(moment: string): string {
   const isOld = Date.now() - Date.parse(moment) >= 7 * 24 * 3_600_000
   return isOld ? new Date(moment).toLocaleDateString() : formatRelativeTime(moment)

@@ -5,8 +5,8 @@ const LOST =
   'The connection was lost. The hub may have done this anyway, so check before you try again.'
 
 /**
- * Asks the hub over the relay; when that fails, the same request goes by plain HTTP. Not a slow one:
- * the hub may be at work on it.
+ * Sends a request to the hub over the relay. If that fails, it is sent again by plain HTTP. Slow
+ * requests are not repeated, because the hub may still be working on them.
  */
 export async function fetchViaWebrtc(
   url: string,
@@ -41,7 +41,7 @@ function frameOf(url: string, { method, headers, body }: ApiOptions): Omit<Relay
   return typeof body === 'string' ? { ...frame, body } : frame
 }
 
-/** `Headers` answers its names in lower case; hubs are used to `Content-Type`. */
+/** `Headers` returns names in lower case, but hubs expect `Content-Type`. */
 const asWritten = (name: string) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
 
 const abortOf = (signal: AbortSignal | null | undefined) =>

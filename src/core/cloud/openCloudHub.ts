@@ -5,25 +5,32 @@ import { onSessionEnd } from '../session'
 import { useAuthStore } from '../useAuthStore'
 import { useWebrtcStore } from './useWebrtcStore'
 
-/** The cloud wants a relay to be gone before it helps to open the next one. */
+/** The cloud service needs this pause between closing one relay and opening the next. */
 const PAUSE_AFTER_CLOSING_MS = 500
 
 const latest = latestWins()
-/** To the hub that this run was at before it turned to the cloud, until one there has answered. */
+/**
+ * Returns to the hub to which the app was connected before it changed to cloud mode. Null once a
+ * cloud hub has responded.
+ */
 let wayBack: (() => void) | null = null
 
-/** Why the home that an address names can't be shown: the list of hubs tells, where people end up. */
+/**
+ * The home that could not be opened, and why. The list of hubs shows it, because the user is
+ * redirected there.
+ */
 export const unreached = shallowRef<{ hubId: string; reason: Error } | null>(null)
 onSessionEnd(() => (unreached.value = null))
 
 /**
- * Leads this run to a hub of the cloud account and waits until it answers. False when another hub
- * was chosen meanwhile; raises when the hub can't be reached, without words when it is silent.
+ * Connects to a hub of the cloud account, and waits until it responds. Returns false if the user
+ * has chosen another hub meanwhile. Throws if the hub can't be reached; the error has no message if
+ * the hub doesn't respond.
  */
 export async function openCloudHub(hubId: string): Promise<boolean> {
   const isNewest = latest()
   unreached.value = null
-  // Whoever signs in to a hub of the local network meanwhile has left cloud mode.
+  // A user who signs in to a local hub meanwhile has left cloud mode.
   const isLatest = () => isNewest() && isCloudMode()
   if (!isCloudMode()) wayBack = leaveHub()
   try {

@@ -20,13 +20,16 @@ import { openCloudHub } from './openCloudHub'
 import { createExchange } from './relayFrames'
 import { useWebrtcStore } from './useWebrtcStore'
 
-/* The relay over real data channels: the cloud service, a hub and this client in one process. */
+/*
+ * Tests the relay over real WebRTC data channels. The cloud service, a hub and this client run in
+ * one process.
+ */
 
 let hub: RunningHub
-/** What the page knows when it is opened. */
+/** The configuration of a page that was just opened. */
 let start: RuntimeConfig
 let cloud: RunningCloud
-/** What the page does when somebody taps. */
+/** The click handlers that the relay has registered on the window. */
 const taps: (() => void)[] = []
 
 beforeAll(async () => {
@@ -71,7 +74,7 @@ const lamp = () => {
   }
 }
 
-test('a light answers over the relay, and its state comes back the same way', async () => {
+test('a light can be switched over the relay, and its new state arrives there, too', async () => {
   await openCloudHub(hub.home.hubId)
   const home = useEntitiesStore()
   await home.initialize()
@@ -84,7 +87,7 @@ test('a light answers over the relay, and its state comes back the same way', as
   expect(hub.journal.of('POST /devices/living-ceiling/values/on_off/control')).toHaveLength(1)
 })
 
-test('answers find their requests in any order, also those sent while the relay opens', async () => {
+test('responses in any order reach their requests, also those sent while the relay opens', async () => {
   hub.faults.delay('GET /rooms', 150)
   const opening = openCloudHub(hub.home.hubId)
   const order: string[] = []
@@ -99,12 +102,12 @@ test('answers find their requests in any order, also those sent while the relay 
   expect(areas).toContain('areaName')
 })
 
-test('what the relay cannot carry goes by plain HTTP, and its failure is told', async () => {
+test('requests that the relay can’t carry go by plain HTTP, and throw if that fails', async () => {
   await openCloudHub(hub.home.hubId)
   const photo = new FormData()
   photo.set('photo', new Blob(['…']), 'photo.jpg')
   const requests = [
-    // Too long for a frame: the hub answers with an error in its place.
+    // The response is too long for a relay message, so the hub sends an error instead.
     { path: '/rooms', options: {}, onRelay: 1 },
     { path: '/pictures/rooms/kitchen', options: { bytes: true }, onRelay: 0 },
   ]
@@ -120,14 +123,14 @@ test('what the relay cannot carry goes by plain HTTP, and its failure is told', 
   expect(cloud.journal.of('POST /gallery')).toEqual([])
 })
 
-test('the answer of a large home arrives in one piece', async () => {
+test('a very long response arrives complete', async () => {
   await openCloudHub(hub.home.hubId)
   const rooms = 'x'.repeat(MESSAGE_LIMIT / 4)
   hub.faults.fail('GET /rooms', 200, { rooms })
   expect(await apiJson('/rooms')).toEqual({ rooms })
 })
 
-test('what takes the hub minutes is waited for, and never sent a second time', async () => {
+test('a slow request has no timeout, and is never sent a second time', async () => {
   vi.useFakeTimers()
   let id = ''
   const exchange = createExchange((request) => (id = request.id))
@@ -142,7 +145,8 @@ test('what takes the hub minutes is waited for, and never sent a second time', a
   const release = hub.faults.hold(`POST ${path}`)
   const lost = apiSend('POST', path, null, { slow: true })
   lost.catch(() => {})
-  // The relay keeps the order: by now the hub has the other one, too.
+  // The relay keeps requests in order: once this one has its response, the hub has the first one,
+  // too.
   await apiJson('/areas')
   await cloud.dropRelays()
   await expect(lost).rejects.toThrow('The connection was lost')
@@ -150,7 +154,7 @@ test('what takes the hub minutes is waited for, and never sent a second time', a
   expect(cloud.journal.of(`POST ${path}`)).toEqual([])
 })
 
-test('what was asked for before a phone was put away isn’t done when that is opened again', async () => {
+test('a change from before the phone slept is not sent when it wakes up', async () => {
   const path = '/devices/living-ceiling/values/on_off/control'
   const ask = () => {
     const answer = apiSend('POST', path, { value: true })
@@ -160,7 +164,7 @@ test('what was asked for before a phone was put away isn’t done when that is o
   const sleep = () => vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
   const sent = () => [hub, cloud].map(({ journal }) => journal.of(`POST ${path}`).length)
 
-  // It waits for the relay, …
+  // The device sleeps while the request waits for the relay to open.
   const opening = openCloudHub(hub.home.hubId)
   let asked = ask()
   sleep()
@@ -168,7 +172,7 @@ test('what was asked for before a phone was put away isn’t done when that is o
   await expect(asked).rejects.toThrow("The home can't be reached")
   expect(sent()).toEqual([0, 0])
 
-  // … or for an answer that never comes.
+  // The device sleeps while the request waits for a response that never arrives.
   vi.useRealTimers()
   const release = hub.faults.hold(`POST ${path}`)
   asked = ask()
@@ -181,7 +185,7 @@ test('what was asked for before a phone was put away isn’t done when that is o
   expect(sent()[1]).toBe(0)
 })
 
-test('a relay that closes is told, and opens anew by itself', async () => {
+test('a lost relay is reported, and opens again by itself', async () => {
   await openCloudHub(hub.home.hubId)
   await vi.waitFor(() => expect(hubOnline.value).toBe(true))
   hub.faults.delay('GET /rooms', 500)
@@ -198,7 +202,7 @@ test('a relay that closes is told, and opens anew by itself', async () => {
   expect(await apiJson('/areas')).not.toHaveLength(0)
 })
 
-test('a lost relay is opened at once for whoever taps', async () => {
+test('a lost relay opens at once when the user taps', async () => {
   await openCloudHub(hub.home.hubId)
   await vi.waitFor(() => expect(hubOnline.value).toBe(true))
   await cloud.dropRelays()
@@ -207,7 +211,7 @@ test('a lost relay is opened at once for whoever taps', async () => {
   expect(await apiJson('/areas')).not.toHaveLength(0)
 })
 
-test('a hub that was chosen while the cloud leads to another one is shown no cloud token', async () => {
+test('a hub that the user chooses while a relay opens doesn’t get the cloud account’s token', async () => {
   const relay = useWebrtcStore()
   const opening = relay.connectToHub(hub.home.hubId, useAuthStore().cloudAccessToken!)
   setActiveHub('localhost', hub.port)
@@ -219,7 +223,7 @@ test('a hub that was chosen while the cloud leads to another one is shown no clo
   expect(relay.connecting).toBe(false)
 })
 
-test('a hub that misses the offer of whoever changed networks is asked again', async () => {
+test('if the hub misses the WebRTC offer after a change of networks, a new one is sent', async () => {
   await openCloudHub(hub.home.hubId)
   await vi.waitFor(() => expect(hubOnline.value).toBe(true))
   const offer = vi.spyOn(RTCPeerConnection.prototype, 'createOffer')
@@ -227,7 +231,8 @@ test('a hub that misses the offer of whoever changed networks is asked again', a
   cloud.dropSignalling()
   await vi.waitFor(() => expect(offer).toHaveBeenCalled())
 
-  // Of all that is waited for here, only this lasts so long.
+  // Shorten the time after which a relay that doesn't open is given up. No other timer here takes
+  // 15 seconds.
   const { setTimeout } = globalThis
   const hurry = vi.spyOn(globalThis, 'setTimeout')
   hurry.mockImplementation(((run: () => void, ms: number) =>
@@ -236,7 +241,7 @@ test('a hub that misses the offer of whoever changed networks is asked again', a
   hurry.mockRestore()
 })
 
-test('a relay that cannot open anew because the account has run out asks for a new sign-in', async () => {
+test('if the cloud sign-in has expired, a lost relay ends the session', async () => {
   await openCloudHub(hub.home.hubId)
   useAuthStore().cloudAccessToken = 'run-out'
   await cloud.dropRelays()
@@ -252,7 +257,7 @@ test('signing out of the cloud account closes the relay', async () => {
   expect(useAuthStore().user).toBeNull()
 })
 
-test('from a hub on the local network the way leads to the cloud, and back when that fails', async () => {
+test('opening a cloud hub leaves the local hub, and returns to it after a failure', async () => {
   const { cloudApiUrl } = getRuntimeConfig()
   const auth = useAuthStore()
   expect(
@@ -271,7 +276,7 @@ test('from a hub on the local network the way leads to the cloud, and back when 
   expect(await apiJson('/auth/me')).toMatchObject({ id: 'anna' })
 })
 
-test('whoever signs in to a hub while another one is being opened stays there', async () => {
+test('a user who signs in to a local hub while a cloud hub opens stays at the local one', async () => {
   const auth = useAuthStore()
   const enter = (name: string) =>
     auth.loginToHub('localhost', hub.port, `${name}@home.example`, 'sunflower')

@@ -1,11 +1,11 @@
 import type { ApiOptions } from '../transport'
 
-/* What travels on the relay's `request` channel: one JSON object a message. */
+/* The messages on the relay's `request` channel. Each one is a JSON object. */
 
 export interface RelayRequest {
   id: string
   method: string
-  /** Path and query, as the hub would be asked for them directly. */
+  /** Path and query, as in a direct request to the hub. */
   path: string
   headers: Record<string, string>
   body?: string
@@ -17,13 +17,16 @@ export interface RelayResponse {
   statusText?: string
   headers?: Record<string, string>
   body?: string
-  /** In place of an answer: why there is none. */
+  /** Set if there is no response. Says why. */
   error?: string
 }
 
 export type RelayAnswer = Required<Omit<RelayResponse, 'id' | 'error'>>
 
-/** The relay's frames hold text: files, and answers that are files, take the other road. */
+/**
+ * True if the relay can carry a request. Its messages are text, so files have to go by plain HTTP,
+ * in both directions.
+ */
 export function fitsRelay({ body, bytes }: ApiOptions): boolean {
   if (bytes) return false
   if (body instanceof FormData)
@@ -39,7 +42,7 @@ interface Waiting {
   timer?: ReturnType<typeof setTimeout>
 }
 
-/** Matches answers to requests by their id: they come back in any order. */
+/** Assigns each response to its request by the id, because responses can arrive in any order. */
 export function createExchange(send: (request: RelayRequest) => void) {
   const waiting = new Map<string, Waiting>()
 
@@ -50,7 +53,10 @@ export function createExchange(send: (request: RelayRequest) => void) {
     return entry
   }
 
-  /** A slow one has no time limit: it ends with its answer, or with the relay. */
+  /**
+   * Sends a request and waits for its response. A slow request has no timeout, and fails only when
+   * the relay closes.
+   */
   function ask(request: Omit<RelayRequest, 'id'>, slow = false): Promise<RelayAnswer> {
     const id = `req_${Date.now()}_${Math.random().toString(36).slice(2, 10)}`
     return new Promise((resolve, reject) => {
@@ -78,7 +84,10 @@ export function createExchange(send: (request: RelayRequest) => void) {
     }
   }
 
-  /** Ends every wait, for when no answer can come any more. */
+  /**
+   * Rejects all waiting requests. Call it when the relay has closed, because no response can arrive
+   * any more.
+   */
   function abandon(reason: string) {
     for (const id of [...waiting.keys()]) take(id)?.reject(new Error(reason))
   }
@@ -86,7 +95,7 @@ export function createExchange(send: (request: RelayRequest) => void) {
   return { ask, hear, abandon }
 }
 
-/** Whose token this is, as the cloud service wants to be told; empty when it doesn't say. */
+/** Reads the user's id from a token. Returns an empty text if there is none. */
 export function userIdOf(token: string): string {
   try {
     const payload = token.split('.')[1]!.replaceAll('-', '+').replaceAll('_', '/')

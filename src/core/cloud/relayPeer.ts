@@ -1,4 +1,7 @@
-/** In the order in which they are made. Only `request` keeps its messages in order. */
+/**
+ * The relay's data channels, in the order in which they are created. Only `request` keeps its
+ * messages in order.
+ */
 export const relayChannels = [
   'request',
   'status',
@@ -17,11 +20,13 @@ interface PeerEvents {
 
 export type RelayPeer = ReturnType<typeof createRelayPeer>
 
-/** One connection to a hub with its channels. Once closed it reports nothing more. */
+/** A WebRTC connection to a hub, with its data channels. After `close`, it emits no more events. */
 export function createRelayPeer(iceServers: RTCIceServer[], events: PeerEvents) {
   const connection = new RTCPeerConnection({ iceServers })
   const channels = new Map<string, RTCDataChannel>()
-  /** Candidates can outrun the answer, and are refused before it. */
+  /**
+   * ICE candidates that arrived before the hub's WebRTC answer. They can only be added after it.
+   */
   let early: RTCIceCandidateInit[] = []
   let closed = false
 

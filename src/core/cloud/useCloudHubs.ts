@@ -9,7 +9,7 @@ import { openCloudHub, unreached } from './openCloudHub'
 
 export type CloudHubs = ReturnType<typeof useCloudHubs>
 
-/** The hubs of the cloud account, as a screen lists and opens them. */
+/** Loads the hubs of the cloud account for a screen, and opens one of them. */
 export function useCloudHubs() {
   const router = useRouter()
   const auth = useAuthStore()
@@ -21,7 +21,10 @@ export function useCloudHubs() {
   const connecting = ref<string | null>(null)
   const failure = shallowRef<{ task: 'load' | 'open'; reason: Error } | null>(null)
 
-  /** Why somebody is here in place of the home that he asked for. */
+  /**
+   * Explains why the user was redirected to this list: the home that they wanted to open can't be
+   * reached.
+   */
   const missed = computed(() => {
     if (!unreached.value) return null
     const { hubId, reason } = unreached.value
@@ -43,7 +46,8 @@ export function useCloudHubs() {
       hubs.value = await fetchCloudHubs(auth.cloudAccessToken)
     } catch (reason) {
       fail('load', reason)
-      // Without this a sign-in that has run out would look like a list that fails for ever.
+      // If the sign-in has expired, this signs the user out. Otherwise the list would fail for
+      // ever.
       if (reason instanceof ApiError && reason.status === 401) await auth.fetchCloudUser()
     } finally {
       loading.value = false

@@ -16,11 +16,13 @@ import { fetchViaWebrtc } from './fetchViaWebrtc'
 import { createExchange, userIdOf, type RelayRequest, type RelayResponse } from './relayFrames'
 import { createRelayPeer, relayChannels, type RelayChannel, type RelayPeer } from './relayPeer'
 
-/** How long a request waits for a relay that is still opening. */
+/** How long a request waits until the relay is open. */
 const OPENING_LIMIT_MS = 15_000
-/** A relay that was lost is opened anew: soon, then at growing intervals. */
+/** A lost relay is opened again after this time. The interval grows with each attempt. */
 const REOPEN_AFTER = { first: 2_000, longest: 60_000 }
-/** Paces a sender that awaits each chunk. */
+/**
+ * The pause after each chunk, so that a sender which awaits `sendChunk` doesn't flood the channel.
+ */
 const CHUNK_PAUSE_MS = 10
 
 interface RelaySession {
@@ -30,7 +32,10 @@ interface RelaySession {
 
 type ChunkHandler = (chunk: unknown) => void
 
-/** The relay: a direct connection to one hub of the cloud account, which the cloud helps to open. */
+/**
+ * The relay: a WebRTC connection to one hub of the cloud account. The cloud service only helps to
+ * establish it.
+ */
 export const useWebrtcStore = defineStore('webrtc', () => {
   const connected = ref(false)
   const connecting = ref(false)
@@ -42,13 +47,13 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   let isReady = false
   let reopening: number | undefined
   let pause = REOPEN_AFTER.first
-  /** The hub whose home the other stores hold. */
+  /** The hub whose data the other stores hold at present. */
   let home: string | null = null
   const attempt = latestWins()
   const exchange = createExchange((request) => peer?.send('request', request))
   const chunkHandlers: Record<string, ChunkHandler[]> = { upload: [], download: [] }
 
-  /** Begins to open the relay; `whenOpen` tells when it is up. */
+  /** Starts opening the relay. To wait until it is open, use `whenOpen`. */
   async function connectToHub(id: string, token: string): Promise<void> {
     if (connecting.value || connected.value) {
       console.log('[WebRTC] Already connecting or connected')
@@ -60,7 +65,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     hubId.value = id
     connecting.value = true
     const isLatest = attempt()
-    // Read now: another hub can be chosen during the request, and must not get the cloud account's token.
+    // Read the address before the request. Meanwhile the user could choose another hub, and that
+    // must not get the cloud account's token.
     const { wsUrl } = getRuntimeConfig()
     try {
       const session = await createSession(id, token)
@@ -88,7 +94,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     socket.on('connect', () => {
       socket.emit('client:register', { userId: userIdOf(token), sessionToken })
     })
-    // Comes again after a drop: the network may be another one, so the peer is made anew.
+    // This event comes again after a reconnect. The device may be in another network by then, so a
+    // new WebRTC connection is made.
     socket.on('client:registered', () => {
       openPeer(socket, id, iceServers).catch(signallingFailed)
     })
@@ -108,7 +115,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
 
   async function openPeer(socket: Socket, id: string, iceServers: RTCIceServer[]) {
     connecting.value = true
-    // A hub that has yet to return itself misses the offer, and nothing tells.
+    // If the hub is offline, too, it misses this offer, and no event reports that. So try again
+    // later.
     if (peer) reopenLater()
     closePeer()
     const current = createRelayPeer(iceServers, {
@@ -123,7 +131,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   function follow(current: RelayPeer) {
     const canAsk = current.isOpen('request')
     const state = current.state()
-    // The hub hung up, or is out of reach: what is left of the connection leads nowhere.
+    // The hub has closed the channel or can't be reached, so the connection is useless.
     if ((takesRequests.value && !canAsk) || state === 'failed') {
       closePeer()
       connecting.value = false
@@ -135,28 +143,31 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     setReady(connected.value && relayChannels.every(current.isOpen))
   }
 
-  /** A hub that restarts ends the relay, and nobody touches a page that hangs on a wall. */
+  /**
+   * Tries again later, because a hub that restarts closes the relay, and on a wall panel there is
+   * no user to reload the page.
+   */
   function reopenLater() {
     window.clearTimeout(reopening)
     reopening = window.setTimeout(reopen, pause)
     pause = Math.min(pause * 2, REOPEN_AFTER.longest)
   }
 
-  /** Whoever is back within reception, or needs the home right now, doesn't wait for the next try. */
+  /** Reconnects at once when the device is online again, or when the user touches the page. */
   function reopenNow() {
     pause = REOPEN_AFTER.first
     if (!connected.value && !connecting.value) void reopen()
   }
   onReturn(reopenNow)
   for (const sign of ['online', 'pointerdown', 'click']) {
-    // Before what was tapped asks for anything.
+    // With `capture`, this runs before the click is handled, and so before its request is sent.
     globalThis.addEventListener?.(sign, reopenNow, { capture: true, passive: true })
   }
 
   async function reopen() {
     const id = hubId.value
     const token = useAuthStore().cloudAccessToken
-    // Outside cloud mode the configured addresses are those of a hub.
+    // Outside cloud mode, the configured addresses are those of a hub, not of the cloud service.
     if (!id || !token || !isCloudMode()) return
     await connectToHub(id, token).catch(turnedAway)
     if ((await whenOpen()) || hubId.value !== id) return
@@ -166,10 +177,10 @@ export const useWebrtcStore = defineStore('webrtc', () => {
 
   async function turnedAway(error: unknown) {
     if (!isTurnedAway(error)) return
-    // The account's sign-in has run out: only a new one leads back to the home.
+    // The cloud account's sign-in has expired. This request signs the user out.
     if (error.status === 401) await useAuthStore().fetchCloudUser()
     if (![403, 404].includes(error.status)) return
-    // The home is this person's no longer. The guard leads him on.
+    // The user has no access to this home any more. The guard redirects to the list of homes.
     disconnect()
     endSession()
   }
@@ -186,7 +197,10 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     setHubLink('relay', ready)
   }
 
-  /** The hub knows this person by an account of its own, and the screens go by its role. */
+  /**
+   * Loads the user's account at this hub. It differs from the cloud account, and its role decides
+   * what the screens show.
+   */
   async function readPerson(current: RelayPeer | null) {
     try {
       const person = await apiJson<User | null>('/auth/me')
@@ -215,7 +229,10 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     await new Promise((resolve) => setTimeout(resolve, CHUNK_PAUSE_MS))
   }
 
-  /** Whether requests can travel. While the relay opens, the answer waits for that, with a limit. */
+  /**
+   * Returns whether requests can be sent over the relay. While it is opening, this waits for it, up
+   * to `OPENING_LIMIT_MS`.
+   */
   async function whenOpen(): Promise<boolean> {
     const isDecided = () => takesRequests.value || !(connecting.value || connected.value)
     if (!isDecided()) await until(isDecided).toBe(true, { timeout: OPENING_LIMIT_MS })
@@ -282,7 +299,9 @@ async function createSession(hubId: string, token: string): Promise<RelaySession
   return session as RelaySession
 }
 
-/** What the hub reports reaches this client's listeners as if it came over the socket. */
+/**
+ * Passes a message of the hub to the handlers of `onHubEvent`, as if it had come over the socket.
+ */
 function hearStatus(message: unknown) {
   announce('hub:status', message)
   const { type, data } = (message ?? {}) as { type?: unknown; data?: unknown }

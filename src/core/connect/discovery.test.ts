@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AnnouncedService } from '../shells'
 import { discoverHubs, probeHub } from './discovery'
 
-/** What answers at which address; everything else is silent. */
+/** The responses by address. All other addresses don't respond. */
 let answers: Record<string, () => Response>
 const asked: string[] = []
 
@@ -45,7 +45,7 @@ async function search() {
   return { found: await searching, took: Date.now() - started }
 }
 
-test('a phone hears hubs and asks around, and lists each once', async () => {
+test('a phone finds hubs by mDNS and by trying addresses, and lists each once', async () => {
   const { unwatch } = inPhoneShell([
     { ipv4Addresses: ['192.168.1.40'], port: 16161, txtRecord: { name: 'Home', hubId: 'h1' } },
     { ipv4Addresses: [], hostname: 'cabin.local' },
@@ -66,8 +66,9 @@ test('a phone hears hubs and asks around, and lists each once', async () => {
   expect(new Set(asked).size).toBe(4 * 254)
 })
 
-test('every address gets its time, and the search its end', async () => {
-  // More connections than a browser keeps would run out of time before they are made.
+test('each address has the full time to respond, and the search ends', async () => {
+  // A browser opens no more connections at a time. Further requests would reach their timeout
+  // before they are sent.
   inPhoneShell([])
   vi.stubGlobal('location', { hostname: '172.16.5.20' })
   const searching = discoverHubs()
@@ -78,13 +79,13 @@ test('every address gets its time, and the search its end', async () => {
   expect(new Set(asked).size).toBe(5 * 254)
 })
 
-test('without a browser for services the asking alone decides', async () => {
+test('without mDNS, hubs are found by trying addresses', async () => {
   inPhoneShell()
   answers['192.168.0.3:16161'] = () => Response.json({})
   expect((await search()).found).toMatchObject([{ id: '192.168.0.3:16161' }])
 })
 
-test('a browser page does not search, and the desktop shell searches by itself', async () => {
+test('a browser doesn’t search for hubs, and the desktop app searches itself', async () => {
   expect((await search()).found).toEqual([])
   const discoverLocalHubs = vi.fn().mockResolvedValueOnce([{ ip: '10.0.0.7', port: '80' }])
   vi.stubGlobal('electronAPI', { discoverLocalHubs })
@@ -96,7 +97,7 @@ test('a browser page does not search, and the desktop shell searches by itself',
   expect(asked).toEqual([])
 })
 
-test('a typed address is asked for three seconds, and is never more than an address', async () => {
+test('a typed address is tried for three seconds, and refused if it contains more than an address', async () => {
   const asking = probeHub('192.168.1.7')
   await vi.advanceTimersByTimeAsync(3000)
   expect(await asking).toBeNull()

@@ -17,20 +17,29 @@ const SEARCH_LIMIT_MS = 5000
 const SWEEP_PROBE_MS = 800
 const USUAL_NETS = ['192.168.1', '192.168.0', '10.0.0', '10.0.2']
 const HOSTS_PER_NET = 254
-/** A browser keeps about 256 connections: probes beyond them would run out of time unsent. */
+/**
+ * A browser opens about 256 connections at a time. Further requests would reach their timeout
+ * before they are sent.
+ */
 const PROBES_AT_ONCE = 254
 
-/** Looks for hubs on the local network, as far as the shell allows it. Never fails. */
+/**
+ * Searches for hubs in the local network. Only the phone and desktop apps can do that: in a
+ * browser, the result is empty. Never throws.
+ */
 export async function discoverHubs(): Promise<DiscoveredHub[]> {
   if (isNativeApp()) return searchFromPhone()
   return isDesktopShell() ? askDesktopShell() : []
 }
 
-/** The hub at an address, or null when none answers there. Never fails. */
+/** Returns the hub at an address, or null if no hub responds there. Never throws. */
 export const probeHub = (ip: string, port = DEFAULT_HUB_PORT): Promise<DiscoveredHub | null> =>
   probe(ip, port)
 
-/** Hubs announce themselves; those that don't, or aren't heard, are found by asking around. */
+/**
+ * Listens for hubs that announce themselves by mDNS. At the same time it tries all usual addresses,
+ * because some announcements are missing or don't arrive.
+ */
 async function searchFromPhone(): Promise<DiscoveredHub[]> {
   const found = new Map<string, DiscoveredHub>()
   const add = (hub: DiscoveredHub | null) => {
@@ -94,7 +103,7 @@ async function probe(ip: string, port: number, limitMs?: number): Promise<Discov
       info && { ...foundHub({ ...info, ip, port: Number(info.port) || port }), id: `${ip}:${port}` }
     )
   } catch {
-    // What was typed is no address.
+    // What the user has typed is not an address.
     return null
   }
 }

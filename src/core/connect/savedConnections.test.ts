@@ -21,7 +21,7 @@ const hub = (number: number, name = 'Home') => {
 const idsIn = (text: string | null) =>
   (JSON.parse(text ?? '[]') as SavedConnection[]).map(({ id }) => id)
 
-test('twenty hubs are kept, the latest is shown first', async () => {
+test('the last twenty hubs are saved, the newest first', async () => {
   vi.useFakeTimers()
   for (let number = 1; number <= 21; number++) {
     await saveConnection(hub(number))
@@ -38,7 +38,7 @@ test('twenty hubs are kept, the latest is shown first', async () => {
   expect((await getSavedConnections()).map(({ id }) => id)).not.toContain(hub(2).id)
 })
 
-test('a damaged list counts as none, and heals', async () => {
+test('an unreadable list counts as empty, and can be saved again', async () => {
   for (const text of ['{half', '{}', '[null]']) {
     localStorage.setItem(KEY, text)
     expect(await getSavedConnections()).toEqual([])
@@ -47,7 +47,7 @@ test('a damaged list counts as none, and heals', async () => {
   expect(await getSavedConnections()).toHaveLength(1)
 })
 
-test('the shells keep the list in their own places', async () => {
+test('the phone and desktop apps store the list in their own storage', async () => {
   const kept = new Map<string, string>()
   vi.stubGlobal('Capacitor', {
     isNativePlatform: () => true,

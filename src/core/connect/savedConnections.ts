@@ -3,7 +3,7 @@ import { readStored, writeStored } from '../storage'
 
 /** A hub that was signed in to before. */
 export interface SavedConnection {
-  /** `{ip}:{port}`; entries that the desktop shell brings may have an id of their own. */
+  /** `{ip}:{port}`. Entries from the desktop app may have other ids. */
   id: string
   name: string
   ip: string
@@ -16,7 +16,7 @@ export interface SavedConnection {
 const KEY = 'yavo_saved_connections'
 const LIMIT = 20
 
-/** The hubs that this device remembers, the latest first. */
+/** Returns the saved hubs, the last used one first. */
 export async function getSavedConnections(): Promise<SavedConnection[]> {
   const list = await loadSavedConnections()
   return list.sort((a, b) => timeOf(b) - timeOf(a))
@@ -36,7 +36,7 @@ export async function removeSavedConnection(id: string): Promise<void> {
   await persistSavedConnections(list.filter((entry) => entry.id !== id))
 }
 
-/** What can't be read counts as nothing saved. */
+/** Returns the saved hubs. If they can't be read, the list is empty. */
 export async function loadSavedConnections(): Promise<SavedConnection[]> {
   try {
     const stored = await readList()

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { discoverHubs, type DiscoveredHub } from './discovery'
 
-/** The hubs of the local network, looked for at once and whenever somebody asks again. */
+/** Searches for hubs in the local network: once at the beginning, and again with `scan`. */
 export function useHubSearch() {
   const found = shallowRef<DiscoveredHub[]>([])
   const scanning = ref(false)
