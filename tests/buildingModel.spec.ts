@@ -33,7 +33,10 @@ const middleOf = async (page: Page, number: number) => {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-test('from the front page into the kitchen, where the lamp is switched', async ({ page, hub }) => {
+test('the building model is downloaded only when its dashboard opens, and a lamp is switched in it', async ({
+  page,
+  hub,
+}) => {
   const heavy: string[] = []
   page.on('request', (request) => {
     if (/BimLayout|web-ifc/.test(request.url())) heavy.push(request.url())
@@ -61,7 +64,10 @@ test('from the front page into the kitchen, where the lamp is switched', async (
   expect(hub.journal.of(FILE)).toHaveLength(1)
 })
 
-test('turning the model places nothing; a press on a wall does', async ({ page, hub }) => {
+test('turning the model doesn’t place a device, but a click on a wall does', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await open(page)
   await edit(page)
@@ -105,7 +111,7 @@ test('turning the model places nothing; a press on a wall does', async ({ page, 
   await expect(page.getByRole('button', { name: 'Cooker Hood' })).toBeAttached()
 })
 
-test('a pin is moved over the model, made larger and taken away', async ({ page, hub }) => {
+test('a pin is moved over the model, enlarged and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await open(page)
   await edit(page)
@@ -153,7 +159,7 @@ test('a pin is moved over the model, made larger and taken away', async ({ page,
   await expect(pin(page, WORKTOP)).toHaveCount(0)
 })
 
-test('a finger takes a small pin by its edge and moves it, and reaches all buttons', async ({
+test('on a phone a small pin can be dragged by its edge, and all buttons can be reached', async ({
   browser,
   hub,
 }) => {
@@ -183,7 +189,7 @@ test('a finger takes a small pin by its edge and moves it, and reaches all butto
   await page.close()
 })
 
-test('a view of an older building gives way to the whole one, its pins in place', async ({
+test('if a saved view misses the current building, the whole building is shown with its pins', async ({
   page,
   hub,
 }) => {
@@ -204,7 +210,7 @@ test('a view of an older building gives way to the whole one, its pins in place'
   await expect(pin(page, WORKTOP)).toBeVisible()
 })
 
-test('a view is saved with its cut and its layers, and brings them back', async ({ page, hub }) => {
+test('a saved view restores its section cut and hidden layers', async ({ page, hub }) => {
   await signIn(page, hub)
   await open(page)
   await edit(page)
@@ -240,7 +246,10 @@ test('a view is saved with its cut and its layers, and brings them back', async 
   await expect(roof).not.toBeChecked()
 })
 
-test('a broken file says so, and the next one is shown at once', async ({ page, hub }) => {
+test('a broken model file shows an error, and the next file is displayed at once', async ({
+  page,
+  hub,
+}) => {
   hub.faults.fail(FILE, 200, 'no model at all')
   await signIn(page, hub)
   await page.goto('/dashboards/building')
@@ -266,7 +275,7 @@ test('a broken file says so, and the next one is shown at once', async ({ page, 
   await expect(cut).toHaveAttribute('aria-pressed', 'false')
 })
 
-test('beside the menu of a tablet one panel gives way to the other', async ({ page, hub }) => {
+test('beside the menu of a tablet only one panel is open at a time', async ({ page, hub }) => {
   await page.setViewportSize({ width: 1024, height: 768 })
   await signIn(page, hub)
   await open(page)

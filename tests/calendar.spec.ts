@@ -23,7 +23,7 @@ async function openMonth(page: Page, hub: RunningHub) {
   await expect(entry(page, 'Long run').first()).toBeVisible()
 }
 
-test('an appointment outlives refusals, is dragged to another day, found and deleted', async ({
+test('an event is created after an error, dragged to another day, found and deleted', async ({
   page,
   hub,
 }) => {
@@ -84,7 +84,7 @@ test('an appointment outlives refusals, is dragged to another day, found and del
   await expect(entry(page, title)).toBeHidden()
 })
 
-test('a calendar on the wall goes on with the month, but not from another one', async ({
+test('a calendar that stays open moves on to the new month, unless another month is shown', async ({
   page,
   hub,
 }) => {
@@ -109,10 +109,7 @@ test('a calendar on the wall goes on with the month, but not from another one', 
   await expect(page.getByText('March 2027')).toBeVisible()
 })
 
-test('a month whose events are still on their way is not shown as a free one', async ({
-  page,
-  hub,
-}) => {
+test('a month shows that it is loading until its events arrive', async ({ page, hub }) => {
   await openMonth(page, hub)
   const release = hub.faults.hold('GET /calendar')
   await page.getByRole('button', { name: 'Next' }).click()
@@ -123,7 +120,7 @@ test('a month whose events are still on their way is not shown as a free one', a
   await expect(entry(page, 'Long run').first()).toBeVisible()
 })
 
-test('what was typed is asked for before it goes', async ({ page, hub }) => {
+test('the calendar asks before it discards what was typed', async ({ page, hub }) => {
   const dialog = page.getByRole('dialog', { name: 'Event' })
   const question = page.getByRole('alertdialog')
   await openMonth(page, hub)
@@ -191,7 +188,7 @@ const ask = (page: Page, method: string, path: string, body?: object) =>
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-  test('a finger drags and stretches among 300 entries, and a full day opens', async ({
+  test('among 300 entries a finger can move and extend an event, and open a full day', async ({
     page,
     hub,
   }) => {
@@ -233,7 +230,7 @@ test.describe('on a phone', () => {
     await expect(entry(page, 'Entry').nth(8)).toBeVisible()
     await ask(page, 'DELETE', `/calendars/${id}`)
   })
-  test('a tap on a day begins an event there, and so does the button', async ({ page, hub }) => {
+  test('a tap on a day or on the button opens the form for a new event', async ({ page, hub }) => {
     const dialog = page.getByRole('dialog', { name: 'New Event' })
     await openMonth(page, hub)
     await dayCell(page, saturday(1)).tap()

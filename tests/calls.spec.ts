@@ -17,7 +17,7 @@ async function openPage(browser: Browser, hub: RunningHub, email: string, path: 
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-test('two people hear each other; whoever misses the end of the call lets go all the same', async ({
+test('two users hear each other, and a call also ends for a user who was offline at that moment', async ({
   browser,
   hub,
 }) => {
@@ -50,7 +50,7 @@ test('two people hear each other; whoever misses the end of the call lets go all
   for (const page of [anna, ana]) expect(await openMicrophones(page)).toBe(0)
 })
 
-test('whoever calls or announces something while the page is still loading is heard', async ({
+test('a call and an announcement that arrive while the page is still loading are shown', async ({
   page,
   hub,
 }) => {
@@ -75,7 +75,7 @@ test('whoever calls or announces something while the page is still loading is he
   await expect(page.getByText('📢 Dinner is ready', { exact: true })).toBeVisible()
 })
 
-test('the doorbell is heard while one calls somebody, and after that call, too', async ({
+test('the doorbell sounds during an outgoing call, and continues after that call', async ({
   page,
   hub,
 }) => {
@@ -107,7 +107,10 @@ test('the doorbell is heard while one calls somebody, and after that call, too',
   jonas.close()
 })
 
-test('the household is told in writing, by a recording and live', async ({ browser, hub }) => {
+test('an announcement reaches the household as text, as a recording and live', async ({
+  browser,
+  hub,
+}) => {
   const door = hub.home.cameras.find(({ cameraId }) => cameraId === 'front-door-camera')!
   Object.assign(door, { sip_auto_answer: true })
   const anna = await openPage(browser, hub, 'anna@home.example', '/devices')
@@ -204,10 +207,7 @@ test('the household is told in writing, by a recording and live', async ({ brows
   panel.close()
 })
 
-test('the phone book finds people and rooms, and says who can be reached', async ({
-  page,
-  hub,
-}) => {
+test('contacts are found by person or room, and show who can be reached', async ({ page, hub }) => {
   hub.faults.fail('GET /touch-panels', 500, {}, 99)
   await signIn(page, hub)
   await page.goto('/intercom')

@@ -6,7 +6,10 @@ const card = (page: Page, name: string) =>
 const answer = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name }).click()
 
-test('a home without cameras gets some, found on its network', async ({ page, hub }) => {
+test('in a home without cameras they can be enabled, and one is found on the network', async ({
+  page,
+  hub,
+}) => {
   const { integrations, cameras } = hub.home
   integrations.splice(
     integrations.findIndex(({ id }) => id === 'cameras'),
@@ -40,7 +43,10 @@ test('a home without cameras gets some, found on its network', async ({ page, hu
   await expect(card(page, 'Gate')).toContainText('192.168.1.78:8080')
 })
 
-test('a camera is changed without its password, and deleted', async ({ page, hub }) => {
+test('a camera is edited without entering its password again, and deleted', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/cameras')
   await card(page, 'Front Door').getByRole('button', { name: 'Edit camera' }).click()
@@ -73,7 +79,7 @@ test('a camera is changed without its password, and deleted', async ({ page, hub
   await expect(card(page, 'Garage')).toBeHidden()
 })
 
-test('a hub that tells the password of a camera gets it back, and nobody sees it', async ({
+test('if the hub returns a camera’s password, the form hides it and sends it back unchanged', async ({
   page,
   hub,
 }) => {
@@ -105,7 +111,7 @@ test('a hub that tells the password of a camera gets it back, and nobody sees it
   ])
 })
 
-test('recordings are played, kept and deleted', async ({ page, hub }) => {
+test('recordings are played, saved and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/cameras')
   await card(page, 'Front Door').getByRole('button', { name: 'Recordings' }).click()
@@ -132,7 +138,10 @@ test('recordings are played, kept and deleted', async ({ page, hub }) => {
   await expect(card(page, 'Front Door')).toContainText('0 GB')
 })
 
-test('what was typed into the settings outlives the switch beside it', async ({ page, hub }) => {
+test('text typed into the camera settings stays when the switch beside it is used', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   hub.faults.fail('GET /integrations/cameras/camera-settings', 500, { error: 'It is starting' })
   await page.goto('/settings/cameras')
@@ -150,10 +159,7 @@ test('what was typed into the settings outlives the switch beside it', async ({ 
   await expect(retention).toHaveValue('14')
 })
 
-test('what was changed counts at once, also for whoever opens another tab', async ({
-  page,
-  hub,
-}) => {
+test('changed camera settings apply at once, also on the other tab', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/cameras')
   const settings = page.getByRole('tab', { name: 'Settings' })
@@ -178,7 +184,10 @@ test('what was changed counts at once, also for whoever opens another tab', asyn
   await expect(page.getByRole('dialog').getByLabel('Username')).toHaveValue('viewer')
 })
 
-test('streaming settings keep what the page does not know', async ({ page, hub }) => {
+test('saving the streaming settings keeps fields that the page doesn’t know', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   const stored = { maxBitrate: 2000, codec: 'h265' }
   hub.faults.fail('GET /settings/streaming', 200, stored, Infinity)

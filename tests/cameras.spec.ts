@@ -25,7 +25,9 @@ const tile = (page: Page, name = 'Front Door Camera') =>
   page.getByRole('main').getByRole('button', { name, exact: true })
 const floating = (page: Page) => page.getByRole('region', { name: 'Front Door Camera' })
 
-test('a tap on a tile shows moving pictures, and closing ends the stream', async ({ page }) => {
+test('a tap on a camera’s tile shows live video, and closing it ends the stream', async ({
+  page,
+}) => {
   await tile(page).click()
   const dialog = page.getByRole('dialog', { name: 'Front Door Camera' })
   const video = dialog.locator('video')
@@ -44,7 +46,7 @@ test('a tap on a tile shows moving pictures, and closing ends the stream', async
   expect(await openConnections(page)).toBe(0)
 })
 
-test('a stream that is refused says so, and was asked for without a credential', async ({
+test('a refused stream shows the error, and its requests carry no credentials', async ({
   page,
   hub,
 }) => {
@@ -118,9 +120,7 @@ test('the floating window keeps its place, on every page and after a reload', as
   await expect(page.getByRole('dialog', { name: 'Front Door Camera' })).toBeVisible()
 })
 
-test('the floating window lies above the dialogs of a page, and answers there', async ({
-  page,
-}) => {
+test('the floating window lies above open dialogs, and can be used there', async ({ page }) => {
   await tile(page).click()
   await page.getByRole('button', { name: 'Picture in Picture' }).click()
   await page.getByPlaceholder('Search devices').fill('Thermostat')
@@ -134,7 +134,7 @@ test('the floating window lies above the dialogs of a page, and answers there', 
   await expect(dialog).toBeVisible()
 })
 
-test('a stream that the hub has lost comes back when it is asked to', async ({ page, hub }) => {
+test('a stream that the hub has lost can be reconnected', async ({ page, hub }) => {
   await tile(page).waitFor()
   await page.clock.install()
   await showCameras(page)
@@ -150,10 +150,7 @@ test('a stream that the hub has lost comes back when it is asked to', async ({ p
   await expect(dialog.getByText('LIVE')).toBeVisible()
 })
 
-test('a picture that stands still is not called live, and can be fetched anew', async ({
-  page,
-  hub,
-}) => {
+test('a frozen picture isn’t labelled as live, and can be reconnected', async ({ page, hub }) => {
   await tile(page).click()
   const dialog = dialogOf(page)
   const still = 'The picture is frozen'
@@ -177,7 +174,7 @@ test('a picture that stands still is not called live, and can be fetched anew', 
   await expect(floating(page).getByRole('button', { name: 'Reconnect' })).toBeVisible()
 })
 
-test('on a wall the picture comes back by itself, also from an address without a host', async ({
+test('a camera that fills a panel reconnects by itself, also if its stream address has no host', async ({
   page,
   hub,
 }) => {
@@ -214,7 +211,7 @@ async function watchDoor(page: Page) {
   return [x + width / 2, y + height / 2] as const
 }
 
-test('a camera is turned by its picture, and finds the places it has kept', async ({
+test('clicking and dragging the picture turns the camera, and it moves to saved presets', async ({
   page,
   hub,
 }) => {
@@ -255,7 +252,10 @@ test('a camera is turned by its picture, and finds the places it has kept', asyn
   await expect(dialogOf(page).getByRole('button', { name: 'Gate', exact: true })).toBeVisible()
 })
 
-test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page, hub }) => {
+test('digital zoom enlarges the picture by wheel and fingers, and the mouse moves it', async ({
+  page,
+  hub,
+}) => {
   const [x, y] = await watchDoor(page)
   const video = dialogOf(page).locator('video')
   const width = async () => Math.round((await video.boundingBox())!.width)
@@ -284,7 +284,7 @@ test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page,
   await expect.poll(width).toBe(whole)
 })
 
-test('what was recorded plays in place of the live picture', async ({ page, hub }) => {
+test('a recording plays in place of the live picture', async ({ page, hub }) => {
   await watchDoor(page)
   const dialog = dialogOf(page)
   const tab = dialog.getByRole('button', { name: 'Recordings', exact: true })

@@ -17,7 +17,7 @@ async function unlock(page: Page) {
   await expect(pad).toBeHidden()
 }
 
-test('an administrator arranges, hides and blurs cameras; others see what is left', async ({
+test('an administrator sorts, hides and blurs cameras, and other users see the result', async ({
   page,
   hub,
   browser,
@@ -70,7 +70,7 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await other.context().close()
 })
 
-test('nobody leaves an order by mistake that is not saved', async ({ page, hub }) => {
+test('the page asks before it is left with an unsaved order of cameras', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/cameras')
   const devices = page.getByRole('link', { name: 'Devices', exact: true }).first()
@@ -100,7 +100,7 @@ test('nobody leaves an order by mistake that is not saved', async ({ page, hub }
   await expect(question).toBeHidden()
 })
 
-test('pictures are renewed when asked for, and only of cameras that can be reached', async ({
+test('“Refresh” fetches new pictures only from cameras that can be reached', async ({
   page,
   hub,
 }) => {
@@ -123,7 +123,7 @@ test('pictures are renewed when asked for, and only of cameras that can be reach
   await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Garage'])
 })
 
-test('four cameras play last hour together, at four times the speed and after a jump', async ({
+test('four cameras play the last hour in sync, at four times the speed and after a jump', async ({
   page,
   hub,
 }) => {
@@ -191,10 +191,7 @@ test('four cameras play last hour together, at four times the speed and after a 
   await expect.poll(spread).toBeLessThan(0.5)
 })
 
-test('on a phone a finger finds a recording that is as narrow as a line', async ({
-  hub,
-  browser,
-}) => {
+test('on a phone a recording as narrow as a line can be tapped', async ({ hub, browser }) => {
   const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, baseURL: hub.url }
   const page = await (await browser.newContext(phone)).newPage()
   await signIn(page, hub)

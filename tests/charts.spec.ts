@@ -2,7 +2,7 @@ import { expect, signIn, test } from './hub'
 
 const HISTORY = /\/values\/([^/]+)\/history/
 
-test('a chart on a dashboard asks for the period that was pressed', async ({ page, hub }) => {
+test('a chart on a dashboard loads the period that was chosen', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/charts')
   const card = page.locator('section').filter({ has: page.getByRole('heading', { name: 'Air' }) })
@@ -21,7 +21,7 @@ test('a chart on a dashboard asks for the period that was pressed', async ({ pag
   await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
 })
 
-test('logged values stand there at once, and ask only for the histories in sight', async ({
+test('logged values are listed at once, and only visible ones load their history', async ({
   page,
   hub,
 }) => {
@@ -59,7 +59,10 @@ test('logged values stand there at once, and ask only for the histories in sight
   await expect(dialog.getByRole('img')).toBeVisible()
 })
 
-test('what no chart can draw is said in words, with its last value', async ({ page, hub }) => {
+test('a value without numbers shows its last state and a message instead of a chart', async ({
+  page,
+  hub,
+}) => {
   const { dashboards } = hub.home
   const air = dashboards
     .find(({ id }) => id === 'charts')!
@@ -80,7 +83,7 @@ test('what no chart can draw is said in words, with its last value', async ({ pa
   await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
 })
 
-test('a chart keeps to its cell, and in a small one its latest value stands alone', async ({
+test('a chart stays within its cell, and a small cell shows only the latest value', async ({
   page,
   hub,
 }) => {
@@ -114,7 +117,7 @@ test('a chart keeps to its cell, and in a small one its latest value stands alon
   for (const part of parts) await expect(part).toBeVisible()
 })
 
-test('keys lead up a long page from its end, through what is not drawn yet', async ({
+test('Shift+Tab moves up a long page from its end, through tiles that weren’t drawn yet', async ({
   page,
   hub,
 }) => {

@@ -26,7 +26,7 @@ async function signIn(page: Page) {
   await page.getByRole('button', { name: 'Sign In' }).click()
 }
 
-test('a person signs in to the cloud account and opens a home from afar', async ({
+test('a user signs in to the cloud account and opens a home from elsewhere', async ({
   page,
   away,
 }) => {
@@ -70,7 +70,7 @@ test('a person signs in to the cloud account and opens a home from afar', async 
   await expect(page).toHaveURL(/\/cloud$/)
 })
 
-test('away from home the doorbell rings, and what needs the home says so', async ({
+test('away from home the doorbell rings, and features that only work at home say so', async ({
   page,
   away,
 }) => {
@@ -107,7 +107,7 @@ test('away from home the doorbell rings, and what needs the home says so', async
   await expect(page.getByRole('region', { name: 'Jonas Weber' })).toContainText(onlyAtHome)
 })
 
-test('another service signs a person in to the cloud account, until that has run out', async ({
+test('a user signs in to the cloud account through another service, until the session expires', async ({
   page,
   away,
 }) => {
@@ -125,7 +125,10 @@ test('another service signs a person in to the cloud account, until that has run
   await expect(page.getByRole('alert')).toHaveText(/Your session has expired/)
 })
 
-test('without reception the account waits until there is some', async ({ page, away }) => {
+test('the requested page opens as soon as the cloud can be reached again', async ({
+  page,
+  away,
+}) => {
   await page.clock.install()
   await signIn(page)
   await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
@@ -140,7 +143,10 @@ test('without reception the account waits until there is some', async ({ page, a
   await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
 })
 
-test('who loses access to a home is led to the list of homes, and told', async ({ page, away }) => {
+test('a user who loses access to a home is led to the list of homes and told why', async ({
+  page,
+  away,
+}) => {
   await signIn(page)
   const connect = page.getByRole('button', { name: 'Connect' })
   await expect(connect).toBeVisible()
@@ -160,7 +166,7 @@ test('who loses access to a home is led to the list of homes, and told', async (
   await expect(page.getByText('Linden House: No longer shared with you')).toBeVisible()
 })
 
-test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {
+test('a lamp is switched over the relay’s data channels', async ({ page, away }) => {
   await openClientWithoutScreens(page)
   await page.evaluate(async () => {
     await client.auth().loginToCloud('anna@home.example', 'sunflower')

@@ -63,7 +63,7 @@ const cases: Case[] = [
     kept: { sceneName: 'Feast', icon: 'skillet', roomId: 'kitchen' },
   },
   {
-    what: 'what a scene sets',
+    what: 'the values of a scene',
     page: '/settings/scenes',
     async open(page) {
       await press('Edit scene Cooking')(page)
@@ -220,7 +220,7 @@ const cases: Case[] = [
     kept: { exitDelaySeconds: 75, zoneName: 'Home' },
   },
   {
-    what: 'when a security zone is armed',
+    what: 'the schedule of a security zone',
     page: '/settings/security',
     open: press('Edit House'),
     save: 'Save',
@@ -230,7 +230,7 @@ const cases: Case[] = [
     kept: [{ cron: '0 23 * * *', mode: 'ARMED_AWAY' }],
   },
   {
-    what: 'a zone that is watered',
+    what: 'an irrigation zone',
     page: '/settings/irrigation',
     open: press('Edit Front Lawn'),
     save: 'Save',
@@ -240,7 +240,7 @@ const cases: Case[] = [
     kept: { mode: 'MANUAL', zoneName: 'Lawn' },
   },
   {
-    what: 'when a zone is watered',
+    what: 'an irrigation schedule',
     page: '/settings/irrigation',
     async open(page) {
       await press('Show details of Front Lawn')(page)
@@ -253,7 +253,7 @@ const cases: Case[] = [
     kept: { cronExpression: '0 4 * * *', scheduleName: 'Dawn' },
   },
   {
-    what: 'a source of energy',
+    what: 'an energy source',
     page: '/settings/energy',
     async open(page) {
       await page.getByRole('tab', { name: 'Sources' }).click()
@@ -285,7 +285,7 @@ const cases: Case[] = [
 ]
 
 for (const { what, page: path, open, save, theirs, mine, record, kept } of cases) {
-  test(`two people change ${what} at the same time, and neither undoes the other`, async ({
+  test(`if two users change ${what} at the same time, both changes are kept`, async ({
     browser,
     hub,
   }) => {

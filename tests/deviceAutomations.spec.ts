@@ -23,7 +23,10 @@ const stored = (hub: RunningHub, name: string) =>
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-  test('a light is told to go off when nobody is in the room', async ({ page, hub }) => {
+  test('an automation that turns off the light when nobody is in the room is created and deleted', async ({
+    page,
+    hub,
+  }) => {
     const dialog = await open(page, hub, 'garage-light', 'light')
     await page.getByRole('button', { name: 'Create Device Automation' }).tap()
     await dialog.getByRole('button', { name: /when nobody is in the room/ }).tap()
@@ -65,7 +68,7 @@ test.describe('on a phone', () => {
   })
 })
 
-test('an automation that could not be read is not saved, so that it keeps its bindings', async ({
+test('an automation that failed to load can’t be saved, so it keeps its bindings', async ({
   page,
   hub,
 }) => {
@@ -97,7 +100,7 @@ test('an automation that could not be read is not saved, so that it keeps its bi
   Object.assign(stored(hub, name)!, before)
 })
 
-test('a binding that the hub took unheard, and that was removed since, is gone', async ({
+test('a binding that was saved despite a lost response is gone after the user removes it', async ({
   page,
   hub,
 }) => {
@@ -124,7 +127,10 @@ test('a binding that the hub took unheard, and that was removed since, is gone',
   automation.bindings = bindings
 })
 
-test('a switch shows what the hub has accepted', async ({ page, hub }) => {
+test('the switch of an automation shows the state that the hub has accepted', async ({
+  page,
+  hub,
+}) => {
   await open(page, hub, 'bathroom-fan', 'fan')
   const toggle = page.getByRole('switch')
   await expect(toggle).toBeChecked()
@@ -155,7 +161,7 @@ test('a switch shows what the hub has accepted', async ({ page, hub }) => {
   await expect(page.getByText('No device automations yet')).toBeVisible()
 })
 
-test('a time switch that is created again after a lost answer switches once, at the later time', async ({
+test('a time switch that is created again after a lost response exists once, with the later time', async ({
   page,
   hub,
 }) => {

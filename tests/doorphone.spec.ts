@@ -21,7 +21,7 @@ const isCalled = (hub: RunningHub) =>
   })
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test('everybody is rung, one answers and opens, and the others go quiet', async ({
+test('the doorbell rings for all users, and stops for the others when one answers', async ({
   hub,
   browser,
 }) => {
@@ -72,7 +72,10 @@ test('everybody is rung, one answers and opens, and the others go quiet', async 
   for (const page of [anna, jonas, kitchen]) await page.context().close()
 })
 
-test('a call is held while one talks at the door, and comes back', async ({ page, hub }) => {
+test('a call is on hold while the user talks at the door, and continues afterwards', async ({
+  page,
+  hub,
+}) => {
   await countConnections(page)
   await callJonas(page, hub)
   const call = page.getByRole('dialog', { name: 'Jonas Weber' })
@@ -96,7 +99,7 @@ test('a call is held while one talks at the door, and comes back', async ({ page
   expect(await isOpen()).toEqual([true, true])
 })
 
-test('whoever rings is seen above any talk, and a talk goes on while another door rings', async ({
+test('incoming calls are shown above a conversation, which continues while another door rings', async ({
   page,
   hub,
 }) => {
@@ -144,7 +147,10 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await expect(inUse).toBeFocused()
 })
 
-test('who answers one door just as another one rings is heard', async ({ page, hub }) => {
+test('a user who answers one door while another one rings has a working microphone', async ({
+  page,
+  hub,
+}) => {
   hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!.connected = true
   await signIn(page, hub)
   await page.goto('/timers')
@@ -162,7 +168,7 @@ test('who answers one door just as another one rings is heard', async ({ page, h
   await expect(talk(page).getByRole('button', { name: 'Mute', exact: true })).toBeVisible()
 })
 
-test('a film that fills the whole screen hides neither a critical warning nor who rings', async ({
+test('a full-screen video closes for a critical warning and for the doorbell', async ({
   page,
   hub,
 }) => {
@@ -197,7 +203,10 @@ test('a film that fills the whole screen hides neither a critical warning nor wh
   await expect(talk(page).getByText('LIVE')).toBeVisible()
 })
 
-test('keys and Back that were meant for the page turn nobody away', async ({ page, hub }) => {
+test('keys and Back that are pressed just as a call appears don’t reject it', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
@@ -227,7 +236,10 @@ test('keys and Back that were meant for the page turn nobody away', async ({ pag
   }
 })
 
-test('a second tap on “Decline” spares who rings at the door', async ({ page, hub }) => {
+test('a double click on “Decline” doesn’t reject the door that rings beneath', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
@@ -245,7 +257,7 @@ test('a second tap on “Decline” spares who rings at the door', async ({ page
   await expect(talk(page)).toBeVisible()
 })
 
-test('a door that the hub answers by itself is everybody’s, and nobody is heard unasked', async ({
+test('if the hub answers a door by itself, all users join with their microphones off', async ({
   browser,
   hub,
 }) => {
@@ -282,7 +294,7 @@ test('a door that the hub answers by itself is everybody’s, and nobody is hear
   }
 })
 
-test('a talk that ends while the microphone is asked for leaves none open', async ({
+test('a conversation that ends during the microphone prompt leaves no microphone open', async ({
   page,
   hub,
 }) => {
@@ -313,7 +325,7 @@ test('a talk that ends while the microphone is asked for leaves none open', asyn
   expect(await openMicrophones(page)).toBe(1)
 })
 
-test('whoever has called the assistant can still answer the door', async ({ page, hub }) => {
+test('the door can be answered while the voice assistant is open', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.addInitScript(() => localStorage.setItem('wakeWordEnabled', 'true'))
   await page.goto('/timers')
@@ -330,7 +342,10 @@ test('whoever has called the assistant can still answer the door', async ({ page
   await expect(talk(page)).toBeHidden()
 })
 
-test('without a microphone one hears and sees, and is told', async ({ page, hub }) => {
+test('without a microphone the user can answer the door, and is told that they can’t be heard', async ({
+  page,
+  hub,
+}) => {
   await page.addInitScript(() => {
     // As on every page that comes over plain HTTP.
     Object.defineProperty(navigator, 'mediaDevices', { value: undefined })
@@ -355,7 +370,10 @@ test('without a microphone one hears and sees, and is told', async ({ page, hub 
   await expect(talk(page)).toBeVisible()
 })
 
-test('a tablet answers the door as soon as it has become a wall panel', async ({ page, hub }) => {
+test('a tablet can answer the door as soon as it is paired as a wall panel', async ({
+  page,
+  hub,
+}) => {
   // Whoever types takes longer than the card needs to be ready.
   const isReady = page.waitForResponse(/IntercomCallOverlay.*js$/)
   await page.goto('/pair')

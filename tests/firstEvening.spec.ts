@@ -2,7 +2,10 @@ import { expect, signIn, test } from './hub'
 
 test.use({ viewport: { width: 390, height: 844 } })
 
-test('in an empty house each page offers its first step', async ({ page, hub }) => {
+test('in a home without rooms and devices each page offers the first step', async ({
+  page,
+  hub,
+}) => {
   const { areas, rooms, devices, integrations, cameras, scenes } = hub.home
   for (const list of [areas, rooms, devices, integrations, cameras, scenes]) list.length = 0
   await signIn(page, hub)

@@ -36,7 +36,7 @@ const orderIn = (hub: RunningHub, roomId: string | null) =>
     .sort((one, other) => one.sortOrder - other.sortOrder)
     .map(({ id }) => id)
 
-test('a lamp is dragged into another room: one request for the room, and the changed orders', async ({
+test('dragging a device to another room sends one request for the room, and one for each new position', async ({
   page,
   hub,
 }) => {
@@ -64,7 +64,10 @@ test('a lamp is dragged into another room: one request for the room, and the cha
   expect(hub.journal.entries.filter(({ method }) => method === 'POST')).toEqual([])
 })
 
-test('a finger drags a device after a moment; the next tap works', async ({ browser, hub }) => {
+test('a long press drags a device, and the next tap switches one as usual', async ({
+  browser,
+  hub,
+}) => {
   const page = await browser.newPage({
     baseURL: hub.url,
     hasTouch: true,
@@ -88,7 +91,7 @@ test('a finger drags a device after a moment; the next tap works', async ({ brow
   await page.close()
 })
 
-test('a finger carries a device further than the screen', async ({ browser, hub }) => {
+test('a finger can drag a device beyond the visible part of the page', async ({ browser, hub }) => {
   const page = await browser.newPage({
     baseURL: hub.url,
     hasTouch: true,
@@ -117,10 +120,7 @@ test('a finger carries a device further than the screen', async ({ browser, hub 
   await page.close()
 })
 
-test('a tile that is put on the very middle of another one joins its room', async ({
-  page,
-  hub,
-}) => {
+test('a tile dropped on the middle of another tile joins its room', async ({ page, hub }) => {
   await openPage(page, hub)
   const from = await middleOf(tileIn(page, 'Living Room', 'Floor Lamp'))
   const to = await middleOf(tileIn(page, 'Kitchen', 'Worktop Lights'))
@@ -133,7 +133,7 @@ test('a tile that is put on the very middle of another one joins its room', asyn
   await expect.poll(() => orderIn(hub, 'kitchen')).toContain('floor-lamp')
 })
 
-test('by the keys a device goes from list to list, and only where it ends is sent', async ({
+test('arrow keys move a device from room to room, and only its final place is sent', async ({
   page,
   hub,
 }) => {
@@ -151,7 +151,7 @@ test('by the keys a device goes from list to list, and only where it ends is sen
   ])
 })
 
-test('what the hub refuses goes back to its place', async ({ page, hub }) => {
+test('a device returns to its place if the hub refuses the move', async ({ page, hub }) => {
   await openPage(page, hub)
   hub.faults.fail('PATCH /devices/terrace-door', 403, { error: 'You are not allowed to do this' })
   await page.getByRole('button', { name: 'Move Terrace Door with the arrow keys' }).focus()
@@ -161,7 +161,7 @@ test('what the hub refuses goes back to its place', async ({ page, hub }) => {
   await expect(tileIn(page, 'Living Room', 'Terrace Door')).toBeVisible()
 })
 
-test('rooms and areas are numbered as they are put; a row chooses its room', async ({
+test('rooms and areas are renumbered after a move, and the table changes a device’s room', async ({
   page,
   hub,
 }) => {

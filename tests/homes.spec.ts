@@ -35,7 +35,9 @@ test.beforeEach(async ({ page }) => {
   await expect(doors(page)).toHaveCount(2)
 })
 
-test('Back from one home to another shows what is there', async ({ page }) => {
+test('Back and Forward between two homes show the dashboards of the right one', async ({
+  page,
+}) => {
   const board = (name: string) =>
     page.getByRole('navigation', { name: 'Dashboards' }).getByRole('link', { name, exact: true })
   await doors(page).first().click()
@@ -52,9 +54,7 @@ test('Back from one home to another shows what is there', async ({ page }) => {
   await expect(board('Jetty')).toBeVisible()
 })
 
-test('while a home is being reached the window says so, then the list of hubs says why not', async ({
-  page,
-}) => {
+test('the app shows that it is connecting to a home, then why that failed', async ({ page }) => {
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
   await page.route('**/webrtc/session', async (route) => {

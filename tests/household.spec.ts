@@ -8,7 +8,7 @@ const choose = async (page: Page, field: string, option: string) => {
   await page.getByRole('option', { name: option, exact: true }).click()
 }
 
-test('zones are drawn on the map, and a refused one keeps what was typed', async ({
+test('zones are drawn on the map, and an error keeps what was typed for a new one', async ({
   page,
   hub,
 }) => {
@@ -43,10 +43,7 @@ test('zones are drawn on the map, and a refused one keeps what was typed', async
   await expect(circles).toHaveCount(3)
 })
 
-test('whoever is tapped on the map shows phones and history, and only their own', async ({
-  page,
-  hub,
-}) => {
+test('a person on the map shows only their own phones and history', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/map')
   await page.getByRole('button', { name: 'Jonas Weber' }).click()
@@ -67,7 +64,7 @@ test('whoever is tapped on the map shows phones and history, and only their own'
   await expect(page.getByRole('button', { name: 'Jonas Weber' })).toBeHidden()
 })
 
-test('people look after their own account', async ({ page, hub }) => {
+test('users change their own profile, password, PIN and preferences', async ({ page, hub }) => {
   const jonas = hub.home.users.find(({ id }) => id === 'jonas')!
   const before = { ...jonas }
   jonas.preferences = { favourite: 'kitchen' }
@@ -146,7 +143,7 @@ test('people look after their own account', async ({ page, hub }) => {
   Object.assign(jonas, { phone: '', preferences: undefined }, before)
 })
 
-test('a PIN that is typed while another one is saved is not set by a second try', async ({
+test('a retry sends the PIN that was submitted, not one that was typed meanwhile', async ({
   page,
   hub,
 }) => {
@@ -172,7 +169,7 @@ test('a PIN that is typed while another one is saved is not set by a second try'
   ])
 })
 
-test('an account can be used where the hub does not tell its preferences', async ({
+test('an account can be used even if the hub doesn’t return its preferences', async ({
   page,
   hub,
 }) => {
@@ -201,7 +198,7 @@ test('an account can be used where the hub does not tell its preferences', async
   expect(hub.journal.of('PUT /users/jonas')).toHaveLength(0)
 })
 
-test('the assistant’s settings are saved only once they were read', async ({ page, hub }) => {
+test('the assistant’s settings can be saved only after they were loaded', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.faults.fail('GET /agent/config', 500, { error: 'Not now' })
   await page.goto('/settings/agent')
@@ -258,7 +255,10 @@ test('the assistant’s settings are saved only once they were read', async ({ p
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
-  test('"back" leads from a conversation to the people, and then out', async ({ page, hub }) => {
+  test('Back leads from a conversation to the list of people, and then to the previous page', async ({
+    page,
+    hub,
+  }) => {
     await signIn(page, hub)
     await page.goto('/map')
     await page.goto('/people')

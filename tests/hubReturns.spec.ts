@@ -14,7 +14,7 @@ const pages = [
 ]
 
 for (const { path, call, shown } of pages) {
-  test(`${path} is there without a press once the hub answers again`, async ({ page, hub }) => {
+  test(`${path} loads by itself once the hub is available again`, async ({ page, hub }) => {
     await signIn(page, hub)
     hub.faults.fail(call, 503, { error: 'Just starting' }, 99)
     await page.goto(path)
@@ -43,7 +43,7 @@ const lists = [
 ]
 
 for (const { path, call, shown } of lists) {
-  test(`${path} shows what others did to whoever comes back to it, or stays`, async ({
+  test(`${path} refreshes when the tab is visible again, after a reconnect and on a timer`, async ({
     page,
     hub,
   }) => {
@@ -73,7 +73,7 @@ for (const { path, call, shown } of lists) {
   })
 }
 
-test('a page that stays open learns the new names of home, panels and audio zones', async ({
+test('an open page refreshes the names of the home, panels and audio zones', async ({
   page,
   hub,
 }) => {

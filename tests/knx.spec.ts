@@ -8,7 +8,7 @@ async function openTab(page: Page, name: string) {
   await page.getByRole('tab', { name }).click()
 }
 
-test('a lamp pressed in one browser shows in the monitor of another, also after the line was down', async ({
+test('the group monitor shows a lamp that is switched in another browser, also after a reconnect', async ({
   page,
   browser,
   hub,
@@ -66,7 +66,7 @@ test('a lamp pressed in one browser shows in the monitor of another, also after 
   await other.close()
 })
 
-test('the newest telegram stays in sight as long as it is followed', async ({ page, hub }) => {
+test('the newest telegram stays visible while auto-scroll is on', async ({ page, hub }) => {
   await signIn(page, hub)
   await openTab(page, 'Group Monitor')
   await page.getByRole('button', { name: 'Start Monitor' }).click()
@@ -94,7 +94,7 @@ test('the newest telegram stays in sight as long as it is followed', async ({ pa
   await expect(newest).not.toBeInViewport()
 })
 
-test('a log of many lines draws the newest, and the older ones for who looks for them', async ({
+test('a long log renders only lines near the screen, and new ones don’t move those being read', async ({
   page,
   hub,
 }) => {
@@ -127,7 +127,7 @@ test('a log of many lines draws the newest, and the older ones for who looks for
   expect(await log.getByRole('row').count()).toBeLessThan(60)
 })
 
-test('the bus monitor holds a thousand telegrams, and exports those that are shown', async ({
+test('the bus monitor keeps a thousand telegrams, and exports those that match the filter', async ({
   page,
   hub,
 }) => {
@@ -173,7 +173,7 @@ test('the bus monitor holds a thousand telegrams, and exports those that are sho
   )
 })
 
-test('connection settings save themselves, and leave alone what they do not know', async ({
+test('connection settings are saved automatically, and fields that the form doesn’t know are kept', async ({
   page,
   hub,
 }) => {
@@ -213,7 +213,7 @@ test('connection settings save themselves, and leave alone what they do not know
   await expect.poll(() => saved().config).toMatchObject({ address: '192.168.1.20', port: 3671 })
 })
 
-test('a slow save is lost to nobody: not to a colleague, to another tab, or to a chosen file', async ({
+test('a slow save keeps another user’s changes, text typed meanwhile and the chosen file', async ({
   page,
   hub,
 }) => {
@@ -272,7 +272,7 @@ test('a slow save is lost to nobody: not to a colleague, to another tab, or to a
   await expect.poll(() => knx.config?.physicalAddress).toBe('1.1.4')
 })
 
-test('a monitor goes on when a save that was begun before it ends', async ({ page, hub }) => {
+test('a monitor keeps running when a save that began earlier ends', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/integrations/knx/knx')
   const name = page.getByLabel('Integration Name')
@@ -290,7 +290,7 @@ test('a monitor goes on when a save that was begun before it ends', async ({ pag
   expect(hub.journal.of('POST /integrations/knx/monitor/group/start')).toHaveLength(1)
 })
 
-test('a project brings devices; all of them go again only for who types the word', async ({
+test('a project import adds devices, and deleting them all requires typing DELETE', async ({
   page,
   hub,
 }) => {
@@ -326,7 +326,7 @@ test('a project brings devices; all of them go again only for who types the word
   expect(hub.home.devices.some(({ integrationId }) => integrationId === 'knx')).toBe(false)
 })
 
-test('devices that went in silence are gone from the tab, and a late refusal is told elsewhere', async ({
+test('deleted devices disappear without an event, and an import that fails late still shows its error', async ({
   page,
   hub,
 }) => {
@@ -363,7 +363,7 @@ test('devices that went in silence are gone from the tab, and a late refusal is 
   await expect(page.getByText('house.knxproj is not an ETS project')).toBeVisible()
 })
 
-test('a token can be copied where browsers withhold the clipboard', async ({ page, hub }) => {
+test('a token can be copied in browsers that block the clipboard', async ({ page, hub }) => {
   await signIn(page, hub)
   await openTab(page, 'Remote Access')
   await page.evaluate(() => {
@@ -382,7 +382,7 @@ test('a token can be copied where browsers withhold the clipboard', async ({ pag
   await expect(page.getByText('Recent Tokens')).toBeVisible()
 })
 
-test('every type shows its own datapoints', async ({ page, hub }) => {
+test('each type of integration shows its own datapoints', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/integrations/modbus/datapoints')
   const table = page.getByRole('region', { name: 'Modbus Datapoints' })

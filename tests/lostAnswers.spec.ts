@@ -85,7 +85,10 @@ async function loseAnswers(page: Page) {
 }
 
 for (const { what, page: path, open, label, text, save } of cases) {
-  test(`${what} is saved as the form shows it, also after a lost answer`, async ({ page, hub }) => {
+  test(`${what} is saved as the form shows it, even if an earlier response was lost`, async ({
+    page,
+    hub,
+  }) => {
     await signIn(page, hub)
     await page.goto(path)
     await open(page)
@@ -179,7 +182,10 @@ const newCases: NewCase[] = [
 ]
 
 for (const { what, page: path, open, label, save, call } of newCases) {
-  test(`${what} is made once, also when the first answer got lost`, async ({ page, hub }) => {
+  test(`${what} is created only once, even if the first response was lost`, async ({
+    page,
+    hub,
+  }) => {
     const made = page.getByText('Lindenhof', { exact: true })
     await signIn(page, hub)
     await page.goto(path)
@@ -201,7 +207,7 @@ for (const { what, page: path, open, label, save, call } of newCases) {
   })
 }
 
-test('a security zone is read anew after a lost answer, and the dialog says when it can’t be', async ({
+test('after a lost response a security zone is loaded again, and the dialog shows if that fails', async ({
   page,
   hub,
 }) => {
@@ -251,7 +257,7 @@ test('a security zone is read anew after a lost answer, and the dialog says when
   await expect(delay).toHaveValue('80')
 })
 
-test('a settings form takes back what the hub had stored unheard', async ({ page, hub }) => {
+test('a settings form can restore the old value after a lost response', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/system')
   const card = page.locator('section').filter({

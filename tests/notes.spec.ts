@@ -32,7 +32,7 @@ const writeAsAnother = (page: Page, content: string, path = '', shared = false) 
     [content, path, shared] as const,
   )
 
-test('markup in somebody’s note is text, or nothing', async ({ page, hub }) => {
+test('markup in another user’s note is shown as text or removed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
   const card = cardOf(page, '<b>You have won!</b>')
@@ -55,7 +55,7 @@ test('markup in somebody’s note is text, or nothing', async ({ page, hub }) =>
   expect(await page.title()).not.toBe('owned')
 })
 
-test('a long note full of open brackets holds nobody up', async ({ page, hub }) => {
+test('a long note full of open brackets doesn’t freeze the page', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await writeAsAnother(page, '<'.repeat(2e6), '', true)
@@ -63,7 +63,7 @@ test('a long note full of open brackets holds nobody up', async ({ page, hub }) 
   await expect(cardOf(page, 'Paint')).toContainText('<<<')
 })
 
-test('a picture that another device inserted is read from the hub in use, and keeps its address', async ({
+test('a picture inserted on another device is loaded from the current hub, and keeps its stored address', async ({
   page,
   hub,
 }) => {
@@ -83,7 +83,7 @@ test('a picture that another device inserted is read from the hub in use, and ke
   expect(sent.content).toContain(stored)
 })
 
-test('a picture that is dragged to another place in its note is moved, not sent again', async ({
+test('dragging a picture within a note moves it without uploading it again', async ({
   page,
   hub,
 }) => {
@@ -115,7 +115,7 @@ test('a picture that is dragged to another place in its note is moved, not sent 
   expect(hub.journal.of(`POST /notes/${id}/images`)).toEqual([])
 })
 
-test('a new note takes its pictures and covers, and keeps what is typed while it is saved', async ({
+test('a new note is saved with its pictures and covers, and text typed meanwhile is kept', async ({
   page,
   hub,
 }) => {
@@ -154,7 +154,7 @@ test('a new note takes its pictures and covers, and keeps what is typed while it
   await removeNote(page, 'Packing list for Friday')
 })
 
-test('the toolbar formats, and links lead only where links may lead', async ({ page, hub }) => {
+test('the toolbar formats text, and rejects unsafe links', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await page.getByRole('button', { name: 'New Note' }).click()
@@ -173,7 +173,9 @@ test('the toolbar formats, and links lead only where links may lead', async ({ p
   const address = page.getByLabel('Enter URL')
   await address.fill('javascript:alert(1)')
   await address.press('Enter')
-  await expect(page.getByRole('alert')).toContainText('web address, an email address or a phone number')
+  await expect(page.getByRole('alert')).toContainText(
+    'web address, an email address or a phone number',
+  )
   await address.fill('ferry.example')
   await address.press('Enter')
   await expect(text.getByRole('link')).toHaveAttribute('href', 'https://ferry.example')
@@ -186,7 +188,7 @@ test('the toolbar formats, and links lead only where links may lead', async ({ p
   await expect(text.getByRole('link')).toHaveCount(0)
 })
 
-test('Back asks before it drops what was written, and closes what is only read', async ({
+test('Back asks before it discards a changed note, and closes an unchanged one', async ({
   page,
   hub,
 }) => {
@@ -229,7 +231,7 @@ async function writeOnTheTrain(page: Page, hub: RunningHub) {
   return dialog
 }
 
-test('a note that is saved while the connection goes is kept, and saved once', async ({
+test('a note that is saved while the connection breaks is kept on the device, and saved only once', async ({
   page,
   hub,
 }) => {
@@ -266,7 +268,7 @@ test('a note that is saved while the connection goes is kept, and saved once', a
   await removeNote(page, 'Written on the train')
 })
 
-test('a note that waits for the hub outlives its page, and signing out asks about it', async ({
+test('a note that couldn’t be saved is sent later from any page, and signing out asks about it', async ({
   page,
   hub,
 }) => {
@@ -287,7 +289,10 @@ test('a note that waits for the hub outlives its page, and signing out asks abou
   expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
 })
 
-test('a phone that closes the page while somebody writes loses nothing', async ({ page, hub }) => {
+test('a note is kept when the phone closes the page while the user is typing', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await page.getByRole('button', { name: 'New Note' }).click()
@@ -324,7 +329,7 @@ test('a phone that closes the page while somebody writes loses nothing', async (
   await expect(main.getByText('is not saved yet')).toHaveCount(0)
 })
 
-test('a note that waits in two tabs is one note, with what was written in either', async ({
+test('an unsaved note that is open in two tabs stays one note, with the changes of both', async ({
   page,
   hub,
 }) => {
@@ -363,7 +368,10 @@ test('a note that waits in two tabs is one note, with what was written in either
   expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
 })
 
-test('what another device has written is not overwritten unseen', async ({ page, hub }) => {
+test('a note that was changed on another device isn’t overwritten without a question', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/notes')
   const write = (content: string, path?: string) => writeAsAnother(page, content, path)

@@ -3,7 +3,7 @@ import { expect, isListenedTo, signIn, test } from './hub'
 
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
-test('an alarm covers every page until somebody answers it', async ({ page, hub }) => {
+test('an alarm covers every page until it is snoozed or dismissed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices?deviceId=living-ceiling')
   const beneath = page.getByRole('dialog')
@@ -33,7 +33,10 @@ test('an alarm covers every page until somebody answers it', async ({ page, hub 
   await expect(beneath).toBeFocused()
 })
 
-test('notifications are read and deleted one by one or all at once', async ({ page, hub }) => {
+test('notifications are marked as read and deleted one by one or all at once', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/devices')
   await page.getByRole('button', { name: 'Account', exact: true }).click()
@@ -68,7 +71,10 @@ test('notifications are read and deleted one by one or all at once', async ({ pa
   await expect(page.getByText('No notifications yet')).toBeVisible()
 })
 
-test('nobody is told to have read all that the hub didn’t tell', async ({ page, hub }) => {
+test('if notifications fail to load, the page doesn’t say that all are read', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   hub.faults.fail('GET /notifications', 500, { error: 'The disk is full' }, 99)
   await page.goto('/notifications')
@@ -88,7 +94,7 @@ test('nobody is told to have read all that the hub didn’t tell', async ({ page
   await expect(page.getByText('All caught up')).toBeVisible()
 })
 
-test('a panel on the wall tells what happens, and reads nobody’s list', async ({ page, hub }) => {
+test('a wall panel shows notifications, but requests no user’s list', async ({ page, hub }) => {
   await pairPanel(page)
   await page.goto('/panel')
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:hall-panel')).toBe(true)

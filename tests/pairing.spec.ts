@@ -9,7 +9,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const freePin = (hub: RunningHub) => [...hub.home.panelPins.keys()][0]!
 const panelOf = (hub: RunningHub) => hub.home.panels.find(({ id }) => id === 'terrace-panel')!
 
-test('a tablet is paired with the PIN, and stays a panel whoever is signed in', async ({
+test('a tablet is paired with a PIN, and stays a panel even if a user is signed in', async ({
   page,
   hub,
 }) => {
@@ -45,7 +45,7 @@ test('a tablet is paired with the PIN, and stays a panel whoever is signed in', 
   await expect.poll(() => panelOf(hub).status).toBe('ONLINE')
 })
 
-test('another hub hears of nothing but the pairing, and has the panel alone', async ({
+test('another hub gets no request but the pairing, and the panel then connects only to that hub', async ({
   page,
   hub,
 }) => {
@@ -90,7 +90,7 @@ test('another hub hears of nothing but the pairing, and has the panel alone', as
   await other.stop()
 })
 
-test('a pairing that was left takes neither the device nor who is signed in', async ({
+test('leaving the pairing page cancels the pairing, and the user stays signed in', async ({
   page,
   hub,
 }) => {
@@ -120,7 +120,7 @@ test('a pairing that was left takes neither the device nor who is signed in', as
   await expect(page.getByPlaceholder('Search devices')).toBeVisible()
 })
 
-test('a device that the hub has just paired is not led back while it notes that', async ({
+test('Back doesn’t interrupt a completed pairing while the device saves it', async ({
   page,
   hub,
 }) => {
@@ -145,7 +145,7 @@ test('a device that the hub has just paired is not led back while it notes that'
   await expect(page.getByText('Set Exit PIN')).toBeVisible()
 })
 
-test('a sign-in that has run out is no obstacle to pairing or registering', async ({ page }) => {
+test('an expired session doesn’t prevent pairing or registering', async ({ page }) => {
   for (const path of ['/pair', '/play-pair', '/register']) {
     await page.goto('/config.json')
     await page.evaluate(() => localStorage.setItem('accessToken', 'run-out'))
@@ -156,7 +156,7 @@ test('a sign-in that has run out is no obstacle to pairing or registering', asyn
   }
 })
 
-test('a television reads the code from an administrator’s screen', async ({
+test('a television is paired by scanning the QR code on an administrator’s screen', async ({
   page: desk,
   hub,
 }, testInfo) => {
@@ -202,7 +202,7 @@ test('a television reads the code from an administrator’s screen', async ({
   await browser.close()
 })
 
-test('a remote moves through the screens of a television, and out of them with the PIN', async ({
+test('a remote control moves through a television’s screens, and leaves them with the PIN', async ({
   page,
   hub,
 }) => {

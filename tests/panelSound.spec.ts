@@ -44,10 +44,7 @@ const ask = (hub: RunningHub, path: string, token: string, body = {}, method = '
 const tokenOfAnna = ({ home }: RunningHub) =>
   issueToken('access', home.users.find(({ role }) => role === 'admin')!.id)
 
-test('a panel sounds what its zone plays, and again after a lost connection', async ({
-  page,
-  hub,
-}) => {
+test('a panel plays the music of its zone, also after a lost connection', async ({ page, hub }) => {
   await openPanel(page)
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:downstairs')).toBe(true)
   await page.getByText('Hey Yavo').focus()
@@ -79,7 +76,7 @@ test('a panel sounds what its zone plays, and again after a lost connection', as
   await expect(bar).toBeHidden()
 })
 
-test('a panel sounds with a zone that is new, and falls silent when it is taken out', async ({
+test('a panel plays the music of a new zone, and stops when it is removed from the zone', async ({
   page,
   hub,
 }) => {
@@ -105,7 +102,7 @@ test('a panel sounds with a zone that is new, and falls silent when it is taken 
   await expect.poll(isJoined).toBe(false)
 })
 
-test('a panel is spoken to, and its microphone is closed as soon as nobody listens', async ({
+test('a panel listens to a spoken command, and closes its microphone afterwards', async ({
   page,
   hub,
 }) => {
@@ -126,7 +123,7 @@ test('a panel is spoken to, and its microphone is closed as soon as nobody liste
   expect(await microphoneOf(page)).toBe('ended')
 })
 
-test('a conversation that a lost connection cut off is over, and its microphone closed', async ({
+test('a lost connection ends a conversation with the assistant and closes the microphone', async ({
   page,
   hub,
 }) => {

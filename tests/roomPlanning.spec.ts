@@ -11,7 +11,7 @@ async function choose(page: Page, field: string, option: string) {
   await page.getByRole('option', { name: option, exact: true }).click()
 }
 
-test('rooms are made in one go, and what failed is made without the rest', async ({
+test('several rooms are created at once, and after an error only the missing one is created again', async ({
   page,
   hub,
 }) => {
@@ -70,7 +70,7 @@ test('rooms are made in one go, and what failed is made without the rest', async
   })
 })
 
-test('an answer that comes late leaves the next dialog alone', async ({ page, hub }) => {
+test('a late response doesn’t change the next dialog', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/devices')
   const dialog = page.getByRole('dialog', { name: 'Add Area' })
@@ -93,7 +93,10 @@ test('an answer that comes late leaves the next dialog alone', async ({ page, hu
   expect(hub.home.areas.at(-1)).toMatchObject({ areaName: 'Orchard', parentAreaId: null })
 })
 
-test('an area moves under another one, unless it has areas of its own', async ({ page, hub }) => {
+test('an area can be moved below another one, unless it contains areas itself', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/devices')
   const dialog = page.getByRole('dialog', { name: 'Edit Area' })

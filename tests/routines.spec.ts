@@ -19,7 +19,7 @@ async function pickValue(page: Page, device: string, value: string) {
   await expect(picker).toBeHidden()
 }
 
-test('a rule is written in the words of the home, and outlasts a refusal', async ({
+test('a routine is created with a trigger and an action, and errors keep what was entered', async ({
   page,
   hub,
 }) => {
@@ -82,7 +82,7 @@ test('a rule is written in the words of the home, and outlasts a refusal', async
   })
 })
 
-test('a trigger that was taken back after a lost answer isn’t kept by the hub', async ({
+test('a trigger that is removed after a lost response is removed from the hub as well', async ({
   page,
   hub,
 }) => {
@@ -108,7 +108,10 @@ test('a trigger that was taken back after a lost answer isn’t kept by the hub'
   expect(sent).toEqual([2, 1])
 })
 
-test('a routine that is switched off while the list is read stays off', async ({ page, hub }) => {
+test('a routine that is switched off while the list is loading stays off', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')
   const routine = card(page, 'School mornings')
@@ -141,7 +144,7 @@ test('a routine that is switched off while the list is read stays off', async ({
   await expect(toggle).not.toBeChecked()
 })
 
-test('whoever gives up after a lost answer sees what the hub has taken', async ({ page, hub }) => {
+test('cancelling after a lost response shows what the hub has saved', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')
   await card(page, 'School mornings').getByRole('button', { name: 'Edit' }).click()
@@ -154,7 +157,7 @@ test('whoever gives up after a lost answer sees what the hub has taken', async (
   await expect(card(page, 'Every morning')).toBeVisible()
 })
 
-test('a schedule stays in step, however it is set', async ({ page, hub }) => {
+test('the fields and the expression of a schedule always match', async ({ page, hub }) => {
   test.slow()
   await signIn(page, hub)
   await page.goto('/settings/routines')
@@ -186,7 +189,7 @@ test('a schedule stays in step, however it is set', async ({ page, hub }) => {
   )
 })
 
-test('a webhook’s address is copied, and replaced for good', async ({ page, hub }) => {
+test('the address of a webhook can be copied, and replaced by a new one', async ({ page, hub }) => {
   // Hubs are reached by plain HTTP, where browsers give no access to the clipboard.
   await page.addInitScript(() =>
     Object.defineProperty(navigator, 'clipboard', { value: undefined }),
@@ -224,7 +227,10 @@ test('a webhook’s address is copied, and replaced for good', async ({ page, hu
   })
 })
 
-test('a routine is switched, run and deleted as the hub allows', async ({ page, hub }) => {
+test('a routine is switched, run and deleted, even if responses are lost', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')
   const routine = card(page, 'Recycling goes out')

@@ -9,7 +9,7 @@ async function edit(page: Page, name: string) {
   return page.getByRole('dialog')
 }
 
-test('a scene that was run knows by itself how long the home is as it says', async ({
+test('a scene is shown as active while the devices have its values, without requests to the hub', async ({
   page,
   hub,
 }) => {
@@ -33,7 +33,7 @@ test('a scene that was run knows by itself how long the home is as it says', asy
   await expect(page.getByText('Scene "Cooking" failed: Cooker Hood is disabled')).toBeVisible()
 })
 
-test('scenes that are there stay when they can’t be read again', async ({ page, hub }) => {
+test('scenes stay visible if loading them again fails', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   await expect(tile(page, 'Reading')).toBeVisible()
@@ -46,7 +46,7 @@ test('scenes that are there stay when they can’t be read again', async ({ page
   await expect(page.getByRole('alert')).toHaveCount(0)
 })
 
-test('what a scene sets is changed only once it has been read', async ({ page, hub }) => {
+test('the values of a scene can be changed only after they were loaded', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   await expect(tile(page, 'Cooking')).toContainText('4 actions')
@@ -74,7 +74,7 @@ test('what a scene sets is changed only once it has been read', async ({ page, h
   expect(kept).toEqual([true, 80, 2])
 })
 
-test('what was taken back after a lost answer isn’t kept by the hub', async ({ page, hub }) => {
+test('values that are restored after a lost response are saved as well', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   const before = hub.home.sceneActions.get('cooking')!
@@ -97,7 +97,7 @@ test('what was taken back after a lost answer isn’t kept by the hub', async ({
   expect(hub.home.sceneActions.get('cooking')).toEqual(before)
 })
 
-test('a scene of the whole home keeps what one room doesn’t show, unless told otherwise', async ({
+test('assigning a scene to one room asks before it changes anything, and can keep the other actions', async ({
   page,
   hub,
 }) => {
@@ -134,10 +134,7 @@ test('a scene of the whole home keeps what one room doesn’t show, unless told 
   )
 })
 
-test('either button saves what was changed on both tabs, and nothing that wasn’t', async ({
-  page,
-  hub,
-}) => {
+test('both save buttons save the changes of both tabs, and nothing else', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   const dialog = await edit(page, 'Cooking')
@@ -180,7 +177,7 @@ test('either button saves what was changed on both tabs, and nothing that wasn�
   expect(hub.journal.of('PUT /scenes/good-night/actions')).toEqual([])
 })
 
-test('a scene is made, found, moved to a room and deleted', async ({ page, hub }) => {
+test('a scene is created, found, moved to a room and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   await page.getByRole('button', { name: 'Add Scene' }).click()
@@ -235,7 +232,7 @@ test('a scene is made, found, moved to a room and deleted', async ({ page, hub }
   expect(hub.journal.entries.some(({ path }) => path.endsWith('/execute'))).toBe(false)
 })
 
-test('a new version of the program waits until a scene and its picture are saved', async ({
+test('an update of the app waits until a scene and its picture are saved', async ({
   page,
   hub,
 }) => {
@@ -263,7 +260,7 @@ test('a new version of the program waits until a scene and its picture are saved
   await expect(page.getByText('Baking')).toBeVisible()
 })
 
-test('a scene that is created again after a lost answer is there once, with its later name', async ({
+test('a scene that is created again after a lost response exists once, with the later name', async ({
   page,
   hub,
 }) => {

@@ -10,7 +10,10 @@ async function middleOf(place: Locator): Promise<[number, number]> {
   return [x + width / 2, y + height / 2]
 }
 
-test('a second tap neither answers nor closes what the first one opened', async ({ page, hub }) => {
+test('a second tap neither uses nor closes the dialog that the first one opened', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/security')
   const away = page.getByRole('article', { name: 'House' }).getByRole('button', { name: 'Away' })
@@ -39,7 +42,7 @@ test('a second tap neither answers nor closes what the first one opened', async 
   }
 })
 
-test('a second tap on what the first one closed or left means nothing that lies there now', async ({
+test('if the first tap closes a dialog or opens a page, the second one hits nothing that appears there', async ({
   page,
   hub,
 }) => {
@@ -87,7 +90,7 @@ test('a second tap on what the first one closed or left means nothing that lies 
   expect(await seen.evaluate(({ isPageMet }) => isPageMet)).toBe(false)
 })
 
-test('a second tap on a choice changes nothing beneath its list', async ({ page, hub }) => {
+test('a second tap on an option changes nothing beneath the list', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/calendar')
   await page.getByRole('button', { name: 'New Event' }).click()
@@ -106,7 +109,7 @@ test('a second tap on a choice changes nothing beneath its list', async ({ page,
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
-  test('a second tap on a contact calls nobody', async ({ page, hub }) => {
+  test('a second tap on a contact doesn’t start a call', async ({ page, hub }) => {
     const asked: string[] = []
     hub.hub.onSocket<{ panelId: string }>('people:call:panel', ({ panelId }) => {
       asked.push(panelId)
@@ -125,7 +128,7 @@ test.describe('on a phone', () => {
     await expect.poll(() => asked).toEqual(['kitchen-panel'])
   })
 
-  test('a second tap on “Next” leaves the new device open', async ({ page, hub }) => {
+  test('a second tap on “Next” keeps the form for the new device open', async ({ page, hub }) => {
     await signIn(page, hub)
     await page.goto('/settings/devices')
     await page.getByRole('button', { name: 'Add', exact: true }).click()
@@ -136,7 +139,7 @@ test.describe('on a phone', () => {
     await dialog.getByLabel('Camera Name').fill('Back Door')
   })
 
-  test('a second tap leaves a password that is told only once', async ({ page, hub }) => {
+  test('a second tap doesn’t close a password that is shown only once', async ({ page, hub }) => {
     await page.clock.install()
     await signIn(page, hub)
     await page.goto('/users')
@@ -158,10 +161,10 @@ test.describe('on a phone', () => {
   })
 })
 
-test.describe('by finger', () => {
+test.describe('on a touch screen', () => {
   test.use({ hasTouch: true })
 
-  test('“Save” counts while a list of addresses is open', async ({ page, hub }) => {
+  test('“Save” works while a list of addresses is open', async ({ page, hub }) => {
     const dialog = await openSettings(page, hub, 'landing-light')
     const field = dialog.getByRole('group', { name: 'On Off Control' }).getByRole('combobox')
     const save = dialog.getByRole('button', { name: 'Save Changes' })
@@ -173,7 +176,7 @@ test.describe('by finger', () => {
     await expect(dialog).toBeHidden()
   })
 
-  test('the next page scrolls where a tap has opened it', async ({ page, hub }) => {
+  test('a page opened by a tap can be scrolled at once', async ({ page, hub }) => {
     await page.clock.install()
     await signIn(page, hub)
     await page.goto('/rooms/overview')
@@ -192,7 +195,7 @@ test.describe('by finger', () => {
   })
 })
 
-test('a second tap on “Next” adds no integration yet', async ({ page, hub }) => {
+test('a second tap on “Next” doesn’t add the integration yet', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/integrations')
   await page.getByRole('button', { name: 'Add Integration' }).click()
@@ -207,7 +210,7 @@ test('a second tap on “Next” adds no integration yet', async ({ page, hub })
   ])
 })
 
-test('a second tap neither ends a pairing nor begins it anew', async ({ page, hub }) => {
+test('a second tap neither ends a pairing nor starts another one', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/integrations/zwave/zwave')
   const begin = page.getByRole('button', { name: 'Include Device' })
@@ -218,7 +221,7 @@ test('a second tap neither ends a pairing nor begins it anew', async ({ page, hu
   expect(hub.journal.of('POST /integrations/zwave/zwave/include')).toHaveLength(1)
 })
 
-test('a second tap on “Play” lets the timer run', async ({ page, hub }) => {
+test('a second tap on “Play” doesn’t pause the timer', async ({ page, hub }) => {
   await page.clock.install()
   await signIn(page, hub)
   await page.goto('/timers')
@@ -240,7 +243,7 @@ test('a second tap on “Play” lets the timer run', async ({ page, hub }) => {
   await expect(timer).toContainText('paused')
 })
 
-test('a second tap on a bin spares the next row', async ({ page, hub }) => {
+test('a second tap on a delete button doesn’t delete the next row', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/energy')
   await page.getByRole('tab', { name: 'Tariffs' }).click()
@@ -256,7 +259,7 @@ test('a second tap on a bin spares the next row', async ({ page, hub }) => {
   await expect(bins).toHaveCount(before - 2)
 })
 
-test('a second tap on “Lock” leaves the door locked', async ({ page, hub }) => {
+test('a second tap on “Lock” doesn’t unlock the door', async ({ page, hub }) => {
   const isUnlocked = () =>
     hub.home.devices.find(({ id }) => id === 'front-door')!.values[0]!.currentValue
   hub.home.setValue('front-door', 'unlock', true)

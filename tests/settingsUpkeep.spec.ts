@@ -11,7 +11,7 @@ async function answer(page: Page, question: string | RegExp, button: string) {
   await expect(dialog).toBeHidden()
 }
 
-test('a backup brings the home back, and the client comes back with the hub', async ({
+test('a backup restores the home, and the page reconnects after the restart', async ({
   page,
   hub,
 }) => {
@@ -77,7 +77,7 @@ test('a backup brings the home back, and the client comes back with the hub', as
   await expect(lamp).toBeVisible()
 })
 
-test('what a guest may not do is refused with a sentence', async ({ page, hub }) => {
+test('a guest gets an error message for everything that isn’t allowed', async ({ page, hub }) => {
   const refusal = 'Error: You are not allowed to do this'
   await signIn(page, hub, hub.home.users.find(({ role }) => role === 'guest')!.email)
   await page.goto('/settings/backup')
@@ -99,7 +99,7 @@ test('what a guest may not do is refused with a sentence', async ({ page, hub })
   await expect(told.getByRole('button', { name: 'OK' })).toBeInViewport()
 })
 
-test('images are fetched each for itself, and an update is there after the restart', async ({
+test('images are updated one by one, and a new version is shown after the restart', async ({
   page,
   hub,
 }) => {
@@ -143,7 +143,10 @@ test('images are fetched each for itself, and an update is there after the resta
   await answer(page, /Error restarting Yavo Hub: Docker does not answer/, 'OK')
 })
 
-test('the factory reset takes the exact word and half a minute', async ({ page, hub }) => {
+test('the factory reset requires the exact word and a wait of half a minute', async ({
+  page,
+  hub,
+}) => {
   await page.clock.install()
   await signIn(page, hub)
   await page.goto('/settings/danger')

@@ -25,7 +25,7 @@ function lodger({ home }: RunningHub, username: string) {
 const confirm = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name }).click()
 
-test('an administrator adds people, who can then sign in', async ({ page, hub }) => {
+test('an administrator adds users, who can then sign in', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/users')
   await page.getByRole('button', { name: 'Add User' }).click()
@@ -68,7 +68,7 @@ test('an administrator adds people, who can then sign in', async ({ page, hub })
   hub.home.users.splice(-2)
 })
 
-test('an installer gets an account for a while, and signs in with it', async ({ page, hub }) => {
+test('an installer gets a temporary account, and signs in with it', async ({ page, hub }) => {
   // The first one's time is over.
   Object.assign(lodger(hub, 'installer-2'), { role: 'installer' })
   await signIn(page, hub)
@@ -104,7 +104,7 @@ test('an installer gets an account for a while, and signs in with it', async ({ 
   await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
 })
 
-test("a person's profile is edited, and what isn't known here stays", async ({ page, hub }) => {
+test('a user’s profile is edited, and unknown preferences are kept', async ({ page, hub }) => {
   const account = Object.assign(lodger(hub, 'pia'), { preferences: { theme: '', rows: 4 } })
   await signIn(page, hub)
   await page.goto('/settings/users')
@@ -156,7 +156,7 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   expect(hub.home.users).not.toContain(account)
 })
 
-test('Back leads to the people where somebody’s page is the first of its tab', async ({
+test('Back leads to the list of users if a profile was the first page of the tab', async ({
   page,
   hub,
 }) => {
@@ -166,7 +166,7 @@ test('Back leads to the people where somebody’s page is the first of its tab',
   await expect(page).toHaveURL(/\/users$/)
 })
 
-test('a person gets a picture', async ({ page, hub }, testInfo) => {
+test('a user uploads and removes a profile picture', async ({ page, hub }, testInfo) => {
   const { id, email } = lodger(hub, 'tim')
   await signIn(page, hub, email)
   await page.goto(`/users/${id}`)
@@ -208,7 +208,7 @@ test('a person gets a picture', async ({ page, hub }, testInfo) => {
   hub.home.users.pop()
 })
 
-test('a resident changes only himself', async ({ page, hub }) => {
+test('a resident can change only their own account', async ({ page, hub }) => {
   await signIn(page, hub, 'ana-maria@home.example')
   await page.goto('/settings/users')
   await page.getByRole('button', { name: 'Jonas Weber' }).click()

@@ -12,7 +12,7 @@ const confirm = (page: Page, answer: string) =>
 
 test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-test('two people share a list, one at home and one in the shop', async ({ page, browser, hub }) => {
+test('two users edit the same shopping list at the same time', async ({ page, browser, hub }) => {
   await signIn(page, hub)
   await page.goto('/shopping')
   await page.getByRole('button', { name: 'Display options' }).click()
@@ -66,7 +66,7 @@ test('two people share a list, one at home and one in the shop', async ({ page, 
   await context.close()
 })
 
-test('what is entered while the hub still adds the one before is added, too', async ({
+test('items that are entered while the hub is still adding the previous one are added, too', async ({
   page,
   hub,
 }) => {
@@ -85,7 +85,10 @@ test('what is entered while the hub still adds the one before is added, too', as
   await expect(field).toHaveValue('Lem')
 })
 
-test('what was entered without reception comes back item by item', async ({ page, hub }) => {
+test('items entered while offline are kept, and are added when the hub is available again', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await page.getByRole('button', { name: 'Menu' }).click()
@@ -131,7 +134,10 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toHaveValue('')
 })
 
-test('without reception the list stays, and so does what was typed', async ({ page, hub }) => {
+test('while offline, the shopping list stays visible and typed text is kept', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/shopping')
   const groceries = card(page, 'Groceries')
@@ -153,7 +159,7 @@ test('without reception the list stays, and so does what was typed', async ({ pa
   await expect(tick(page, 'Pasta')).toBeVisible()
 })
 
-test('an item whose answer got lost is not there twice after another try', async ({
+test('an item that is added again after a lost response exists only once', async ({
   page,
   hub,
 }) => {
@@ -178,7 +184,7 @@ test('an item whose answer got lost is not there twice after another try', async
   await expect(tick(page, 'Saffron')).toHaveCount(1)
 })
 
-test('a new list is filled from the retailer’s search and goes into its cart', async ({
+test('a new list is filled from the retailer’s search, and its items go into the retailer’s cart', async ({
   page,
   hub,
 }) => {
@@ -222,7 +228,7 @@ test('a new list is filled from the retailer’s search and goes into its cart',
   await expect(breakfast).toBeHidden()
 })
 
-test('a store whose name was discarded is not there the next time', async ({ page, hub }) => {
+test('a discarded store name is gone when the dialog opens again', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/shopping')
   await page.getByRole('button', { name: 'Display options' }).click()

@@ -17,7 +17,7 @@ const inPhoneShell = (page: Page, hubPort: number) =>
     localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
   }, hubPort)
 
-test('a press beside the cloud’s sign-in just closes it, and the e-mail is still there', async ({
+test('a click beside the cloud sign-in closes it, and keeps the typed email address', async ({
   page,
 }) => {
   await page.goto('/connect')
@@ -34,7 +34,7 @@ test('a press beside the cloud’s sign-in just closes it, and the e-mail is sti
   await expect(email).toHaveValue('anna@home.example')
 })
 
-test('a person signs in, and stays signed in', async ({ page, hub }) => {
+test('a user signs in, and stays signed in after a reload', async ({ page, hub }) => {
   await page.goto('/devices')
   await expect(page).toHaveURL(/\/login$/)
 
@@ -51,7 +51,10 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
 })
 
-test('a tablet that is there before its hub goes on with it', async ({ page, hub }) => {
+test('a tablet that starts before its hub continues as soon as the hub is available', async ({
+  page,
+  hub,
+}) => {
   const waits = page.getByText("Your home can't be reached. Trying again…")
   const starting = () =>
     hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' }, Infinity)
@@ -95,7 +98,10 @@ test.describe('a phone that is opened away from home', () => {
     asked = []
   })
 
-  test('goes on when it is back, and shows its sign-in to nobody else', async ({ page, hub }) => {
+  test('continues when it is home again, and sends its token to no other server', async ({
+    page,
+    hub,
+  }) => {
     await page.clock.fastForward(10_000)
     await expect.poll(() => asked).not.toEqual([])
     await page.unroute(`${hub.url}/api/**`)
@@ -106,10 +112,7 @@ test.describe('a phone that is opened away from home', () => {
     await expect(page.getByPlaceholder('Search devices')).toBeVisible()
   })
 
-  test('waits no longer once another home was chosen, but is still signed in', async ({
-    page,
-    hub,
-  }) => {
+  test('stops waiting once another home is chosen, but stays signed in', async ({ page, hub }) => {
     await page.getByText('Lake Cabin').click()
     await page.keyboard.press('Escape')
     await expect(notice(page)).toBeHidden()
@@ -124,7 +127,7 @@ test.describe('a phone that is opened away from home', () => {
   })
 })
 
-test('a phone that leaves the house with the app open shows the other ways to it', async ({
+test('if a phone loses its hub, the app offers the connection through the cloud', async ({
   page,
   hub,
 }) => {
@@ -141,7 +144,7 @@ test('a phone that leaves the house with the app open shows the other ways to it
   await expect(page.getByPlaceholder('Search devices')).toBeVisible()
 })
 
-test('a page that waits for a slow hub says so', async ({ page, hub }) => {
+test('a page that waits for a slow hub shows that it is loading', async ({ page, hub }) => {
   await signIn(page, hub)
   const answer = hub.faults.hold('GET /dashboards')
   await page.goto('/')
@@ -159,7 +162,7 @@ test('a page that waits for a slow hub says so', async ({ page, hub }) => {
   await expect(page).toHaveURL(/\/timers$/)
 })
 
-test('an account is made from a form that agrees with itself', async ({ page, hub }) => {
+test('an account is created only if both passwords match', async ({ page, hub }) => {
   await page.goto('/login')
   await page.getByRole('link', { name: 'Sign Up' }).click()
   await expect(page.getByRole('heading', { name: 'Create Account' })).toBeVisible()
@@ -179,7 +182,7 @@ test('an account is made from a form that agrees with itself', async ({ page, hu
   ])
 })
 
-test('a sign-in says what it lacks, and a silent hub is no obstacle to another one', async ({
+test('the sign-in reports missing fields, and a hub that doesn’t respond doesn’t block another one', async ({
   page,
   hub,
 }) => {
@@ -229,7 +232,10 @@ test('a sign-in says what it lacks, and a silent hub is no obstacle to another o
   expect(home).toBe('localhost')
 })
 
-test('who leaves a sign-in to a slow hub is not signed in by its answer', async ({ page, hub }) => {
+test('a late response doesn’t sign in a user who has left the sign-in form', async ({
+  page,
+  hub,
+}) => {
   const answer = hub.faults.hold('POST /auth/login')
   await page.goto('/login')
   await fillIn(page, 'anna@home.example', 'sunflower')
@@ -242,7 +248,7 @@ test('who leaves a sign-in to a slow hub is not signed in by its answer', async 
   await expect(page.getByRole('heading', { name: 'Create Account' })).toBeVisible()
 })
 
-test('a link with tokens leaves none in the address, and replaces nobody unasked', async ({
+test('a sign-in link leaves no tokens in the address, and asks before it replaces the current user', async ({
   page,
   hub,
 }) => {
@@ -263,7 +269,9 @@ test('a link with tokens leaves none in the address, and replaces nobody unasked
   expect(jonas()).toBeGreaterThan(before)
 })
 
-test('a screen of a build that is gone is fetched from the new one', async ({ page }) => {
+test('a page whose files were replaced by an update is loaded from the new build', async ({
+  page,
+}) => {
   await page.goto('/login')
   await page.route('**/assets/Register-*.js', (route) => route.fulfill({ status: 404 }), {
     times: 1,
@@ -289,13 +297,10 @@ test('a dialog that could not be fetched opens once the hub is back', async ({ p
   await expect(page.getByRole('dialog')).toBeVisible()
 })
 
-test.describe('installed', () => {
+test.describe('with a service worker', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  test('the client starts without a network, and keeps nothing of the home', async ({
-    page,
-    context,
-  }) => {
+  test('the app starts offline, and caches no data of the home', async ({ page, context }) => {
     await page.goto('/login')
     await page.waitForFunction(() => navigator.serviceWorker.controller)
     await page.evaluate(() => fetch('/api/users/anna/image.png'))
@@ -311,7 +316,7 @@ test.describe('installed', () => {
     expect(kept.length).toBeGreaterThan(10)
     expect(kept.filter((url) => /\/api\/|config\.json/.test(url))).toEqual([])
   })
-  test('after an update the next page is loaded anew', async ({ page }) => {
+  test('after an update the next page is loaded from the new build', async ({ page }) => {
     await page.goto('/login')
     await page.waitForFunction(() => navigator.serviceWorker.controller)
     const registered = page.waitForEvent('console', (line) => line.text().includes('registered'))
@@ -327,7 +332,7 @@ test.describe('installed', () => {
   })
 })
 
-test('signing out in one tab signs out in the others', async ({ page, hub }) => {
+test('signing out in one tab signs out all tabs', async ({ page, hub }) => {
   await page.goto('/login')
   await fillIn(page, 'anna@home.example', 'sunflower')
   const other = await page.context().newPage()

@@ -7,7 +7,7 @@ import { expect, signIn, test } from './hub'
  * told in vite.config.ts by the names of folders and files: whoever moves one looks there, too.
  */
 
-test('the page and what it imports come in few files', async ({ hub }) => {
+test('the app starts with few and small files', async ({ hub }) => {
   const sizes = new Map<string, number>()
   async function take(path: string) {
     if (sizes.has(path)) return
@@ -30,7 +30,7 @@ test('the page and what it imports come in few files', async ({ hub }) => {
   expect(weigh(texts) / supportedLocales.length, 'KB of each language').toBeLessThan(30)
 })
 
-test('the first dashboard adds little to them', async ({ page, hub }) => {
+test('the first dashboard loads only a few more files', async ({ page, hub }) => {
   const loaded: string[] = []
   page.on('request', (request) => {
     if (['script', 'stylesheet'].includes(request.resourceType())) loaded.push(request.url())
@@ -48,7 +48,7 @@ test('the first dashboard adds little to them', async ({ page, hub }) => {
   expect(loaded.length, loaded.join('\n')).toBeLessThanOrEqual(10)
 })
 
-test('the page runs its own scripts alone, the one that makes it dark at once, too', async ({
+test('the page runs only its own scripts, and is dark before the app has loaded', async ({
   page,
 }) => {
   await page.emulateMedia({ colorScheme: 'dark' })

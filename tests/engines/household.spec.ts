@@ -7,7 +7,7 @@ test('a light is switched in its dialog', async ({ user }) => {
   await user.sees('Switch off')
 })
 
-test('a device that is dragged to another place opens nothing', async ({ user }) => {
+test('dragging a device to another place doesn’t open its dialog', async ({ user }) => {
   await user.signIn()
   await user.open('/settings/devices')
   await user.drag('Floor Lamp', 'Curtains')
@@ -43,7 +43,7 @@ test('an event is put into the calendar', async ({ user }) => {
   await user.sees('Cinema')
 })
 
-test('the door rings, and is answered', async ({ user, hub, engine }) => {
+test('the doorbell sounds and can be answered', async ({ user, hub, engine }) => {
   await user.signIn()
   await user.browser.evaluate(countTones)
   hub.hub.inside.emit('doorbell', 'front-door-camera')
