@@ -79,7 +79,7 @@ test('a wired device that is added on a room’s page is put into that room', as
     .getByRole('combobox')
   await control.fill('1/0/1')
   await page.getByRole('option').first().click()
-  // The hub has added it and nobody heard: the second press adds no other.
+  // The hub adds the device, but its response is lost. The second click must not add another one.
   hub.faults.lose('POST /devices')
   await dialog.getByRole('button', { name: 'Create Device' }).click()
   await expect(page.getByRole('alertdialog')).toContainText('Failed to save device')
@@ -143,7 +143,7 @@ test('a camera or Matter device added on a room’s page is put into that room, 
   await dialog.getByLabel('Setup / Pairing Code').fill('47315896')
   const answer = hub.faults.hold('POST /integrations/matter/matter/commission')
   await dialog.getByRole('button', { name: 'Add Device' }).click()
-  // If the dialog is closed before the hub has answered, the device stands in the room all the same.
+  // The device is put into the room even if the dialog is closed before the hub has responded.
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   answer()
   await expect.poll(() => roomOf('Terrace Door Contact')).toBe('hall')

@@ -8,11 +8,14 @@ const openPhoto = (page: Page) => page.getByRole('button', { name: /^IMG_2420/ }
 
 async function lead(page: Page, name: string) {
   await menu(page).click()
-  // How many there are may stand before it, as soon as that is known.
+  // The link's name also contains a count once that is loaded, so it isn't matched exactly.
   await page.getByRole('navigation', { name: 'Main' }).getByRole('link', { name }).click()
 }
 
-/** Behind the first page of a visit lies nothing of the client. */
+/**
+ * Two ways to open the photos. On the first page of a visit, the client adds a spare history entry
+ * while a dialog is open, because Back would leave the app otherwise.
+ */
 const arrivals = {
   async 'on the first page of a visit'(page: Page) {
     await page.goto('/notes')
@@ -47,7 +50,7 @@ test.describe('in a browser that is slow to go back', () => {
 
   const steps = (page: Page) =>
     page.evaluate(() => (window as unknown as { steps: Record<string, number> }).steps)
-  /** Until then it takes none, however long that is. */
+  /** Lets the browser go back and forward. Until this is called, all such steps wait. */
   const takeSteps = (page: Page) =>
     page.evaluate(() => (window as unknown as { takeSteps(): void }).takeSteps())
 
@@ -80,7 +83,7 @@ test.describe('in a browser that is slow to go back', () => {
     const { asked } = await steps(page)
     await page.goBack()
     await expect(viewer(page)).toBeHidden()
-    // Nothing is left to take back: another press leads on at once.
+    // No history entry is left over from the dialogs, so the next Back leaves the page at once.
     expect(await steps(page)).toMatchObject({ asked })
     await page.goBack()
     await expect(page).toHaveURL(/\/notes$/)
@@ -157,7 +160,8 @@ for (const [place, arrive] of Object.entries(arrivals)) {
       await menu(page).click()
       await page.goBack()
       await expect(menu(page)).toBeVisible()
-      // The first page takes a moment to be as it was.
+      // On the first page the client still has to remove its spare history entry, which takes a
+      // moment.
       await expect(async () => {
         await page.goForward()
         await expect(page).toHaveTitle('Timers · Yavo', { timeout: 3000 })
@@ -193,7 +197,7 @@ test('a reload right after closing a dialog still loads the page', async ({ page
   await close.evaluate((button: HTMLElement) => {
     button.click()
     location.reload()
-    // A slow machine takes long to get there.
+    // Pretends that ten seconds have passed, as on a slow machine.
     const later = Date.now() + 10_000
     Date.now = () => later
     setTimeout(() => fetch('/api/later'), 600)
@@ -293,7 +297,7 @@ test('Back pressed twice while the page is busy closes two dialogs, and a third 
 
   const browser = await page.context().newCDPSession(page)
   const { currentIndex, entries } = await browser.send('Page.getNavigationHistory')
-  // The page can do nothing at all until the hub has answered.
+  // A synchronous request blocks the page until the hub responds.
   const release = hub.faults.hold('GET /busy')
   const held = page.waitForRequest('**/api/busy')
   await page.evaluate(() => {
@@ -447,7 +451,8 @@ test('after a tablet was turned, Back closes the dialog before the contact benea
   await signIn(page, hub)
   await page.goto('/notes')
   await page.goto('/intercom')
-  // Not by its role, which it lacks beneath a dialog.
+  // Not located by its role, because elements beneath a dialog are hidden from the accessibility
+  // tree.
   const row = page.locator('main li', { hasText: 'Bedside Panel' })
   await row.getByRole('button').click()
   await page.getByRole('button', { name: 'Announce All' }).click()

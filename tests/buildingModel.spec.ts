@@ -8,7 +8,7 @@ const pin = (page: Page, number: number) => page.locator(`[data-widget=building-
 const WORKTOP = 5
 const GARAGE_DOOR = 12
 
-// Without a graphics card every pixel of the model takes its time.
+// Without a graphics card drawing the model is slow, so draw fewer pixels.
 test.use({ deviceScaleFactor: 0.5 })
 
 async function open(page: Page) {
@@ -16,7 +16,7 @@ async function open(page: Page) {
   await shown(page)
 }
 
-/** Loaded, and drawn from where its first view looks. */
+/** Waits until the model is loaded and its first view is drawn. */
 async function shown(page: Page) {
   await expect(pin(page, WORKTOP)).toBeVisible()
   await expect(page.getByText('Loading IFC model')).toBeHidden()
@@ -56,7 +56,7 @@ test('the building model is downloaded only when its dashboard opens, and a lamp
   await lamp.locator('[data-press]').click()
   await expect(lamp.getByText('Off', { exact: true })).toBeVisible()
 
-  // It is found again as it was left, without being loaded anew.
+  // Returning to the dashboard keeps the view, and doesn't download the model again.
   await menu.getByRole('link', { name: 'Home' }).click()
   await expect(page.getByText('Worktop')).toBeVisible()
   await menu.getByRole('link', { name: 'Building' }).click()
@@ -81,7 +81,7 @@ test('turning the model doesn’t place a device, but a click on a wall does', a
   await page.mouse.up()
   await expect(hint).toBeVisible()
 
-  // Called off by its own button, and by the end of editing.
+  // Placing a device is cancelled by its own button, and when editing ends.
   await page.getByRole('button', { name: 'Add device' }).click()
   await expect(hint).toBeHidden()
   await page.getByRole('button', { name: 'Add device' }).click()
@@ -202,7 +202,7 @@ test('if a saved view misses the current building, the whole building is shown w
   const place = await middleOf(page, WORKTOP)
   const { width, height } = page.viewportSize()!
   expect([place.x < width, place.y < height]).toEqual([true, true])
-  // Whatever has the view drawn anew would put right what stood wrong.
+  // Resizing draws the view again. If the pin had been in a wrong place, it would move now.
   await page.setViewportSize({ width, height: height - 100 })
   await expect.poll(() => middleOf(page, WORKTOP)).not.toEqual(place)
   await page.setViewportSize({ width, height })
@@ -269,7 +269,7 @@ test('a broken model file shows an error, and the next file is displayed at once
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('alert')).toBeHidden()
   await shown(page)
-  // The cut was of another house.
+  // The section cut belonged to the previous model, so it is off.
   await edit(page)
   const cut = page.getByRole('button', { name: 'Section cut (horizontal clip)' })
   await expect(cut).toHaveAttribute('aria-pressed', 'false')

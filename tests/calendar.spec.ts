@@ -3,7 +3,7 @@ import type { RunningHub } from '../hub/server'
 import { fingerOn, middleOf } from './finger'
 import { comeBack, expect, signIn, test } from './hub'
 
-/** Three months ahead there are only lessons, and Saturdays are free. */
+/** Returns a Saturday three months ahead. The demonstration home has no events on those days. */
 function saturday(which: number): string {
   const date = new Date()
   date.setMonth(date.getMonth() + 3, 1)
@@ -55,7 +55,7 @@ test('an event is created after an error, dragged to another day, found and dele
   await drag()
   await expect(page.getByText('No', { exact: true })).toBeVisible()
   await expect(entry(dayCell(page, saturday(0)), title)).toBeVisible()
-  // What somebody else writes at that moment waits for the hand.
+  // An event that another user adds during the drag appears only after the drop.
   await drag(async () => {
     const [startAt, endAt] = [`${saturday(1)}T10:00:00Z`, `${saturday(1)}T11:00:00Z`]
     await ask(page, 'POST', '/calendar', {
@@ -89,7 +89,8 @@ test('a calendar that stays open moves on to the new month, unless another month
   hub,
 }) => {
   await page.clock.install({ time: new Date(2027, 0, 31, 23, 58) })
-  // A page over plain HTTP has no workers, and a blocked one would be asked for updates.
+  // The tests block service workers, and checking a blocked one for updates would break the fake
+  // clock. Pages over plain HTTP have none either.
   await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
   await signIn(page, hub)
   await page.goto('/calendar')
@@ -103,7 +104,7 @@ test('a calendar that stays open moves on to the new month, unless another month
 
   await page.getByRole('button', { name: 'Today' }).click()
   await expect(page.getByText('February 2027')).toBeVisible()
-  // A device that sleeps has no timers.
+  // Timers don't run while a device sleeps, so the page has to update when it is visible again.
   await page.clock.setSystemTime(new Date(2027, 2, 1, 7))
   await comeBack(page)
   await expect(page.getByText('March 2027')).toBeVisible()
@@ -142,7 +143,7 @@ test('the calendar asks before it discards what was typed', async ({ page, hub }
   await expect(question).toBeHidden()
   await expect(dialog.getByPlaceholder('Title')).toHaveValue('Rowing')
 
-  // What is typed while it is saved would be lost.
+  // Text typed while the event is being saved would be lost, so the field is read-only then.
   const title = dialog.getByPlaceholder('Title')
   const create = dialog.getByRole('button', { name: 'Create' })
   hub.faults.fail('POST /calendar', 503, { error: 'The hub is busy' }, 2)
@@ -161,7 +162,7 @@ test('the calendar asks before it discards what was typed', async ({ page, hub }
   await question.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(dialog).toBeHidden()
 
-  // The hub knows when it comes again.
+  // The hub calculates the repetitions of an event.
   await entry(dayCell(page, saturday(2)), 'Rowing far').click()
   await expect(dialog.getByPlaceholder('Location')).toHaveValue('Bled')
   await expect(dialog).toContainText('Your changes apply to all occurrences')
@@ -171,7 +172,7 @@ test('the calendar asks before it discards what was typed', async ({ page, hub }
   await expect(entry(page, 'Rowing')).toHaveCount(0)
 })
 
-/** Asks the hub as the page would. */
+/** Sends a request to the hub with the user's access token. */
 const ask = (page: Page, method: string, path: string, body?: object) =>
   page.evaluate(
     async ([method, path, body]) => {
@@ -207,7 +208,7 @@ test.describe('on a phone', () => {
 
     const finger = await fingerOn(page)
     const trip = entry(page, 'Trip')
-    /** It shows that it is held; until then a finger scrolls. */
+    /** Presses the event until its look changes. Before that, a moving finger would scroll. */
     const hold = async () => {
       const looks = (await trip.getAttribute('class'))!
       await finger.press(await middleOf(trip))

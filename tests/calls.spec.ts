@@ -6,7 +6,7 @@ import { countConnections, openMicrophones, soundOf } from './connections'
 import { expect, signIn, test } from './hub'
 import { callJonas } from './householdCall'
 
-/** Opens a page that remembers which microphones and connections it has opened. */
+/** Signs a user in and opens a page whose microphones and connections are counted. */
 async function openPage(browser: Browser, hub: RunningHub, email: string, path: string) {
   const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
   await countConnections(page)
@@ -35,11 +35,11 @@ test('two users hear each other, and a call also ends for a user who was offline
   for (const page of [anna, ana]) {
     await expect(page.getByRole('timer')).toHaveText(/^\d+:\d\d$/)
     await expect.poll(async () => (await soundOf(page)).heard).toBeGreaterThan(0)
-    // Without its screen nobody could end the call.
+    // Back must not close the call's dialog, because then the call could not be ended.
     await page.goBack()
   }
 
-  // Only Anna's line is cut, and she can't come back before the call is over.
+  // Only Anna's connection is cut, and she can't reconnect before the call is over.
   const sockets = [...hub.hub.io.sockets.sockets.values()]
   hub.faults.refuseSockets = true
   sockets.find(({ data }) => data.user.id === 'anna')!.conn.close()
@@ -89,7 +89,7 @@ test('the doorbell sounds during an outgoing call, and continues after that call
     Object.assign(window, { notes })
   })
   const notes = () => page.evaluate(() => (window as unknown as { notes: number[] }).notes)
-  /** Its highest note: an own call sounds lower. */
+  /** Waits for the highest note of the doorbell. An outgoing call sounds lower. */
   const hearsBell = (since = 0) =>
     expect.poll(async () => (await notes()).slice(since)).toContain(1047)
   const auth = { token: issueToken('access', 'jonas') }
@@ -136,7 +136,7 @@ test('an announcement reaches the household as text, as a recording and live', a
   await expect(ana.getByText('📢 Dinner is ready', { exact: true })).toBeVisible()
   await expect.poll(told).toEqual(['announce'])
 
-  // What was recorded outlives the dialog.
+  // A recording is kept when the dialog is closed.
   await button(anna, 'Announce All').click()
   await dialog.getByRole('tab', { name: 'Record' }).click()
   await button(anna, 'Record').click()
@@ -150,7 +150,7 @@ test('an announcement reaches the household as text, as a recording and live', a
   const clips = () => hub.journal.entries.filter(({ path }) => path.includes('/announcements/'))
   await expect.poll(() => clips().map(({ status }) => status)).toEqual([200, 200])
 
-  // Whoever closes the dialog is heard no longer.
+  // Closing the dialog ends the live announcement.
   const goLive = async () => {
     await button(anna, 'Announce All').click()
     await dialog.getByRole('tab', { name: 'Live' }).click()
@@ -158,7 +158,7 @@ test('an announcement reaches the household as text, as a recording and live', a
     await expect.poll(() => commands.at(-1)?.payload.data?.length).toBe(8192)
   }
   await goLive()
-  // A second tap doesn't begin anew.
+  // The second click of a double click must not start another announcement.
   await button(anna, 'End Broadcast').dblclick()
   await button(anna, 'Go Live').click({ trial: true })
   await anna.keyboard.press('Escape')
@@ -169,11 +169,12 @@ test('an announcement reaches the household as text, as a recording and live', a
   await anna.keyboard.press('Escape')
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
   await goLive()
-  // Whoever leaves the page by the browser’s own buttons is heard no longer, either.
+  // Leaving the page with the browser's Back button ends the announcement as well.
   await anna.goBack()
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
 
-  // Nor does the house hear a talk, be it live or in what is sent later.
+  // A call or a conversation at the door ends the announcement or recording, because the household
+  // must not hear it.
   await anna.goForward()
   const talk = async () => {
     const call = { id: 'jonas', callerId: 'jonas', calleeId: 'anna', type: 'audio' }
@@ -225,7 +226,8 @@ test('contacts are found by person or room, and show who can be reached', async 
   await expect(page.getByRole('region', { name: 'Bedside Panel' })).toContainText('Sleeping')
   for (const name of ['Call', 'Announce']) await expect(button(page, name)).toBeDisabled()
 
-  // A text goes to one panel; whoever speaks knows beforehand that everybody hears it.
+  // A text goes to one panel only. Recordings and live announcements go to the whole house, so the
+  // dialog warns about that.
   await page.getByPlaceholder('Search contacts…').fill('hall')
   await contacts.getByRole('button').click()
   await button(page, 'Announce').click()

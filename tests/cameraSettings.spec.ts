@@ -22,7 +22,8 @@ test('in a home without cameras they can be enabled, and one is found on the net
   const enable = page.getByRole('button', { name: 'Enable Cameras' })
   await enable.click()
   await expect(page.getByText('The hub is busy')).toBeVisible()
-  // The hub takes it and nobody hears so: there is no second one to ask for.
+  // The hub enables the cameras, but its response is lost. The page then notices that they are
+  // enabled.
   hub.faults.lose('POST /integrations')
   await enable.click()
   await expect(page.getByText('No Cameras Added')).toBeVisible()
@@ -62,7 +63,7 @@ test('a camera is edited without entering its password again, and deleted', asyn
   await expect(dialog).toBeHidden()
   await expect(card(page, 'Porch')).toBeVisible()
 
-  // Nobody takes a camera's secrecy away without the PIN.
+  // A secret camera can't be made public without the PIN.
   const nursery = card(page, 'Nursery')
   await expect(nursery.getByRole('button', { name: 'Recordings' })).toBeDisabled()
   await nursery.getByRole('button', { name: 'Edit camera' }).click()
@@ -174,7 +175,7 @@ test('changed camera settings apply at once, also on the other tab', async ({ pa
   await settings.click()
   await expect(enabled).not.toBeChecked()
 
-  // Enter leaves the focus in the field.
+  // Enter saves while the field still has the focus.
   const userName = page.getByLabel('Default Camera Username')
   await userName.fill('viewer')
   await userName.press('Enter')

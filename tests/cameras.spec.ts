@@ -4,7 +4,7 @@ import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { expect, signIn, takesPresses, test as base } from './hub'
 
-/** Begins among the home's devices, with the cameras in view. */
+/** Every test begins on the page of devices, filtered to cameras. */
 const test = base.extend({
   page: async ({ page, hub }, use) => {
     await countConnections(page)
@@ -127,7 +127,8 @@ test('the floating window lies above open dialogs, and can be used there', async
   await page.getByRole('main').locator('[data-press]').first().click()
   const dialog = page.getByRole('dialog')
   await expect(dialog).toBeVisible()
-  // While a dialog is open, screen readers hear of nothing else.
+  // Located by attributes, because everything outside an open dialog is hidden from the
+  // accessibility tree.
   const window = page.locator('section[aria-label="Front Door Camera"]')
   await window.locator('button[aria-label="Close"]').click()
   await expect(window).toBeHidden()
@@ -202,7 +203,7 @@ const dialogOf = (page: Page) => page.getByRole('dialog', { name: 'Front Door Ca
 const ptz = (hub: RunningHub, command: string) =>
   hub.journal.of(`POST /cameras/front-door-camera/ptz/${command}`)
 
-/** Opens the live dialog, and answers the middle of its picture. */
+/** Opens the live dialog and returns the centre of its picture. */
 async function watchDoor(page: Page) {
   await tile(page).click()
   await expect(dialogOf(page).getByText('LIVE')).toBeVisible()
@@ -241,7 +242,7 @@ test('clicking and dragging the picture turns the camera, and it moves to saved 
     .poll(() => hub.journal.entries.findLast(({ path }) => path.includes('/ptz/'))?.path)
     .toMatch(/ptz\/preset\/[\w-]+$/)
 
-  // Whoever gives up after a lost answer finds what was kept all the same.
+  // The hub saves the preset, but its response is lost. After cancelling, the preset is listed.
   const add = dialogOf(page).getByRole('button', { name: 'Save current position as preset' })
   await add.click()
   await name.fill('Gate')

@@ -76,7 +76,7 @@ test('a value without numbers shows its last state and a message instead of a ch
   await expect(card).toContainText('There are no numbers to chart')
   await expect(card.getByRole('img')).toHaveCount(0)
 
-  // Another period may hold some.
+  // Another period may contain numbers.
   const numbers = { data: [{ timestamp: new Date().toISOString(), value: 3 }] }
   await page.route(/garage-alarm\.state\/history/, (route) => route.fulfill({ json: numbers }))
   await card.getByRole('button', { name: '7D' }).click()
@@ -111,7 +111,7 @@ test('a chart stays within its cell, and a small cell shows only the latest valu
     expect(x + width).toBeLessThan(cell.x + cell.width)
     expect(y + height).toBeLessThan(cell.y + cell.height)
   }
-  // On a small tablet two columns are narrow, but wide enough for all of that.
+  // On a small tablet two columns are narrow, but wide enough for the chart and its buttons.
   await page.setViewportSize({ width: 1024, height: 768 })
   await expect.poll(async () => (await wide!.boundingBox())!.width).toBeLessThan(240)
   for (const part of parts) await expect(part).toBeVisible()

@@ -6,7 +6,7 @@ import type { Client } from './relayPage'
 
 declare const client: Client
 
-/** A hub that is reached through a cloud account, and the client set to that. */
+/** A hub that is reached through a cloud account, with a client configured for the cloud. */
 const test = base.extend<{ away: { hub: RunningHub; cloud: RunningCloud } }>({
   // eslint-disable-next-line no-empty-pattern
   away: async ({}, use) => {
@@ -32,7 +32,7 @@ test('a user signs in to the cloud account and opens a home from elsewhere', asy
 }) => {
   await signIn(page)
   await expect(page.getByRole('button', { name: 'Offline' })).toHaveCount(2)
-  // No home is open yet: nobody is asked about it, and nothing says that all is well there.
+  // No home is open yet, so the page sends no requests to one and shows no system status.
   await page.getByRole('button', { name: 'Account', exact: true }).click()
   await expect(page.getByText('My Devices')).toBeVisible()
   await page.keyboard.press('Escape')
@@ -43,19 +43,21 @@ test('a user signs in to the cloud account and opens a home from elsewhere', asy
   await expect(page).toHaveURL(/\/h\/hub-linden-house\//)
   await expect(home).toBeVisible()
 
-  // The relay opens anew for whoever comes by an address, even a wrong one.
+  // Opening an address of the home connects the relay again, even if no such page exists.
   await page.goto('/h/hub-linden-house/nowhere')
   await expect(home).toBeVisible()
   await page.getByRole('link', { name: 'Go home' }).click()
   await expect(page).toHaveURL(/\/h\/hub-linden-house\/dashboards/)
 
-  // Its settings are read from afar, too; only of the cloud the hub isn't asked by way of the cloud.
+  // The home's settings load over the relay as well. Only the hub's cloud status isn't requested
+  // that way.
   await page.goto('/h/hub-linden-house/settings/system')
   await expect(page.getByLabel('System Name')).toHaveValue(away.hub.home.name)
   await expect(page.getByText('Not Registered')).toBeVisible()
   expect(away.hub.journal.of('GET /cloud/status')).toEqual([])
 
-  // What streams to one connection alone says that it can't be had, and doesn't try it with the cloud.
+  // The group monitor needs a socket of its own to the hub. Away from home it says so, and doesn't
+  // open one to the cloud instead.
   await page.goto('/h/hub-linden-house/integrations/knx/knx')
   const monitor = page.getByRole('tab', { name: 'Group Monitor' })
   await expect(monitor).toBeVisible()
@@ -77,13 +79,13 @@ test('away from home the doorbell rings, and features that only work at home say
   await signIn(page)
   await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
   await page.goto('/h/hub-linden-house/notes')
-  // In a new tab nothing else tells which home it belongs to.
+  // The link contains the home's ID, because a new tab couldn't know the home otherwise.
   const entry = page.getByRole('link', { name: 'Photos' })
   await expect(entry).toHaveAttribute('href', '/h/hub-linden-house/gallery')
   await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
   await expect(page.getByRole('article').locator('[data-icon=image]')).toHaveCount(3)
 
-  // The overlay comes a moment after the page.
+  // The overlay for incoming calls loads a moment after the page, so wait for its first request.
   const ring = page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
   const known = () => away.hub.journal.of('GET /intercom/calls/active').length
   await expect.poll(known).toBeGreaterThan(0)
@@ -190,7 +192,8 @@ test('a lamp is switched over the relay’s data channels', async ({ page, away 
   await expect.poll(() => page.evaluate(() => client.isOnline())).toBe(false)
   const failure = await page.evaluate(() => client.apiJson('/rooms').catch(String))
   expect(failure).toContain('Your hub is not connected')
-  // Nor is anything deleted because the cloud service knows nothing of it.
+  // If the cloud service responds with 404, the scene doesn't count as deleted, because the service
+  // doesn't know the home's records.
   await page.route('**/api/scenes/siesta', (route) =>
     route.fulfill({
       status: 404,

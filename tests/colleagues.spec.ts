@@ -3,7 +3,7 @@ import type { RunningHub } from '../hub/server'
 import { configureWidget } from './dashboardPage'
 import { expect, signIn, test } from './hub'
 
-/** The same dialog in two browsers: each person changes something else of one record. */
+/** The same dialog in two browsers, where two users each change another field of one record. */
 interface Case {
   what: string
   page: string
@@ -27,7 +27,7 @@ const named =
   <T extends { id: string }>(list: (hub: RunningHub) => T[], id: string) =>
   (hub: RunningHub) =>
     list(hub).find((item) => item.id === id)
-/** What the hub was told last, of something that only it keeps. */
+/** Returns the body of the last PUT request, for records that tests can't read from `hub.home`. */
 const sent = (path: string) => (hub: RunningHub) =>
   hub.journal.entries.findLast((entry) => entry.method === 'PUT' && entry.path.includes(path))?.body
 
@@ -161,7 +161,7 @@ const cases: Case[] = [
     page: '/dashboards/garden',
     open: configureWidget('garden-1'),
     save: 'Save',
-    // Nothing is stored of it yet: the form shows what cards do then.
+    // The widget has no stored settings yet, so the form begins with the defaults.
     theirs: (dialog) => dialog.getByRole('checkbox', { name: 'Show forecast' }).click(),
     mine: fill('Title (optional)', 'Outside'),
     record: (hub) =>

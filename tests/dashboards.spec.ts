@@ -62,7 +62,8 @@ test('a tile is dragged to the last column of a grid that is wider than the scre
   await page.mouse.move(from.x + 30, from.y + 120)
   await page.mouse.down()
   await page.mouse.move(1000, from.y + 120, { steps: 5 })
-  // It scrolls there and no further, so that one can let go at the edge.
+  // The grid scrolls until its last column is visible and then stops, so that the tile can be
+  // dropped at the edge.
   const rests = () =>
     last.evaluate(async (cell) => {
       const { x } = cell.getBoundingClientRect()
@@ -75,7 +76,7 @@ test('a tile is dragged to the last column of a grid that is wider than the scre
   const moves = () => hub.journal.of('PUT /dashboards/widgets/upstairs-1').map(({ body }) => body)
   await expect.poll(moves).toMatchObject([{ widgetConfig: { col: 12, row: 1 } }])
 
-  // A smaller window has fewer columns, and yet a step down leads down alone.
+  // A smaller window shows fewer columns, but ArrowDown still changes only the row.
   await page.setViewportSize({ width: 800, height: 900 })
   await page.getByRole('group', { name: /Ceiling Light$/ }).press('ArrowDown')
   await expect.poll(moves).toMatchObject([{}, { widgetConfig: { col: 12, row: 2 } }])
@@ -133,7 +134,7 @@ test('arrow keys move a tile down its column, and back', async ({ page, hub }) =
   await tiles.first().focus()
   const order = () => tiles.evaluateAll((all) => all.map((tile) => tile.dataset.widget))
   const before = await order()
-  // The second step doesn't wait until the first one has been saved.
+  // The second key press doesn't wait until the first move has been saved.
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('ArrowDown')
   const [first, second, third, ...others] = before
@@ -159,7 +160,7 @@ test('a new widget comes last in columns that were rearranged', async ({ page, h
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.locator('[data-widget]').last().locator('time')).toBeVisible()
 
-  // The way out stands in the header, on a phone as a check mark.
+  // The button that ends editing is in the header, on a phone as a check mark.
   const done = page.getByRole('banner').getByRole('button', { name: 'Done Editing' })
   await expect(done).toHaveText('Done Editing')
   await page.setViewportSize({ width: 390, height: 844 })
@@ -316,7 +317,7 @@ test('a change to a dashboard appears in another user’s browser', async ({ bro
       const page = await browser.newPage({ baseURL: hub.url })
       await signIn(page, hub, email)
       await page.goto('/dashboards/garden')
-      // Two starts at once take their time.
+      // Two pages that start at the same time need longer.
       await expect(tile(page, 'Current Weather')).toBeVisible({ timeout: 15_000 })
       return page
     }),
@@ -353,7 +354,7 @@ test('a refused change shows the error and keeps what was typed', async ({ page,
 test('“Retry” opens the last viewed dashboard once the hub is back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.addInitScript(() => localStorage.setItem('lastViewedDashboard', 'garden'))
-  // The page also asks by itself, whenever the connection comes about.
+  // Fail every request, because the page also retries by itself whenever its socket connects.
   hub.faults.fail('GET /dashboards', 503, { error: 'Starting' }, Infinity)
   await page.goto('/')
   await expect(page.getByText('Failed to load dashboards')).toBeVisible()
@@ -379,7 +380,7 @@ test('if the open dashboard is deleted, another one opens', async ({ page, hub }
   await expect(page).toHaveURL(/\/home$/)
   await expect(tile(page, 'Worktop')).toBeVisible()
 
-  // The browser had put the page to sleep.
+  // The dashboard may also be deleted while the browser has unloaded the page.
   remove('home')
   await page.reload()
   await expect(page).toHaveURL(/\/family$/)
@@ -399,7 +400,8 @@ test('a dashboard opened while offline loads when the connection is back', async
   await page.getByRole('link', { name: 'Garden' }).click()
   await expect(page.getByText('Failed to load dashboard')).toBeVisible()
   await page.context().setOffline(false)
-  // The browser may have kept the old connection: only a new one tells the page that the hub is back.
+  // The browser may have kept the old connection, and only a new one shows the page that the hub is
+  // back.
   hub.dropSockets()
   await expect(tile(page, 'Pool Pump')).toBeVisible()
 })
@@ -502,7 +504,7 @@ test('a long press moves a tile, and a swipe scrolls the dashboard', async ({ br
     .toBeGreaterThan(0)
   expect(moves()).toHaveLength(1)
 
-  // To the page a long press is a right click.
+  // Browsers report a long press as a right click.
   await page.getByRole('link', { name: 'Upstairs' }).click({ button: 'right' })
   await page.getByRole('button', { name: 'Edit', exact: true }).tap()
   await expect(page.getByLabel('Dashboard Name')).toHaveValue('Upstairs')
@@ -591,7 +593,7 @@ test('a dashboard keeps its twelve columns on a tablet, and its tiles are readab
     expect(await part.evaluate((it) => it.scrollHeight - it.clientHeight)).toBeLessThan(2)
   }
 
-  // A word that is wider than its tile goes on in the next line.
+  // A word that is wider than its tile continues in the next line.
   await page.setViewportSize({ width: 1024, height: 768 })
   const locked = page.locator('[data-widget]').getByText('Locked', { exact: true })
   await expect.poll(async () => (await locked.boundingBox())?.width).toBeLessThan(50)

@@ -42,7 +42,8 @@ test.describe('on a phone', () => {
     hub.faults.fail('POST /device-automations', 503, { error: 'The hub is starting' })
     await dialog.getByRole('button', { name: 'Create Automation' }).tap()
     await expect(dialog).toContainText('The hub is starting')
-    // The hub has it and nobody heard: the next press makes no other.
+    // The hub creates the automation, but its response is lost. The next tap must not create
+    // another one.
     hub.faults.lose('POST /device-automations')
     await dialog.getByRole('button', { name: 'Create Automation' }).tap()
     await expect(dialog).toContainText('API error: 504')
@@ -55,7 +56,7 @@ test.describe('on a phone', () => {
       bindings: [{ valueId: 'garage-light.on_off' }, { valueId: 'hall-motion.occupancy' }],
     })
 
-    // It is off, and then gone, whether the hub's answers arrive or not.
+    // Switching off and deleting work even if the hub's responses are lost.
     const { id } = stored(hub, 'Empty garage')!
     hub.faults.lose(`PUT /device-automations/${id}`)
     hub.faults.lose(`DELETE /device-automations/${id}`)
@@ -144,7 +145,8 @@ test('the switch of an automation shows the state that the hub has accepted', as
   await toggle.click()
   await expect(toggle).toBeChecked()
 
-  // It is off, though nobody heard so. The list stays while a slow hub is asked.
+  // The hub switches it off, but its response is lost. The list stays visible while it is loaded
+  // again.
   hub.faults.lose(`PUT /device-automations/${id}`)
   const release = hub.faults.hold('GET /device-automations')
   await toggle.click()

@@ -178,7 +178,7 @@ test('linking the status of a value keeps the control link that another user has
   await dialog.getByLabel('Value Key').fill('power')
   await dialog.getByLabel('Display Name').fill('Power')
   const add = dialog.getByRole('button', { name: 'Add', exact: true })
-  // A key that is taken is refused, also where the hub has taken it unheard.
+  // The hub adds the value, but its response is lost. The second click must not add it again.
   hub.faults.lose('POST /devices/worktop/values')
   await add.click()
   await expect(dialog.getByText('Failed to add value', { exact: true })).toBeVisible()
@@ -253,7 +253,7 @@ test('“Save Links” deletes emptied links, and keeps links that the form can�
   const { statusReference, controlReference } = values.at(-1)!
   expect([statusReference, controlReference]).toEqual([undefined, level.controlReference])
 
-  // Nothing was changed: nothing is sent.
+  // If nothing was changed, no request is sent.
   hub.journal.clear()
   await dialog.getByRole('button', { name: 'Link to source' }).click()
   await dialog.getByRole('button', { name: 'Save Links' }).click()

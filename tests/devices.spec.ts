@@ -124,7 +124,7 @@ test('of a thousand devices only those near the screen are rendered', async ({ b
   const rows = page.getByRole('combobox', { name: /^Room of / })
   await expect(rows.first()).toBeVisible()
   expect(await rows.count()).toBeLessThan(50)
-  // Whoever scrolls finds them drawn, not empty places that fill.
+  // Rows are drawn before they scroll into view, so that the user never sees empty ones.
   await rows.first().hover()
   await page.mouse.wheel(0, 3000)
   const tops = () => rows.evaluateAll((all) => all.map((row) => row.getBoundingClientRect().top))

@@ -8,7 +8,10 @@ test.use({ viewport: { width: 1280, height: 800 } })
 
 const card = (page: Page) => page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
 const talk = (page: Page) => page.getByRole('dialog', { name: 'Front Door', exact: true })
-/** What has just opened takes no press until this is removed, however slow the machine is. */
+/**
+ * An overlay that has just opened ignores clicks and keys for a moment. This style extends that
+ * moment until it is removed.
+ */
 const holdFirstMoment = (page: Page) =>
   page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
 const isCalled = (hub: RunningHub) =>
@@ -38,7 +41,7 @@ test('the doorbell rings for all users, and stops for the others when one answer
     enter('jonas@home.example', '/timers'),
     enter('anna@home.example', '/alarms'),
   ])
-  // Whatever else is open, the bell comes before it.
+  // The doorbell must be shown above a dialog that is already open.
   await anna.getByPlaceholder('Search devices').fill('camera')
   await anna.getByRole('main').getByRole('button', { name: 'Front Door Camera' }).click()
   await anna.getByRole('dialog', { name: 'Front Door Camera' }).getByText('LIVE').waitFor()
@@ -61,7 +64,7 @@ test('the doorbell rings for all users, and stops for the others when one answer
   const openings = hub.journal.entries.filter(({ path }) => path.endsWith('/door-open'))
   expect(openings).toHaveLength(1)
 
-  // Whoever reloads the page is still in the talk.
+  // The conversation continues after a reload.
   await anna.reload()
   await expect(talk(anna).getByText('LIVE')).toBeVisible()
   await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
@@ -80,7 +83,7 @@ test('a call is on hold while the user talks at the door, and continues afterwar
   await callJonas(page, hub)
   const call = page.getByRole('dialog', { name: 'Jonas Weber' })
   await expect(call.getByRole('timer')).toBeVisible()
-  /** What goes out to Jonas, and what comes in from him. */
+  /** Returns whether sound is sent to Jonas and received from him. */
   const isOpen = () =>
     page.evaluate(() => {
       const { peers } = (window as unknown as { opened: { peers: RTCPeerConnection[] } }).opened
@@ -126,7 +129,7 @@ test('incoming calls are shown above a conversation, which continues while anoth
   await press(page, 'Reject')
   await press(page, 'End')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
-  // The first door's connection is still the one that the talk began with.
+  // The first door still uses the connection that the conversation began with.
   const states = await page.evaluate(() => {
     const { peers } = (window as unknown as { opened: { peers: RTCPeerConnection[] } }).opened
     return peers.map(({ connectionState }) => connectionState)
@@ -135,7 +138,7 @@ test('incoming calls are shown above a conversation, which continues while anoth
   await press(page, 'End')
   await expect(inUse).toBeFocused()
 
-  // Two at once: one is answered, and the other isn't left standing unseen.
+  // If two doors ring and one call is answered, the other one is still shown.
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   hub.hub.inside.emit('doorbell', 'garage-camera')
@@ -189,7 +192,8 @@ test('a full-screen video closes for a critical warning and for the doorbell', a
 
   await film.evaluate((video) => video.requestFullscreen())
   expect(await fillsScreen()).toBe(true)
-  // However slow the machine, the key below comes right after the film has gone.
+  // Stops the page's clock, so that the key below counts as pressed right after the video has
+  // closed, even on a slow machine.
   await page.evaluate(() => {
     const now = performance.now()
     performance.now = () => now
@@ -197,7 +201,7 @@ test('a full-screen video closes for a critical warning and for the doorbell', a
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   expect(await fillsScreen()).toBe(false)
-  // Whoever wanted to leave the film turns nobody away.
+  // Escape was meant for the video, so it must not reject the call.
   await page.keyboard.press('Escape')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
@@ -318,7 +322,7 @@ test('a conversation that ends during the microphone prompt leaves no microphone
   await press(page, 'End')
   await expect(talk(page)).toBeHidden()
   await page.evaluate('window.allow()')
-  // The next talk asks anew, and is allowed at once.
+  // The next conversation asks for the microphone again, and gets it at once.
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
@@ -329,7 +333,7 @@ test('the door can be answered while the voice assistant is open', async ({ page
   await signIn(page, hub)
   await page.addInitScript(() => localStorage.setItem('wakeWordEnabled', 'true'))
   await page.goto('/timers')
-  // Again and again, as if the hub never came to an end with it.
+  // The wake word is reported again and again, so that the assistant stays open.
   const calls = setInterval(() => hub.hub.emitTo('user:anna', 'agent:wakeword:detected', {}), 100)
   page.once('close', () => clearInterval(calls))
   const assistant = page.getByText('Listening...')
@@ -347,7 +351,7 @@ test('without a microphone the user can answer the door, and is told that they c
   hub,
 }) => {
   await page.addInitScript(() => {
-    // As on every page that comes over plain HTTP.
+    // Pages over plain HTTP have no `mediaDevices`.
     Object.defineProperty(navigator, 'mediaDevices', { value: undefined })
   })
   await signIn(page, hub)
@@ -374,7 +378,8 @@ test('a tablet can answer the door as soon as it is paired as a wall panel', asy
   page,
   hub,
 }) => {
-  // Whoever types takes longer than the card needs to be ready.
+  // A person who types the address gives the call overlay time to load. The test has to wait for
+  // it.
   const isReady = page.waitForResponse(/IntercomCallOverlay.*js$/)
   await page.goto('/pair')
   await isReady

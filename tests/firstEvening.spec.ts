@@ -19,7 +19,7 @@ test('in a home without rooms and devices each page offers the first step', asyn
   await expect(dialog).toBeHidden()
   await expect(main.getByRole('link', { name: 'Kitchen' })).toBeVisible()
 
-  // Nobody makes it again because it can't be seen where rooms are put in order.
+  // The new room is also listed where rooms are arranged, although it has no devices yet.
   await page.goto('/settings/devices')
   await expect(main).toContainText('No devices')
   await expect(main.getByRole('button', { name: 'Edit Room Kitchen' })).toBeVisible()

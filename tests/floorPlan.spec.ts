@@ -11,7 +11,7 @@ async function choose(page: Page, action: string) {
   await page.getByRole('menuitem', { name: action }).click()
 }
 
-/** A plan with these widgets only. */
+/** Opens a floor plan that has only these widgets. */
 async function open(page: Page, hub: RunningHub, widgets: [type: string, config: object][]) {
   const board = hub.home.dashboards.find(({ id }) => id === 'floor-plan')!
   board.widgets = widgets.map(([widgetType, widgetConfig], index) => ({
@@ -91,7 +91,7 @@ test('a card is as high as its box, or higher if its content needs more', async 
     .locator('[data-widget]')
     .evaluateAll((cards: HTMLElement[]) => cards.map(({ offsetHeight }) => offsetHeight))
   expect(heights.slice(0, 4)).toEqual([378, 270, 86, 238])
-  // Three rows of four tiles.
+  // The card needs three rows of four tiles.
   expect(heights[4]).toBeGreaterThan(240)
   expect(heights[4]).toBeLessThan(500)
 })
@@ -224,7 +224,7 @@ test('a new floor plan is shown as soon as its picture is uploaded', async ({ pa
   await expect(dialog).toBeHidden()
 
   const plan = page.getByRole('img', { name: 'attic.final' })
-  // All of it can be seen: the picture is 3200 pixels wide and 600 high.
+  // The whole picture is visible. It is 3200 pixels wide and 600 high.
   await expect
     .poll(async () => {
       const { width, height } = (await plan.boundingBox())!
@@ -267,7 +267,7 @@ test('a dashboard that becomes a floor plan takes the aspect ratio of its pictur
     const file = { name: 'garden.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) }
     await (await chooser).setFiles(file)
   }
-  // The wrong one first.
+  // The user picks a wrong picture first.
   await pick(1200)
   const breadth = dialog.getByLabel('Width')
   await expect(breadth).toHaveValue('4')

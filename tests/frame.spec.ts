@@ -17,7 +17,7 @@ test('the status button shows problems on every page and leads to their devices'
   const tellStatus = hub.faults.hold('GET /devices/status-values')
   await page.goto('/devices')
   const sign = (name: string) => statusButton(page).locator(`[data-icon=${name}]`)
-  // A slow hub has not said yet that all is well.
+  // Until the hub has responded, the status is shown as unknown.
   await expect(sign('help')).toBeVisible()
   await statusButton(page).click()
   const panel = drawer(page, 'System Status')
@@ -145,7 +145,7 @@ test('Escape and Back close a drawer, also after a chat was opened in it', async
   const account = drawer(page, 'Account')
   await accountButton(page).click()
   await page.getByRole('tab', { name: 'Chats' }).click()
-  // The row that had the focus gives way to the chat.
+  // Opening the chat removes the row that had the focus.
   await account.getByRole('button', { name: 'Milena Horvat' }).click()
   await expect(account.getByRole('region', { name: 'Milena Horvat' })).toBeVisible()
   await page.keyboard.press('Escape')
@@ -238,7 +238,7 @@ test('signing out leads to the sign-in page and leaves no data of the user behin
   await page.goto('/devices')
   await accountButton(page).click()
   await expect(page.getByText('Anna’s iPhone')).toBeVisible()
-  // Without an answer the device is gone all the same, and nobody is told that it is still there.
+  // The hub removes the device, but its response is lost. The page must not report an error.
   hub.faults.lose('DELETE /users/anna/devices/phone-anna-2')
   await page.getByRole('button', { name: 'Remove device' }).last().click()
   await expect(page.getByText('Living Room Tablet')).toBeHidden()

@@ -14,7 +14,7 @@ async function openGallery(page: Page, hub: RunningHub) {
   await expect(photo(page, 'IMG_2420')).toBeVisible()
 }
 
-/** Of the picture that somebody sees, not of its place on the page. */
+/** Returns the size of the loaded picture, not of the element on the page. */
 const sizeOf = (page: Page, name: string) =>
   photo(page, name)
     .locator('img')
@@ -300,7 +300,7 @@ test.describe('on a touch screen', () => {
     const width = async () => (await picture.boundingBox())!.width
     await slide([170, 220], [120, 270])
     await expect.poll(width).toBeGreaterThan(390 * 2)
-    // A larger picture is moved, not left.
+    // Swiping an enlarged picture moves it instead of showing the next one.
     await slide([300], [100])
     await slide([70, 320], [170, 220])
     await expect.poll(width).toBe(390)

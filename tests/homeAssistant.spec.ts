@@ -96,7 +96,7 @@ test('typed settings survive the switch and another tab, and saving keeps unknow
   })
   await button(page, 'Start').click()
   await expect(page.getByText('Running')).toBeVisible()
-  // A tab that was kept doesn't go on saying what the container did before.
+  // Returning to the tab must load the container's status again.
   hub.faults.fail(`GET ${I}/ha/docker/status`, 502, { error: 'Docker is away' })
   await page.getByRole('tab', { name: 'Logs' }).click()
   await page.getByRole('tab', { name: 'Settings' }).click()

@@ -19,7 +19,10 @@ const tileIn = (page: Page, room: string, device: string) =>
     .getByRole('listitem')
     .filter({ hasText: device })
 
-/** A little to the left of the middle: what is dropped there comes before the tile. */
+/**
+ * Returns a point slightly left of the tile's centre. What is dropped there is placed before the
+ * tile.
+ */
 async function pointOn(page: Page, room: string, device: string) {
   const { x, y, width, height } = (await tileIn(page, room, device).boundingBox())!
   return { x: x + width * 0.4, y: y + height * 0.5 }
@@ -48,7 +51,8 @@ test('dragging a device to another room sends one request for the room, and one 
   await page.mouse.move(from.x, from.y)
   await page.mouse.down()
   await page.mouse.move(from.x + 10, from.y)
-  // The list looks for the pointer now and then: what lies on its way would count by chance.
+  // Move there in one step. The list checks the pointer's position only now and then, so a tile on
+  // the way could be hit by chance.
   await page.mouse.move(x, y)
   await expect(tileIn(page, 'Kitchen', 'Speaker')).toBeVisible()
   await page.mouse.up()
@@ -60,7 +64,7 @@ test('dragging a device to another room sends one request for the room, and one 
     .poll(() => changes(hub).length)
     .toBe(1 + 1 + (left.length - 1 - left.indexOf('living-speaker')) + entered.length - 1)
   expect(changes(hub)).toContainEqual(['devices/living-speaker', { roomId: 'kitchen' }])
-  // It was dragged, not pressed.
+  // Dragging must not switch the device.
   expect(hub.journal.entries.filter(({ method }) => method === 'POST')).toEqual([])
 })
 
@@ -106,7 +110,7 @@ test('a finger can drag a device beyond the visible part of the page', async ({ 
   await finger.slide(start, { ...start, y: 834 })
   const left = page.getByRole('list', { name: 'Devices: Living Room' })
   await expect(async () => {
-    // A hand is never quite still.
+    // Keep moving by one pixel, because a real finger is never quite still.
     for (const y of [834, 835]) await finger.move({ ...start, y })
     await expect(left).not.toBeInViewport({ timeout: 1 })
   }).toPass({ intervals: [50] })
@@ -169,7 +173,7 @@ test('rooms and areas are renumbered after a move, and the table changes a devic
   await page.getByRole('button', { name: 'Move Hall with the arrow keys' }).press('Home')
   const ground = ['hall', 'living-room', 'kitchen', 'dining-room', 'utility-room', 'garage']
   await expect.poll(() => changes(hub)).toHaveLength(ground.length)
-  // They are sent at once, and arrive in any order.
+  // The requests are sent at the same time, so they can arrive in any order.
   expect(changes(hub)).toEqual(
     expect.arrayContaining(
       ground.map((id, sortOrder) => [`rooms/${id}/sort-order`, { sortOrder }]),

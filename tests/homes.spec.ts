@@ -2,7 +2,7 @@ import { test as base, expect, type Page } from '@playwright/test'
 import { startCloud } from '../hub/cloud/cloud'
 import { startHub, type RunningHub } from '../hub/server'
 
-/** Two homes of one cloud account, and the client set to that. */
+/** Two homes in one cloud account, with a client configured for the cloud. */
 const test = base.extend<{ house: RunningHub; cabin: RunningHub }>({
   // eslint-disable-next-line no-empty-pattern
   cabin: async ({}, use) => {
@@ -67,7 +67,7 @@ test('the app shows that it is connecting to a home, then why that failed', asyn
   await expect(page.getByRole('alert')).toHaveText(/Vera's Flat: This hub is offline/)
   await expect(page.getByText('Lake Cabin')).toBeVisible()
 
-  // That is no news for the next person.
+  // The message must not be shown to the next user.
   await page.getByRole('button', { name: 'Account', exact: true }).click()
   await page.getByRole('button', { name: 'Logout' }).click()
   await fillIn(page, 'jonas@home.example')

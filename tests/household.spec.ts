@@ -98,7 +98,8 @@ test('users change their own profile, password, PIN and preferences', async ({ p
   await change('sunflower', 'snowdrops')
   await expect(form).toContainText('Password updated successfully')
   expect(jonas.password).toBe('snowdrops')
-  // Whoever is told that it failed keeps to the old one, and can't sign in.
+  // The hub changes the password, but its response is lost. If an error were shown, the user would
+  // keep the old password and couldn't sign in.
   hub.faults.lose('PUT /users/jonas/password')
   await change('snowdrops', 'sunflower')
   await expect.poll(() => jonas.password).toBe('sunflower')
@@ -110,7 +111,8 @@ test('users change their own profile, password, PIN and preferences', async ({ p
   await expect(pins).toContainText('PINs do not match')
   await expect(pins.getByRole('button', { name: 'Set Duress PIN' })).toBeDisabled()
   await pins.getByPlaceholder('confirm PIN').fill('123456')
-  // Whoever is told that it failed believes in the old one, at the door with the siren running.
+  // If responses are lost, the page must not suggest that the old PIN still works, because the user
+  // would rely on it when the alarm sounds.
   const setting = 'PUT /security/users/jonas/duress-pin'
   hub.faults.lose(setting, 2)
   await pins.getByRole('button', { name: 'Set Duress PIN' }).click()
@@ -209,7 +211,7 @@ test('the assistant’s settings can be saved only after they were loaded', asyn
 
   await choose(page, 'Language', 'German')
   await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
-  // Croatian has no voice of its own.
+  // Croatian has no voice of its own, so the previous one stays selected.
   await choose(page, 'Language', 'Croatian')
   await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
   await choose(page, 'Wake Word', 'Alexa')
@@ -229,7 +231,8 @@ test('the assistant’s settings can be saved only after they were loaded', asyn
   expect(stored).toContain('de_DE-thorsten-medium')
   expect(stored).not.toContain('a-secret')
 
-  // The hub listens, whatever a device has noted.
+  // The hub listens for the wake word, so the page shows the hub's setting, not the one saved on
+  // the device.
   await page.evaluate(() => {
     const noted = JSON.parse(localStorage.agentConfig)
     localStorage.agentConfig = JSON.stringify({ ...noted, wakeWord: 'ok_nabu' })

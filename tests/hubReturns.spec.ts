@@ -48,7 +48,8 @@ for (const { path, call, shown } of lists) {
     hub,
   }) => {
     await page.clock.install()
-    // A blocked one breaks the clock after a minute.
+    // The tests block service workers, and checking a blocked one for updates would break the fake
+    // clock after a minute.
     await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
     await signIn(page, hub)
     hub.faults.fail(call, 200, [], 99)
@@ -66,7 +67,8 @@ for (const { path, call, shown } of lists) {
     await expect(entry).toBeHidden()
 
     hub.faults.clear()
-    // So long a jump drops the line, and a new one would have the list read.
+    // Jumping ten minutes ahead closes the socket, and a reconnect would refresh the list. Refuse
+    // sockets, so that only the timer can do so.
     hub.faults.refuseSockets = true
     await page.clock.fastForward('10:00')
     await expect(entry).toBeVisible()
@@ -101,7 +103,8 @@ test('an open page refreshes the names of the home, panels and audio zones', asy
   await comeBack(page)
   await areShown('Blue')
   await rename('Green')
-  // So long a jump drops the line, and a new one would have the lists read.
+  // Jumping ten minutes ahead closes the socket, and a reconnect would refresh the lists. Refuse
+  // sockets, so that only the timer can do so.
   hub.faults.refuseSockets = true
   await page.clock.fastForward('10:00')
   await areShown('Green')

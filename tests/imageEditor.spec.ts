@@ -6,7 +6,7 @@ import { openAlone } from './openAlone'
 
 declare const editor: Editor
 
-/** The editor alone; in the client it takes a screen that asks for it. */
+/** Opens the editor without a page around it. */
 const test = base.extend({
   page: async ({ page }, use) => {
     await openAlone(page, 'editorPage.ts')
@@ -18,7 +18,10 @@ test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
 
 type Options = Parameters<Editor['edit']>[2]
 
-/** Opens a picture that is red, green, blue and clear by quarters; `done` tells what became of it. */
+/**
+ * Opens a picture whose quarters are red, green, blue and transparent. `done` resolves with the
+ * edited picture, or with null after cancelling.
+ */
 async function edit(page: Page, width: number, height: number, options: Options = {}) {
   const done = page.evaluate(([width, height, options]) => editor.edit(width, height, options), [
     width,
@@ -193,7 +196,7 @@ test('a picture can be cropped, resized and saved with only the keyboard', async
   await page.getByRole('button', { name: 'Crop' }).focus()
   await keyboard.press('Enter')
   await page.getByRole('application').focus()
-  // Far beyond the upper left corner, so that only that of the picture is left in the frame.
+  // Shrink the crop frame and move it up and left, until it contains only the red quarter.
   for (let step = 0; step < 30; step++) await keyboard.press('Shift+ArrowLeft')
   for (let step = 0; step < 30; step++) await keyboard.press('Shift+ArrowUp')
   for (let step = 0; step < 8; step++) await keyboard.press('ArrowLeft')
@@ -222,7 +225,7 @@ test('a picture can be cropped, resized and saved with only the keyboard', async
 test('the background can be removed, and a reset restores the original picture', async ({
   page,
 }) => {
-  // In place of the real finder, which a machine without a graphics card runs for minutes.
+  // Replaces the real segmentation model, which takes minutes without a graphics card.
   const finder = `window.SelfieSegmentation = class {
     setOptions() {}
     async initialize() {}
@@ -271,7 +274,7 @@ test('an unreadable file shows an error, and Escape closes the editor', async ({
 
 test('if the device can’t draw the new size, the picture stays as it was', async ({ page }) => {
   const { done } = await edit(page, 400, 300)
-  // As phones do it: beyond 16 megapixels a canvas takes no colour, and says nothing.
+  // Simulates phones, where a canvas of more than 16 megapixels stays empty without an error.
   await page.evaluate(() => {
     const context = CanvasRenderingContext2D.prototype
     for (const name of ['fillRect', 'drawImage'] as const) {

@@ -2,7 +2,9 @@ import type { Locator, Page } from '@playwright/test'
 import { routinesOfHome } from '../hub/home/routines'
 import { expect, signIn, test } from './hub'
 
-/* For whoever goes without a mouse, the place of the focus is the place on the page. */
+/*
+ * Users without a mouse lose their place on the page if a deleted element takes the focus with it.
+ */
 
 const answerYes = async (page: Page) => {
   const yes = page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true })

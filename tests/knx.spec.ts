@@ -55,7 +55,7 @@ test('the group monitor shows a lamp that is switched in another browser, also a
   await expect
     .poll(() => hub.journal.of('POST /integrations/knx/monitor/group/stop').length)
     .toBe(ends + 1)
-  // Its own line was down, too, and may take a moment longer to return.
+  // The other browser was disconnected as well, and may need a moment longer to reconnect.
   const stop = other.getByRole('button', { name: 'Stop Monitor' })
   await expect(async () => {
     if ((await stop.count()) === 0) {
@@ -84,7 +84,8 @@ test('the newest telegram stays visible while auto-scroll is on', async ({ page,
     await page.setViewportSize({ width, height })
     hear('Hall')
     await expect(newest).toBeInViewport({ ratio: 0.9 })
-    // What it lies over can be reached by keys, too.
+    // The table sticks to the lower edge and may cover the form. Its fields must still be reachable
+    // with the keyboard.
     await page.getByLabel('Group Address', { exact: true }).focus()
     await page.keyboard.press('Tab')
     await page.getByRole('textbox', { name: 'Value' }).click({ trial: true })
@@ -118,7 +119,7 @@ test('a long log renders only lines near the screen, and new ones don’t move t
     })
     await expect(log.getByText('Line 1.', { exact: true })).toBeInViewport({ timeout: 100 })
   }).toPass({ intervals: [50] })
-  // Whoever reads there isn't carried off by what arrives.
+  // New lines must not scroll the log while older ones are being read.
   write(301)
   await expect(page.getByText('304', { exact: true }).first()).toBeVisible()
   await expect(log.getByText('Line 1.', { exact: true })).toBeInViewport()
@@ -149,7 +150,7 @@ test('the bus monitor keeps a thousand telegrams, and exports those that match t
   for (let number = 0; number <= 1000; number++) send(number)
   const rows = page.getByRole('region', { name: 'Bus telegrams' }).getByRole('row')
   await expect(page.getByRole('button', { name: 'Clear (1000)' })).toBeVisible()
-  // No new version of the program, loaded by itself at night, drops them.
+  // `data-stays` prevents an automatic update from reloading the page and dropping the telegrams.
   await expect(page.locator('[data-stays]')).toContainText('Clear (1000)')
   await expect(rows.nth(1)).toContainText('1/2/1000')
   expect(await rows.count()).toBeLessThan(60)
@@ -257,7 +258,7 @@ test('a slow save keeps another user’s changes, text typed meanwhile and the c
   await expect(page.getByText('Connection settings saved')).toBeVisible()
   expect(knx.config).toMatchObject({ address: '192.168.1.7', port: 3671 })
 
-  // Nothing half typed is sent with the field before it.
+  // Saving one field must not send another one that is still being typed.
   const connectNow = hub.faults.hold('POST /integrations/knx/connection/reconnect')
   await address.fill('192.168.1.8')
   await page.getByLabel('Port').fill('3672')

@@ -10,7 +10,7 @@ const valueOf = (hub: RunningHub, id: string) =>
 const fieldOf = (dialog: Locator, group: string) =>
   dialog.getByRole('group', { name: group }).getByRole('combobox')
 
-/** Begins a value that is linked at once, and names it. */
+/** Fills in the form for a new value, and opens its link fields. */
 async function beginValue(dialog: Locator, name: string) {
   await dialog.getByRole('button', { name: 'Add Value' }).click()
   await dialog.getByLabel('Value Key').fill(name.toLowerCase())
@@ -18,7 +18,7 @@ async function beginValue(dialog: Locator, name: string) {
   await dialog.getByRole('button', { name: 'Link to source endpoint' }).click()
 }
 
-/** Adds the value, and answers what the hub has of it. The home is left without. */
+/** Adds the value and returns what the hub has stored. The value is removed from the home again. */
 async function finishValue(dialog: Locator, hub: RunningHub, id: string) {
   await dialog.getByRole('button', { name: 'Add', exact: true }).click()
   await expect(dialog.getByRole('button', { name: 'Add Value' })).toBeVisible()

@@ -2,7 +2,10 @@ import type { Page } from '@playwright/test'
 import { configureWidget } from './dashboardPage'
 import { expect, signIn, test } from './hub'
 
-/** A hub may store a change and its answer get lost. Whoever takes it back then, has to be heard. */
+/**
+ * The hub stores a change, but its response is lost. If the user then restores the old value, the
+ * hub has to store that as well.
+ */
 interface Case {
   what: string
   page: string
@@ -73,7 +76,10 @@ const cases: Case[] = [
   },
 ]
 
-/** Until the returned function runs, the hub does what it is asked, and nobody hears of it. */
+/**
+ * Until the returned function is called, the hub carries out all changes, but the page receives no
+ * responses to them.
+ */
 async function loseAnswers(page: Page) {
   const changes = (url: URL) => url.pathname.startsWith('/api/')
   await page.route(changes, async (route) => {
@@ -114,7 +120,7 @@ for (const { what, page: path, open, label, text, save } of cases) {
   })
 }
 
-/** The hub has made what a form asks for, and only its answer got lost: people press again. */
+/** The hub creates a record, but its response is lost, so the user submits the form again. */
 interface NewCase extends Pick<Case, 'what' | 'page' | 'label' | 'save'> {
   open: (page: Page) => Promise<unknown>
   call: string
@@ -228,7 +234,7 @@ test('after a lost response a security zone is loaded again, and the dialog show
   await expect(dialog.getByText("The home can't be reached")).toBeVisible()
   expect(zone()).toMatchObject({ exitDelaySeconds: 75, autoDisarmOnArrive: !isDisarmed })
   await answersAgain()
-  // Somebody else goes on with the zone meanwhile.
+  // Meanwhile another user renames the zone.
   zone().zoneName = 'Villa'
 
   await delay.fill(seconds)

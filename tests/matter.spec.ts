@@ -124,7 +124,8 @@ test('the dataset of a Thread network is saved and not shown again', async ({ pa
   await dataset.fill('0e0800000001')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toBeHidden()
-  // The step through the history that follows a dialog can call it off: a person would press again.
+  // Closing a dialog goes one step back in the history, which can cancel the reload. A user would
+  // simply reload again.
   await expect(() => page.reload({ timeout: 20_000 })).toPass()
   await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(page.getByRole('button', { name: 'Update: Thread Dataset Set' })).toBeVisible()

@@ -115,7 +115,7 @@ test('another controller can be paired with the bridge, and all can be removed a
   await expect(page.getByRole('img', { name: 'Matter QR code' })).toBeVisible()
   await expect(page.getByText('Yes (2 fabrics)')).toBeVisible()
 
-  // As over plain HTTP, where browsers withhold the clipboard.
+  // Pages over plain HTTP have no access to the clipboard.
   await page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
   await page.getByRole('button', { name: 'Copy', exact: true }).click()
   await expect(page.getByText('Pairing code copied')).toBeVisible()

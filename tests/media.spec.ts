@@ -15,7 +15,7 @@ test('music keeps playing while the user opens other pages', async ({ page, hub 
   await expect(bar.getByRole('button', { name: 'Pause' })).toBeVisible()
   const heard = () => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime)
   await expect.poll(heard).toBeGreaterThan(0)
-  // Half a minute is short on a busy machine.
+  // The song lasts half a minute, which may be too short on a busy machine.
   await page.locator('audio').evaluate((audio: HTMLAudioElement) => (audio.loop = true))
   const slider = bar.getByRole('slider', { name: 'Position' })
   const { x, y, width, height } = (await slider.boundingBox())!
@@ -42,7 +42,8 @@ test('music keeps playing while the user opens other pages', async ({ page, hub 
   const before = await heard()
   await expect.poll(heard).not.toBe(before)
 
-  // Paused for the night, it goes on where it stopped: no new version of the program drops it.
+  // `data-stays` prevents an automatic update from reloading the page, so a song that is paused
+  // overnight can be resumed.
   await bar.getByRole('button', { name: 'Pause' }).click()
   await expect(page.locator('[data-stays]').and(bar)).toBeVisible()
 })
@@ -194,7 +195,7 @@ test('players are found in the network, and files are uploaded to the library', 
   await send('Lullaby.mp3', 'audio/mpeg')
   await expect(page.getByText('9 audio, 2 video')).toBeVisible()
 
-  // People look at other pages meanwhile, and come back.
+  // The user opens other pages during the upload, and returns.
   const release = hub.faults.hold('POST /media-library/upload')
   await send('Waltz.txt', 'text/plain')
   await expect(page.getByText('Uploading...')).toBeVisible()
@@ -242,7 +243,7 @@ test('a Spotify account is connected in a popup window, and saving the settings 
   await expect.poll(() => refused.isClosed()).toBe(true)
   const account = await connect()
 
-  // Anybody on this origin can send the message; only that window is believed.
+  // Any script of this origin can send the message, so only the opened window is trusted.
   await page.evaluate(() => window.postMessage({ type: 'spotify_auth_complete' }))
   await account.getByRole('link', { name: 'Allow' }).click()
   await expect(page.getByText('Connected to Spotify')).toBeVisible()

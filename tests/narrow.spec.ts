@@ -5,11 +5,13 @@ import { expect, isListenedTo, signIn, test } from './hub'
 
 const german = (page: Page) => page.addInitScript(() => localStorage.setItem('yavo-locale', 'de'))
 
-/** By how much what an element holds is wider than its place. */
+/** Returns by how many pixels the content of an element is wider than the element. */
 const cutOff = (element: Locator) =>
   element.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
 
-/** What stands beyond a side of the window, and names that have no room but for a letter or two. */
+/**
+ * Returns the texts that reach beyond the window, or are squeezed into lines of one or two letters.
+ */
 function unreadable() {
   const found: string[] = []
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
@@ -143,7 +145,7 @@ test('on a phone long German page titles aren’t cut off', async ({ page, hub }
   }
 })
 
-/** The tablet on most walls. */
+/** The usual size of a wall tablet. */
 const tablet = { width: 1024, height: 768 }
 
 test('on a tablet the rooms of the overview stand beside each other', async ({ page, hub }) => {
@@ -233,7 +235,7 @@ const longNames = [
   'Warmwasserzirkulationspumpe',
 ]
 
-/** Names and titles that run out of their place, though nothing shows that they are cut. */
+/** Returns names and titles that are cut off without an ellipsis. */
 const overrun = (page: Page) =>
   page.getByRole('main').evaluate((main) =>
     [...main.querySelectorAll('h1, h2, h3, a span')]
@@ -266,7 +268,7 @@ test('long names of the home, rooms and dashboards stay within their boxes', asy
   await expect(menu.getByRole('link', { name: home.name })).toBeInViewport({ ratio: 1 })
 })
 
-/** What of a tile with a long name can't be read: by its width, and what is wrong. */
+/** Returns what can't be read on tiles with long names, each with the tile's width. */
 const unreadableTiles = (page: Page) =>
   page.locator('.tile').evaluateAll((tiles) =>
     tiles.flatMap((tile) => {

@@ -16,7 +16,10 @@ async function removeNote(page: Page, title: string) {
   await expect(cardOf(page, title)).toHaveCount(0)
 }
 
-/** Another device of the same person: it makes the note "Paint", or changes that at a path. */
+/**
+ * Creates the note "Paint" as if from another device of the user. With `path`, it changes the note
+ * there.
+ */
 const writeAsAnother = (page: Page, content: string, path = '', shared = false) =>
   page.evaluate(
     async ([content, path, shared]) => {
@@ -96,7 +99,7 @@ test('dragging a picture within a note moves it without uploading it again', asy
   await page.reload()
   await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
   const text = page.getByRole('dialog').getByRole('textbox', { name: 'Content' })
-  // Outside tests, browsers add a dragged picture as a file.
+  // Adds the dragged picture to the event as a file, because browsers do so, but not in tests.
   await page.evaluate(() =>
     document.addEventListener(
       'drop',
@@ -238,7 +241,7 @@ test('a note that is saved while the connection breaks is kept on the device, an
   const dialog = await writeOnTheTrain(page, hub)
   await dialog.getByRole('textbox', { name: 'Content' }).fill('Call the plumber')
 
-  // The hub takes the note, but its answer never arrives.
+  // The hub saves the note, but its response is lost.
   await page.route(
     '**/api/notes',
     async (route) => {
@@ -299,9 +302,10 @@ test('a note is kept when the phone closes the page while the user is typing', a
   const dialog = page.getByRole('dialog')
   const text = dialog.getByRole('textbox', { name: 'Content' })
   await text.fill('Six sour apples')
-  // Nor does a finger that pulls at the dialog load the page anew.
+  // Pulling down on the dialog must not reload the page either.
   await expect(page.locator('html')).toHaveCSS('overscroll-behavior-y', 'none')
-  // Whoever only looks at something else finds all as it was, and nothing beside it.
+  // The text is kept on the device only while the page is hidden. A user who just returns finds the
+  // dialog unchanged.
   const kept = () => page.evaluate(() => JSON.stringify(localStorage).includes('sour apples'))
   const turnTo = async (state: 'hidden' | 'visible') => {
     await page.evaluate((value) => {
@@ -347,7 +351,8 @@ test('an unsaved note that is open in two tabs stays one note, with the changes 
   await other.getByRole('textbox', { name: 'Content' }).fill('Call the plumber today')
   await expect(text).toHaveText('Call the plumber today')
 
-  // The other tab learns first that the hub has got another name, by which things are kept.
+  // Unsaved notes are stored under the hub's ID. The other tab is the first to notice that this ID
+  // has changed.
   hub.home.hubId = 'hub-renamed'
   await other.reload()
   const places = () => page.evaluate(() => Object.keys(localStorage).join())
@@ -383,12 +388,12 @@ test('a note that was changed on another device isn’t overwritten without a qu
   const save = dialog.getByRole('button', { name: 'Save' })
   const saved = () => hub.journal.of(`PUT /notes${path}`).map(({ body }) => body)
 
-  // The card is older than the note: whoever opens it writes upon the newest.
+  // The list still shows an older version, but the editor opens the newest one.
   await write('<p>White, green</p>', path)
   await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
   await expect(text).toHaveText('White, green')
 
-  // Whether others read it, is no text that could be lost.
+  // Sharing the note on another device is no conflict, because no text could be lost.
   await text.fill('White, blue')
   await writeAsAnother(page, '<p>White, green</p>', path, true)
   await save.click()
@@ -406,7 +411,8 @@ test('a note that was changed on another device isn’t overwritten without a qu
   await expect(dialog).toBeHidden()
   await expect(cardOf(page, 'Paint')).toContainText('Blue')
 
-  // What waited for the hub waits for its author, too.
+  // A note that was stored while offline isn't sent if it was changed elsewhere meanwhile. The user
+  // has to choose a version.
   await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
   await text.fill('Yellow')
   hub.faults.fail('GET /notes', 503)

@@ -15,7 +15,7 @@ test('an alarm covers every page until it is snoozed or dismissed', async ({ pag
   hub.hub.emit('alarm:ring', ring)
   await expect(alarm).toBeVisible()
   await page.keyboard.press('Escape')
-  // As a phone does at the second "back".
+  // Browsers on phones close a modal dialog at the second Back, whatever the page does.
   await alarm.evaluate((dialog: HTMLDialogElement) => dialog.close())
   await expect.poll(() => alarm.evaluate((dialog) => dialog.matches(':modal'))).toBe(true)
   hub.faults.fail('PATCH /alarms/school-days/snooze', 500)
@@ -45,7 +45,8 @@ test('notifications are marked as read and deleted one by one or all at once', a
   await entry.click()
   const cards = page.getByRole('article')
   await expect(cards).not.toHaveCount(0)
-  // What changes while a phone sleeps shows once it is awake.
+  // A notification that was deleted while the phone was asleep disappears after the page has
+  // reconnected.
   const count = await page.evaluate(async () => {
     const headers = { Authorization: `Bearer ${localStorage.getItem('accessToken')}` }
     const list = (await (await fetch('/api/notifications', { headers })).json()) as object[]
@@ -85,7 +86,7 @@ test('if notifications fail to load, the page doesn’t say that all are read', 
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByRole('article')).not.toHaveCount(0)
 
-  // Nor is anybody told of a refusal that he has overcome.
+  // After a failed request the second try succeeds, and the error is gone.
   hub.faults.fail('PUT /notifications/read-all', 500, { error: 'The disk is full' })
   const readAll = page.getByRole('button', { name: 'Mark All as Read' })
   await readAll.click()
@@ -105,7 +106,7 @@ test('a wall panel shows notifications, but requests no user’s list', async ({
   }
   hub.hub.emitTo('panel:hall-panel', 'notification', water)
   await expect(page.getByRole('heading', { name: 'Water in the cellar' })).toBeVisible()
-  // No new version of the program takes it away.
+  // `data-stays` prevents an automatic update from reloading the page and removing the warning.
   await expect(page.locator('[data-stays]')).toContainText('Water in the cellar')
   expect(hub.journal.of('GET /notifications')).toEqual([])
   expect(hub.journal.of('GET /notifications/unread-count')).toEqual([])

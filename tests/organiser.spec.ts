@@ -25,7 +25,7 @@ test('a chat continues after a lost connection, and an unsent message stays in t
   await expect(chat.getByText('The left one')).toBeVisible()
   await expect(field).toHaveValue('')
 
-  // His answer comes while nobody can hear it.
+  // His reply arrives while the page is disconnected.
   hub.faults.refuseSockets = true
   hub.dropSockets()
   await field.fill('Please bring the ladder')
@@ -117,7 +117,7 @@ test('the assistant is available on every page, and always continues the same ch
   await expect(field).toBeHidden()
   await expect(page.getByPlaceholder('Ask Yavo...')).toBeVisible()
   await expect(page.getByText('I’ve turned on the lights in the Kitchen.')).toBeVisible()
-  // Nobody is heard by a tab or drawer that was left.
+  // Leaving the tab or the drawer must close the microphone.
   const speak = async () => {
     await page.getByRole('button', { name: 'Speak', exact: true }).click()
     await expect.poll(() => openMicrophones(page)).toBe(1)
@@ -131,14 +131,15 @@ test('the assistant is available on every page, and always continues the same ch
   await expect(page).toHaveURL(/\/agent$/)
   await expect.poll(() => openMicrophones(page)).toBe(0)
 
-  // Spoken to, it answers as well; the browser's test microphone beeps.
+  // The assistant responds to speech as well. The browser's fake microphone sends beeps.
   const main = page.getByRole('main')
   await main.getByRole('button', { name: 'Yavo', exact: true }).click()
   await expect(main).toContainText('Listening... Speak now')
   await main.getByRole('button', { name: 'Stop', exact: true }).click()
   await expect(main).toContainText('I’ve turned on the lights in the Living Room.')
 
-  // What was said before may be answered only after it was cleared.
+  // The response to an earlier command may arrive after the chat was cleared, so clear it until it
+  // stays empty.
   const patience = { timeout: 5000 }
   await expect(async () => {
     await page.getByRole('button', { name: 'Clear' }).click(patience)

@@ -78,7 +78,7 @@ test('another hub gets no request but the pairing, and the panel then connects o
   await expect(page.getByRole('img', { name: 'Disconnected' })).toBeHidden()
   expect(panelOf(hub).status).toBe('OFFLINE')
 
-  // Whoever signs in after that does so at home.
+  // After panel mode has ended, users sign in to the original hub again.
   await page.evaluate(() => localStorage.removeItem('touch_panel_mode'))
   await page.goto('/login')
   await page.getByPlaceholder('Email or username').fill('anna@home.example')
@@ -220,7 +220,8 @@ test('a remote control moves through a television’s screens, and leaves them w
   }
   const focused = page.locator(':focus')
 
-  // The terrace sounds with the garden; another zone is chosen and played from the sofa.
+  // The panel belongs to the zone Garden. Another zone is selected and started with the remote
+  // control.
   await page.goto('/')
   await expect(page.getByRole('button', { name: 'Garden', pressed: true })).toBeVisible()
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:garden')).toBe(true)
@@ -250,7 +251,7 @@ test('a remote control moves through a television’s screens, and leaves them w
   await keys('Enter')
   const house = page.getByRole('article', { name: 'House' })
   await house.getByRole('button', { name: 'Away' }).focus()
-  // Below the last row there is nothing, not even the menu beside it.
+  // In the last row ArrowDown must not jump to the menu beside it.
   await keys('ArrowDown')
   await expect(focused).toHaveText('Away')
   await keys('Enter', ...'111111')

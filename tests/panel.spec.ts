@@ -54,7 +54,7 @@ test('a panel whose page was removed shows its first one, and without any page a
     hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: saved })
   }
   const light = page.getByRole('button', { name: /^Hall Light/ })
-  /** For a moment there may be two: the page before fades out. */
+  /** While the previous page fades out, there may be two such buttons, so try again. */
   const showsLight = () => expect(() => expect(light).toBeVisible()).toPass()
   await hang(page)
   await showsLight()
@@ -105,7 +105,7 @@ test('a panel sleeps, shows announcements, and can be left only with its PIN', a
   hub,
 }) => {
   await hang(page)
-  // Somebody opened it and went away: all that follows lies above it.
+  // Leave a dialog open. Everything that follows must be shown above it.
   await page.getByRole('button', { name: 'Device controls' }).first().click()
   await expect(page.getByRole('dialog', { name: 'Hall Light' })).toBeVisible()
   order(hub, 'announce', { text: 'Dinner is ready' })
@@ -121,7 +121,7 @@ test('a panel sleeps, shows announcements, and can be left only with its PIN', a
   const status = () => hub.home.panels.find(({ id }) => id === 'hall-panel')!.status
   await expect.poll(status).toBe('SLEEPING')
 
-  // A page that is loaded anew at night lights up no bedroom.
+  // A page that reloads at night must stay black, so that it doesn't light up a bedroom.
   let goOn = () => {}
   const isSeen = new Promise<void>((resolve) => (goOn = resolve))
   await page.route('**/*.js', (route) => isSeen.then(() => route.continue()))
@@ -184,7 +184,8 @@ test('on a panel, device settings need the PIN, and recordings can’t be downlo
   await page.keyboard.type('1357')
   const opened = page.getByRole('dialog', { name: /Hall Light/ })
   await expect(opened).toBeVisible()
-  // Whoever knows the PIN has gone: the next one doesn't find them open.
+  // When the panel goes to sleep, the unlocked settings close, because the next user may not know
+  // the PIN.
   const sleepAfter = (screensaverTimeout: number) =>
     hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout })
   sleepAfter(0.1)
@@ -205,7 +206,8 @@ test('a panel that its hub no longer knows says so, and can be paired again', as
   hub,
 }) => {
   await page.clock.install()
-  // A blocked one breaks the clock after a minute.
+  // The tests block service workers, and checking a blocked one for updates would break the fake
+  // clock after a minute.
   await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
   const { panels } = hub.home
   const own = panels.find(({ id }) => id === 'hall-panel')!
@@ -216,7 +218,8 @@ test('a panel that its hub no longer knows says so, and can be paired again', as
     hub.journal.clear()
     hub.dropSockets()
     await expect.poll(() => hub.journal.of('GET /touch-panels')).toHaveLength(1)
-    // A hub that is just starting may say the same.
+    // A hub that is just starting may not know its panels yet, so the message is shown only after
+    // some time.
     await expect(notice).toBeHidden()
     await page.clock.fastForward('00:30')
     await notice.getByRole('link', { name: 'Pair again' }).click()
@@ -225,7 +228,8 @@ test('a panel that its hub no longer knows says so, and can be paired again', as
   await hang(page)
   await expect(bar(page)).toBeVisible()
 
-  // Nobody goes on with it, and the hub gets its records back.
+  // If nobody uses the pairing page, the panel shows the message again. It recovers by itself once
+  // the hub's records are back.
   await forget()
   await page.clock.fastForward('05:00')
   await expect(notice).toBeVisible()

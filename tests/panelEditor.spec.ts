@@ -61,7 +61,8 @@ test('a double click on a page’s delete button only deletes that page', async 
   const downstairs = tabs.getByRole('button', { name: 'Downstairs' })
   await downstairs.click()
   const add = tabs.getByRole('button', { name: 'Add page' })
-  // Wherever the row moves to, it lies under the pointer.
+  // Once the delete button is gone, "Add page" covers the whole window, so that the second click
+  // hits it.
   await tabs.evaluate((row) => {
     const style = document.createElement('style')
     style.textContent =

@@ -7,7 +7,10 @@ import { openAlone } from './openAlone'
 
 declare global {
   interface Window {
-    /** Pieces of sound that were given to the loudspeaker, and the microphone that was opened last. */
+    /**
+     * `sounded` counts the pieces of sound that were played. `microphone` is the track that was
+     * opened last.
+     */
     sounded: number
     microphone?: MediaStreamTrack
   }
@@ -32,7 +35,7 @@ async function openPanel(page: Page, id?: string) {
   await openAlone(page, 'panelPage.ts')
 }
 
-/** Undefined until the browser has opened one: on a slow device it takes its time. */
+/** Returns the state of the microphone, or undefined until the browser has opened one. */
 const microphoneOf = (page: Page) => page.evaluate(() => window.microphone?.readyState)
 
 const ask = (hub: RunningHub, path: string, token: string, body = {}, method = 'POST') =>
@@ -55,7 +58,7 @@ test('a panel plays the music of its zone, also after a lost connection', async 
   await expect(bar).toContainText('First Snow')
   const sounded = () => page.evaluate(() => window.sounded)
   await expect.poll(sounded).toBeGreaterThan(0)
-  // No new version of the program breaks it off.
+  // `data-stays` prevents an automatic update from reloading the page and stopping the music.
   await expect(page.locator('[data-stays]')).toContainText('First Snow')
 
   hub.dropSockets()

@@ -26,7 +26,7 @@ test('several rooms are created at once, and after an error only the missing one
   await choose(page, 'Building Type', 'House')
   await dialog.getByRole('button', { name: 'Select Default Rooms for House' }).click()
   await choose(page, 'Language', 'Slovenščina')
-  // What this home has under an English name only can be chosen now.
+  // The home has a kitchen only under its English name, so the Slovenian one can be chosen.
   await expect(dialog.getByRole('checkbox', { name: 'Kuhinja' })).toBeEnabled()
   await dialog.getByRole('checkbox', { name: 'Vrt' }).click()
   await expect(dialog.getByRole('button', { name: /^Remove / })).toHaveCount(3)
@@ -50,7 +50,7 @@ test('several rooms are created at once, and after an error only the missing one
   await name.fill('Attic Bath')
   await create('Create 4 Rooms').click()
   await expect(dialog).toContainText('Room "Attic Bath" is not in your selection yet.')
-  // What the home has already isn't lost.
+  // The home already has the room whose name is typed now, so saving isn't blocked.
   await name.fill('kitchen')
   hub.faults.fail('POST /rooms', 503, { error: 'The hub is busy' })
   await create('Create 4 Rooms').click()

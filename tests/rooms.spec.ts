@@ -50,7 +50,7 @@ test('the overview finds rooms by their area, and runs scenes without opening th
   await expect(page.getByText('The lamp does not answer')).toBeVisible()
   await reading.click()
   await expect.poll(() => hub.journal.of('POST /scenes/reading/execute')).toHaveLength(2)
-  // Beside the chips nothing opens the room.
+  // A click between the scenes must not open the room.
   const chips = cards.getByRole('list', { name: 'Scenes' })
   const { width, height } = (await chips.boundingBox())!
   await chips.click({ position: { x: width - 2, y: height - 2 } })
@@ -137,7 +137,7 @@ test('an error keeps what was typed for a room, and a saved change is shown at o
   hub.faults.fail('PUT /rooms/studio', 503, { error: 'The hub is busy' })
   await dialog.getByRole('button', { name: 'Update' }).click()
   await expect(dialog).toContainText('The hub is busy')
-  // Hubs may tell a single room in another way than the list.
+  // Some hubs return fewer fields for a single room than in the list of rooms.
   hub.faults.fail('GET /rooms/studio', 200, { devices: [] })
   await dialog.getByRole('button', { name: 'Update' }).click()
   await expect(dialog).toBeHidden()
@@ -160,7 +160,7 @@ test('a photo of 50 MB is uploaded with a progress bar, and a larger one is reje
   page,
   hub,
 }) => {
-  // Fifty megabytes keep a busy machine busy: a step may take as long as the test.
+  // Uploading 50 MB is slow on a busy machine, so each step may use the test's whole timeout.
   const patiently = expect.configure({ timeout: test.info().timeout })
   const folder = await mkdtemp(join(tmpdir(), 'photos-'))
   async function photo(name: string, bytes: number) {
@@ -210,7 +210,7 @@ test('a photo of 50 MB is uploaded with a progress bar, and a larger one is reje
 
   await editor(page).getByRole('button', { name: 'Cancel' }).click()
   await patiently(page.getByRole('img', { name: 'Studio layout' })).toBeVisible()
-  // Away from home no picture comes: the devices are there all the same.
+  // If the layout image can't be loaded, as away from home, the devices are listed instead.
   const lamp = page.getByRole('main').getByRole('button', { name: /^Desk Lamp/ })
   await patiently(lamp).toBeHidden()
   await page.route('**/*', (route) =>
@@ -233,7 +233,7 @@ test('a device added on a room’s page begins in that room, and a click beside 
   await wizard.getByRole('button', { name: 'Next' }).click()
   await expect(wizard.getByRole('combobox', { name: 'Room' })).toHaveText('Studio')
 
-  // A press beside it is no wish to lose what was typed.
+  // A click beside the dialog must not discard what was typed.
   const name = wizard.getByRole('textbox', { name: 'Device Name' })
   await name.fill('Reading Lamp')
   const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })

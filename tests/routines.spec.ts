@@ -51,7 +51,7 @@ test('a routine is created with a trigger and an action, and errors keep what wa
   const action = page.getByRole('dialog', { name: 'Add Action' })
   await choose(action, 'Action Type', 'Set Device Value')
   await pickValue(page, 'Hall Light', 'On/Off')
-  // To switch something off takes no further click.
+  // "Off" is preselected, so the action can be added without another click.
   await expect(action.getByRole('checkbox', { name: 'Off' })).toBeVisible()
   await expect(action.getByRole('button', { name: 'Add Action' })).toBeEnabled()
   await pickValue(page, 'Kitchen Ceiling Light', 'Brightness')
@@ -64,7 +64,8 @@ test('a routine is created with a trigger and an action, and errors keep what wa
   hub.faults.fail('POST /routines', 503, { error: 'The hub is starting' })
   await create.click()
   await expect(page.getByText('The hub is starting')).toBeVisible()
-  // The hub has it and nobody heard: the next press makes no other, also where something was corrected.
+  // The hub creates the routine, but its response is lost. The next click must not create another
+  // one, even if the user has changed something.
   hub.faults.lose('POST /routines')
   await create.click()
   await expect(page.getByText('API error: 504')).toBeVisible()
@@ -119,7 +120,7 @@ test('a routine that is switched off while the list is loading stays off', async
   await expect(toggle).toBeChecked()
   await routine.getByRole('button', { name: 'Edit' }).click()
 
-  // The hub answers before the change, but the answer takes long to arrive.
+  // The hub creates this response before the change, but it arrives after the change.
   let arrive = () => {}
   const isOff = new Promise<void>((resolve) => (arrive = resolve))
   const reading = page.waitForResponse('**/api/routines')
@@ -190,7 +191,7 @@ test('the fields and the expression of a schedule always match', async ({ page, 
 })
 
 test('the address of a webhook can be copied, and replaced by a new one', async ({ page, hub }) => {
-  // Hubs are reached by plain HTTP, where browsers give no access to the clipboard.
+  // Pages over plain HTTP have no access to the clipboard.
   await page.addInitScript(() =>
     Object.defineProperty(navigator, 'clipboard', { value: undefined }),
   )
@@ -207,7 +208,8 @@ test('the address of a webhook can be copied, and replaced by a new one', async 
   hub.faults.fail('POST /routines/triggers/lid/regenerate-hook', 500, { error: 'Not now' })
   await replace.click()
   await expect(page.getByText('The old URL is still valid: Not now')).toBeVisible()
-  // Without an answer the old address may be dead already.
+  // If the response is lost, the old address may be invalid already, so the page has to show the
+  // new one.
   hub.faults.lose('POST /routines/triggers/lid/regenerate-hook')
   await replace.click()
   await expect(address).not.toHaveValue(/parcel-box-lid/)
@@ -239,7 +241,7 @@ test('a routine is switched, run and deleted, even if responses are lost', async
   await power.click()
   await expect(page.getByText('Not now')).toBeVisible()
   await expect(power).toBeChecked()
-  // The hub has switched it, whether its answer arrives or not.
+  // The hub switches the routine, but its response is lost.
   hub.faults.lose('PUT /routines/recycling')
   await power.click()
   await expect(power).not.toBeChecked()

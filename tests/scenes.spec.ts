@@ -121,7 +121,8 @@ test('assigning a scene to one room asks before it changes anything, and can kee
   await save.click()
   await question.getByRole('button', { name: 'Keep them' }).click()
   await expect(dialog).toContainText('The hub is starting')
-  // The hub has taken the values: only the details go out again, and nobody is asked twice.
+  // The hub has already saved the actions, so only the details are sent again, without another
+  // question.
   await save.click()
   await expect(dialog).toBeHidden()
   expect(hub.journal.of('PUT /scenes/good-night/actions')).toHaveLength(1)
@@ -151,7 +152,7 @@ test('both save buttons save the changes of both tabs, and nothing else', async 
   await brightness.fill('35')
   await open('Details')
   await expect(dialog.getByLabel('Scene Name')).toHaveValue('Feast')
-  // A look at another room leaves the table of the first one as it was.
+  // Choosing another room and returning keeps what was typed for the first one.
   await choose('Bedroom')
   await open('Actions')
   await expect(dialog.getByRole('listitem', { name: /Shutter, Position/ })).toBeVisible()
@@ -213,12 +214,14 @@ test('a scene is created, found, moved to a room and deleted', async ({ page, hu
     await dialog.getByRole('button', { name: 'Delete Scene' }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   }
-  // Another program at the hub's address knows no scene, which says nothing of the home's.
+  // If another server at the hub's address responds with a 404 page, the scene doesn't count as
+  // deleted.
   await page.route(removal, (route) => route.fulfill({ status: 404, body: '<html></html>' }))
   await remove()
   await expect(dialog.getByRole('status')).toContainText('HTML')
   await page.unroute(removal)
-  // The second time the hub knows no such scene any more.
+  // The hub deletes the scene, but its response is lost. The second try gets a 404, which counts as
+  // success.
   await page.route(removal, async (route) => {
     if (route.request().method() !== 'DELETE') return route.fallback()
     await route.fetch()

@@ -2,7 +2,10 @@ import type { Locator } from '@playwright/test'
 import { expect, signIn, test } from './hub'
 import { openSettings } from './openSettings'
 
-/* Whose hand trembles, or whose tablet is slow, taps twice: both taps are on their way at once. */
+/*
+ * Users with trembling hands or a slow tablet often tap twice. The second tap must not hit what the
+ * first one has opened.
+ */
 
 async function middleOf(place: Locator): Promise<[number, number]> {
   await place.scrollIntoViewIfNeeded()
@@ -34,7 +37,7 @@ test('a second tap neither uses nor closes the dialog that the first one opened'
   })
   for (const [x, y] of [onDigit, onVeil]) {
     await page.mouse.dblclick(x, y)
-    // A key is no second tap.
+    // A key press isn't a second tap, so it counts at once.
     await page.keyboard.press('7')
     await expect(progress).toHaveText('1 of 6 digits entered')
     await page.keyboard.press('Escape')
@@ -60,7 +63,7 @@ test('if the first tap closes a dialog or opens a page, the second one hits noth
   await expect(dialog).toBeHidden()
   await away.click()
   await close.click({ trial: true })
-  // Beside the dialog: a mouse closes it by being pressed.
+  // Click beside the dialog, which closes as soon as the mouse button is down.
   const panel = (await dialog.boundingBox())!
   await page.mouse.dblclick(panel.x - 20, panel.y + 20)
   await expect(dialog).toBeHidden()
@@ -70,7 +73,10 @@ test('if the first tap closes a dialog or opens a page, the second one hits noth
   await page.goto('/rooms/overview')
   const room = page.getByRole('link', { name: 'Living Room' }).first()
   const [x, y] = await middleOf(room)
-  /** What a finger meets there on the next page, as soon as that is there, however slow the machine. */
+  /**
+   * Checks whether a second tap at this place would hit the next page as soon as that opens. The
+   * page's clock stands still, so that a slow machine changes nothing.
+   */
   const seen = await page.evaluateHandle(
     ([x, y]) => {
       const { pathname } = location
@@ -149,7 +155,7 @@ test.describe('on a phone', () => {
     await generate.click({ trial: true })
     const { x, y, width, height } = (await generate.boundingBox())!
     const place = [x + width - 20, y + height / 2] as const
-    // However slow the machine is, the taps follow each other at once.
+    // Stop the clock, so that the second tap follows at once even on a slow machine.
     await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
     await page.mouse.click(...place)
     await expect(dialog).toContainText('Password:')
@@ -267,7 +273,10 @@ test('a second tap on “Lock” doesn’t unlock the door', async ({ page, hub 
   await page.goto('/devices?deviceId=front-door')
   const button = (name: string) =>
     page.getByRole('dialog').getByRole('button', { name, exact: true }).last()
-  /** What a finger meets there in the moment in which the button comes to say the opposite. */
+  /**
+   * Checks whether a second tap would hit the button at the moment when its label changes to
+   * "Unlock".
+   */
   const seen = await button('Lock').evaluateHandle((lock) => {
     const { x, y, width, height } = lock.getBoundingClientRect()
     const isLock = () => lock.contains(document.elementFromPoint(x + width / 2, y + height / 2))

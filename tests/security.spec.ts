@@ -5,7 +5,7 @@ import { expect, signIn, test as base } from './hub'
 const PIN = '246810'
 const DURESS_PIN = '246811'
 
-/** Every test finds the house disarmed, and leaves it so. */
+/** The security zone of the house, which is reset after each test. */
 const test = base.extend<{ house: RunningHub['home']['securityZones'][number] }>({
   house: async ({ hub }, use) => {
     const zone = hub.home.securityZones.find(({ id }) => id === 'house')!
@@ -56,7 +56,7 @@ test('two screens show arming, alarm and disarming together, and the duress PIN 
       await expect(screen.getByRole('alert')).toHaveText('ALARM ACTIVE — House')
     }
   }
-  /** All that somebody who stands beside the person could see. */
+  /** Returns everything that a person beside the user can see on both screens. */
   const seen = async () => {
     await expect(page.getByRole('alert')).toBeHidden()
     await expect(card(other).getByRole('status')).toHaveText('Disarmed')
@@ -141,7 +141,7 @@ test('a zone is edited, and an error keeps what was typed', async ({ page, hub, 
   await expect(dialog).toBeHidden()
   expect(house.autoArmSchedule).toHaveLength(2)
 
-  // A number that somebody has corrected meanwhile is the one that is called.
+  // Disabling a contact must keep the phone number that another user has corrected meanwhile.
   await page.getByRole('tab', { name: 'Contacts' }).click()
   const [contact] = house.emergencyContacts
   contact!.phoneNumber = '+386 1 555'
@@ -240,7 +240,8 @@ test('after lost responses an emergency contact and a zone exist only once', asy
   await expect(dialog).toBeHidden()
   expect(added(1)).toEqual([['Grandma', '+49 30 12']])
 
-  // Whoever sees her in the list writes the next one over her name.
+  // The hub adds Grandpa, but the response is lost. After Cancel he is in the list, while the form
+  // still holds his name. Typing another name over it must add a new contact.
   await page.getByRole('button', { name: 'Add Contact' }).first().click()
   await dialog.getByLabel('Name').fill('Grandpa')
   await dialog.getByLabel('Phone Number').fill('+49 30 3')

@@ -5,7 +5,7 @@ test('an administrator sees the activity of all users, and the hub’s logs', as
   hub,
 }) => {
   await signIn(page, hub)
-  // The page asks before it knows that an administrator is signed in.
+  // The page sends its first request before it knows that the user is an administrator.
   hub.faults.delay('GET /users/me', 4000)
   hub.faults.delay('GET /audit-log/me', 5000)
   await page.goto('/settings/logs')

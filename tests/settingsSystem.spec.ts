@@ -10,7 +10,10 @@ const dot = Buffer.from(
 const section = (page: Page, title: string) =>
   page.locator('section').filter({ has: page.getByRole('heading', { name: title, exact: true }) })
 
-/** The services outside the home: tiles, and an elevation for each latitude, answered when told to. */
+/**
+ * Simulates the public map services: map tiles, and an elevation for each latitude, which is sent
+ * when its promise resolves.
+ */
 async function world(page: Page, elevations: Record<string, Promise<number>> = {}) {
   await page.route('https://tile.openstreetmap.org/**', (route) =>
     route.fulfill({ contentType: 'image/png', body: dot }),
@@ -202,7 +205,7 @@ test('the hub registers with the cloud, is shared, and unregisters', async ({ pa
   await expect(card).toContainText('grandma@home.example • viewer')
   await expect(email).toHaveValue('')
 
-  // Whoever may enter the home is listed, also where the answer got lost.
+  // The hub shares the home, but its response is lost. The new user has to be listed all the same.
   await email.fill('uncle@home.example')
   hub.faults.lose('POST /cloud/shares')
   await email.press('Enter')

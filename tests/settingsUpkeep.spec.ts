@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { readFile } from 'node:fs/promises'
 import { expect, signIn, test } from './hub'
 
-// Whole homes are emptied, and hubs really restart.
+// These tests delete and restore whole homes and restart the hub, which takes longer.
 test.describe.configure({ timeout: 120_000 })
 
 async function answer(page: Page, question: string | RegExp, button: string) {
@@ -66,7 +66,7 @@ test('a backup restores the home, and the page reconnects after the restart', as
   expect(hub.home.devices).toHaveLength(count)
   expect(hub.home.users[0]!.password).toBe(password)
 
-  // The hub restores it also where its answer gets lost.
+  // The hub restores the backup even if its response is lost.
   await page.getByRole('link', { name: 'Settings' }).click()
   await deleteDevices()
   await choose()
@@ -127,7 +127,7 @@ test('images are updated one by one, and a new version is shown after the restar
   await expect(page.getByText('Current Version: 4.3.0')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Installing...' })).toBeHidden()
 
-  // Whoever restarts himself can't say so: that is no failure.
+  // A hub that restarts itself can't respond, so a broken connection isn't an error.
   await page.route('**/api/system/images/restart', (route) => route.abort('connectionreset'))
   const cut = page.waitForEvent('requestfailed')
   await card('Yavo Hub').getByRole('button', { name: 'Restart' }).click()
@@ -135,7 +135,7 @@ test('images are updated one by one, and a new version is shown after the restar
   await cut
   await expect(card('Yavo Hub').getByRole('button', { name: 'Restart', exact: true })).toBeEnabled()
 
-  // A hub that says why it can't has not restarted.
+  // An error response means that the hub has not restarted.
   await page.unroute('**/api/system/images/restart')
   hub.faults.fail('POST /system/images/restart', 503, { error: 'Docker does not answer' })
   await card('Yavo Hub').getByRole('button', { name: 'Restart' }).click()

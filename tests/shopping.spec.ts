@@ -28,7 +28,7 @@ test('two users edit the same shopping list at the same time', async ({ page, br
     await here.getByRole('button', { name: 'Add', exact: true }).tap()
     await expect(tick(page, name)).toBeInViewport()
     await expect(field).toHaveValue('')
-    // The phone's keyboard stays for the next thing.
+    // The field keeps the focus, so that the phone's keyboard stays open for the next item.
     await expect(field).toBeFocused()
   }
   await add('Grapes')
@@ -41,14 +41,14 @@ test('two users edit the same shopping list at the same time', async ({ page, br
   const there = card(other, 'Picnic')
   await expect(there).toContainText('2 remaining')
 
-  // A tick brings what the other has written meanwhile.
+  // Ticking an item also loads what the other user has added meanwhile.
   await add('Walnuts')
   await there.getByText('Grapes').click()
   await expect(there).toContainText('2 remaining')
   await expect(tick(other, 'Grapes')).toBeChecked()
   await expect(tick(other, 'Walnuts')).toBeVisible()
 
-  // Both tick the same: it stays ticked.
+  // If both users tick the same item, it stays ticked.
   await there.getByText('Juice').click()
   await expect(there).toContainText('1 remaining')
   await expect(tick(page, 'Juice')).not.toBeChecked()
@@ -110,7 +110,7 @@ test('items entered while offline are kept, and are added when the hub is availa
   await expect(field).toBeHidden()
   await page.goForward()
   await expect(field).toHaveValue('Rice')
-  // Phones close pages that nobody looks at, also before the hub has refused anything.
+  // Phones may close a page in the background, even before the hub has responded.
   const isRefused = hub.faults.hold('POST /shopping/groceries/items')
   const refuse = { error: 'No way to the hub' }
   hub.faults.fail('POST /shopping/groceries/items', 503, refuse, Infinity)
@@ -123,7 +123,7 @@ test('items entered while offline are kept, and are added when the hub is availa
   await expect(field).toHaveValue('Rice')
   await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
   isRefused()
-  // Whether the page that is gone still reached the hub isn't certain.
+  // It isn't certain whether the request of the closed page has reached the hub.
   hub.faults.clear()
   await field.press('Enter')
   for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
@@ -151,7 +151,7 @@ test('while offline, the shopping list stays visible and typed text is kept', as
   const html = page.locator('html')
   await expect(html).toHaveCSS('overscroll-behavior-y', 'auto')
   await field.fill('Rice')
-  // A finger that pulls at the page doesn't load it anew now.
+  // While something is typed, pulling the page down must not reload it.
   await expect(html).toHaveCSS('overscroll-behavior-y', 'none')
   await groceries.getByRole('button', { name: 'Add', exact: true }).click()
   await confirm(page, 'OK')
@@ -170,7 +170,7 @@ test('an item that is added again after a lost response exists only once', async
   await field.fill('Saffron')
   const isLost = hub.faults.hold('POST /shopping/groceries/items')
   await field.press('Enter')
-  // Meanwhile the next one is typed, and comes first when both are added.
+  // Meanwhile the next item is typed. Pressing Enter sends it first, and then the lost one again.
   await field.fill('Thyme')
   isLost()
   await confirm(page, 'OK')

@@ -7,7 +7,7 @@ async function fillIn(page: Page, email: string, password: string) {
   await page.getByRole('button', { name: 'Sign In' }).click()
 }
 
-/** A phone that has been at this hub, and at another one before. */
+/** Simulates the phone app, which was connected to this hub last and to another one before. */
 const inPhoneShell = (page: Page, hubPort: number) =>
   page.addInitScript((port) => {
     Object.assign(window, { Capacitor: { isNativePlatform: () => true } })
@@ -68,7 +68,8 @@ test('a tablet that starts before its hub continues as soon as the hub is availa
   await expect(page).toHaveURL(/\/devices$/)
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
 
-  // Somebody has pressed "Reload" while it waited: then the form is where it begins.
+  // If the page is reloaded while it waits, it starts at the sign-in page, and has to continue from
+  // there as well.
   starting()
   await page.goto('/login')
   await expect(waits).toBeVisible()
@@ -86,7 +87,7 @@ test.describe('a phone that is opened away from home', () => {
     await signIn(page, hub)
     await inPhoneShell(page, hub.port)
     asked = []
-    // Somebody else has the hub's address here.
+    // In this network another device has the hub's address.
     await page.route(`${hub.url}/api/**`, (route) => {
       const path = new URL(route.request().url()).pathname
       asked.push({ path, token: 'authorization' in route.request().headers() })
@@ -139,7 +140,7 @@ test('if a phone loses its hub, the app offers the connection through the cloud'
   hub.dropSockets()
   await page.getByRole('status').getByRole('link', { name: 'Cloud' }).click()
   await expect(page.getByRole('button', { name: 'Sign in to Cloud' })).toBeVisible()
-  // It is no sign-out.
+  // The user is still signed in.
   await page.goBack()
   await expect(page.getByPlaceholder('Search devices')).toBeVisible()
 })
@@ -203,7 +204,7 @@ test('the sign-in reports missing fields, and a hub that doesn’t respond doesn
     })
   })
   await page.goto('/')
-  // As little room as the keyboard of a phone leaves.
+  // Only this much of the page is visible above a phone's keyboard.
   await page.setViewportSize({ width: 390, height: 400 })
   await page.getByText('Silent').click()
   await page.getByRole('button', { name: 'Connect', exact: true }).click()
@@ -222,7 +223,7 @@ test('the sign-in reports missing fields, and a hub that doesn’t respond doesn
   await signInTo('Linden House')
   await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
 
-  // Nor does it call anybody back, when it answers after all.
+  // A late response of the first hub must not switch the user back to it.
   const late = page.waitForResponse('http://10.0.0.9:*/**')
   answer()
   await (await late).finished()

@@ -13,7 +13,7 @@ async function press(page: Page, ...names: string[]) {
 test.beforeEach(async ({ page }) => {
   await pairPanel(page, 'terrace-panel')
   await page.addInitScript(() => {
-    // Frames without an origin of their own have no storage.
+    // Frames with an opaque origin have no access to `localStorage`.
     if (top === self) localStorage.setItem('yavo_device_mode', 'play')
   })
 })
@@ -64,7 +64,8 @@ test('the remote control can dismiss an alarm while the doorbell rings', async (
   hub.hub.emit('alarm:ring', { alarmId: 'school-days', label: 'Up', sound: 'bell' })
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   await expect(alarm).toBeVisible()
-  // The door takes no keys in its first moment: those here are the alarm's.
+  // The doorbell's overlay ignores keys for a moment after it opens. This style extends that
+  // moment, so that the keys go to the alarm.
   await page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   const door = page.getByText('Incoming Call', { exact: true })
@@ -164,7 +165,7 @@ test('a web page on a dashboard can’t take the focus from the remote control',
   await home.focus()
   await taken
   await expect(home).toBeFocused()
-  // A press can come while the page has the focus: people press again.
+  // A key press is lost if the embedded page has the focus at that moment, so press again.
   await expect(async () => {
     await home.focus()
     await press(page, 'ArrowRight')
@@ -177,7 +178,7 @@ test('a web page on a dashboard can’t take the focus from the remote control',
 
 test('if the dashboard on a television is deleted, another one opens', async ({ page, hub }) => {
   const { dashboards } = hub.home
-  // Two with tiles come next.
+  // Remove the next three, so that two dashboards with tiles follow.
   dashboards.splice(1, 3)
   const firstIsShown = async () => {
     const button = page.getByRole('button', { name: dashboards[0]!.name, exact: true })
@@ -200,7 +201,7 @@ test('if the dashboard on a television is deleted, another one opens', async ({ 
   hub.dropSockets()
   await expect(page.getByText('No dashboards configured')).toBeVisible()
 
-  // Somebody makes one while the television is off.
+  // Dashboards are created while the television is off.
   dashboards.push(...others)
   await comeBack(page)
   await firstIsShown()

@@ -65,7 +65,8 @@ test('an alarm is created, switched off and deleted', async ({ page, hub }) => {
 
 test('an alarm that two users switch off stays off', async ({ page, hub, browser }) => {
   const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
-  // A line that opens late would have it read the alarms anew, and see what the first one did.
+  // Without a socket the second page doesn't learn that the alarm was switched off on the first
+  // one.
   await other.routeWebSocket(/socket\.io/, (line) => line.close())
   const power = (screen: Page) => card(screen, '08:15').getByRole('switch')
   for (const screen of [page, other]) {
@@ -107,7 +108,7 @@ test('an alarm keeps ringing after a reload, until it is dismissed in any tab', 
 })
 
 test('an overdue reminder stays in the list until it is completed', async ({ page, hub }) => {
-  // A line that opens would have the list read a second time.
+  // Block the socket, because connecting would load the list a second time.
   await page.routeWebSocket(/socket\.io/, (line) => line.close())
   await signIn(page, hub)
   await page.goto('/reminders')

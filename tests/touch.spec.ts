@@ -46,7 +46,7 @@ test('on a dashboard a swipe scrolls past vertical sliders and dials, and a tap 
   const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
   const bars = page.getByRole('slider', { name: 'Target temperature' })
   await expect(bars.nth(1)).toBeVisible()
-  // A dial first, then an upright bar.
+  // A dial first, then a vertical slider.
   for (const index of [0, 1]) {
     const bar = bars.nth(index)
     await bar.scrollIntoViewIfNeeded()
@@ -57,11 +57,11 @@ test('on a dashboard a swipe scrolls past vertical sliders and dials, and a tap 
     expect(commands()).toEqual([])
   }
   const upright = bars.nth(1)
-  // A tap on a page that still glides only stops it.
+  // A tap on a page that is still scrolling would only stop it.
   let last = NaN
   await expect
     .poll(async () => {
-      // In the middle nothing lies over it.
+      // In the middle of the screen nothing covers the slider.
       await upright.evaluate((bar) => bar.scrollIntoView({ block: 'center' }))
       return last === (last = await scrolled())
     })

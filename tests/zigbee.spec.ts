@@ -16,7 +16,7 @@ test('the network is open for pairing for four minutes, and a new device appears
   page,
   hub,
 }) => {
-  // The clock would stumble over the worker that tests go without.
+  // The tests block service workers, and registering one would break the fake clock.
   await page.addInitScript(() => {
     navigator.serviceWorker.register = () => Promise.reject(new Error('None'))
   })
@@ -72,7 +72,7 @@ test('an open network can be closed after a change of tabs, also while a node is
   await button(page, /LIGHT-10/).click()
   hub.faults.hold(`POST ${I}/zigbee-nodes/0x00158d00045f1a20/interview`)
   await button(page, 'Re-interview').click()
-  // What runs tells it, and nothing else does.
+  // Only the command that is running is shown as busy.
   await expect(button(page, 'Re-interview')).toHaveAttribute('aria-busy', 'true')
   await expect(page.getByRole('button', { name: 'Create', exact: true })).toBeDisabled()
   await button(page, '+ Add Device').click()

@@ -51,7 +51,7 @@ test('cancelling or leaving a pairing also ends it on the controller', async ({ 
   await expect(page.getByRole('alert')).toHaveText('Pairing was cancelled')
   expect(hub.journal.of(`POST ${I}/zwave/s2-verify-dsk`)[0]!.body).toEqual({ pin: false })
 
-  // The hub would refuse another one if it still waited for the first.
+  // If the hub still waited for the first device, it would refuse to include another one.
   await include(page)
   await expect(grantDialog(page)).toBeVisible()
   await page.keyboard.press('Escape')
@@ -59,7 +59,7 @@ test('cancelling or leaving a pairing also ends it on the controller', async ({ 
   expect(hub.journal.of(`POST ${I}/zwave/s2-grant`)[1]!.body).toMatchObject({ securityClasses: [] })
   await expect(page.getByRole('listitem').filter({ hasText: 'Node 10 —' })).toBeVisible()
 
-  // No device answers: its questions would lie over the tabs.
+  // No device responds here, because its dialogs would cover the tabs.
   hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   const started = page.waitForResponse(`**${I}/zwave/include`)
   await include(page)
@@ -94,7 +94,7 @@ test('the list of nodes is refreshed after a pairing is stopped, and when the hu
     hub.faults.clear()
     hub.faults.fail(`GET ${I}/zwave-nodes`, 200, { nodes: [{ id }] }, Infinity)
   }
-  // The same here.
+  // No device responds here either.
   hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   await include(page)
   await expect.poll(() => hub.journal.of(`POST ${I}/zwave/include`)).toHaveLength(1)
@@ -133,7 +133,7 @@ test('pairing and removal end with their own buttons, and a node runs one comman
   page,
   hub,
 }) => {
-  // No device answers here either.
+  // No device responds here either.
   hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   hub.faults.fail(`POST ${I}/zwave/exclude`, 200, {})
   await include(page)

@@ -11,7 +11,7 @@ test('dragging a device to another place doesn’t open its dialog', async ({ us
   await user.signIn()
   await user.open('/settings/devices')
   await user.drag('Floor Lamp', 'Curtains')
-  // A dialog would cover it.
+  // An open dialog would cover this button.
   await user.press('Types')
 })
 
@@ -58,7 +58,7 @@ test('the doorbell sounds and can be answered', async ({ user, hub, engine }) =>
   }
 })
 
-/** Counts the tones that begin while the browser lets the page be heard. */
+/** Counts the tones that start while the audio context is running, so that they can be heard. */
 function countTones() {
   let tones = 0
   const start = OscillatorNode.prototype.start
