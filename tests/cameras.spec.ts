@@ -175,7 +175,7 @@ test('a frozen picture isn’t labelled as live, and can be reconnected', async 
   await expect(floating(page).getByRole('button', { name: 'Reconnect' })).toBeVisible()
 })
 
-test('a camera that fills a panel reconnects by itself, also if its stream address has no host', async ({
+test('a full-screen camera reconnects by itself, even if its stream address has no host', async ({
   page,
   hub,
 }) => {

@@ -200,7 +200,7 @@ const cases: Case[] = [
     kept: { name: 'Mum', color: '#7B1FA2' },
   },
   {
-    what: 'an appointment',
+    what: 'a calendar event',
     page: '/calendar',
     open: (page) => page.getByRole('button').filter({ hasText: 'Dentist, Jonas' }).first().click(),
     save: 'Save Changes',

@@ -82,7 +82,7 @@ test('a tile is dragged to the last column of a grid that is wider than the scre
   await expect.poll(moves).toMatchObject([{}, { widgetConfig: { col: 12, row: 2 } }])
 })
 
-test('a dashboard is dragged to either end of the menu, and a press still opens it', async ({
+test('a dashboard is dragged to either end of the menu, and a click still opens it', async ({
   page,
   hub,
 }) => {
@@ -287,7 +287,7 @@ test('on a full dashboard a new widget comes below the others, and stays there',
   expect(saved.body).toMatchObject({ widgetConfig: { col: 1, row: 4 } })
 })
 
-test('the device of a tile is found by its name or its room', async ({ page, hub }) => {
+test('the device for a tile is found by its name or its room', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')
   await edit(page)

@@ -141,7 +141,7 @@ test('status pictures stay visible if the hub refuses to delete them', async ({ 
   await expect(pictures).toHaveCount(4)
 })
 
-test('on a phone with its keyboard open, all of the dialog is within reach', async ({
+test('on a phone with its keyboard open, the whole dialog can be reached', async ({
   browser,
   hub,
 }) => {

@@ -67,7 +67,7 @@ const cases: Case[] = [
     save: 'Save Alarm',
   },
   {
-    what: 'an appointment',
+    what: 'a calendar event',
     page: '/calendar',
     open: (page) => page.getByRole('button').filter({ hasText: 'Dentist, Jonas' }).first().click(),
     label: 'Start time',

@@ -281,7 +281,7 @@ test('a page whose files were replaced by an update is loaded from the new build
   await expect(page.getByPlaceholder('Confirm Password')).toBeVisible()
 })
 
-test('a dialog that could not be fetched opens once the hub is back', async ({ page, hub }) => {
+test('a dialog that failed to load opens once the hub is back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices')
   const open = () => page.getByText('Ceiling Light').first().click({ delay: 600 })
