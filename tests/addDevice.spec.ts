@@ -13,7 +13,7 @@ async function openWizard(page: Page, integration: string) {
   return dialog
 }
 
-test('a camera is tested and added; what the hub says against it keeps the form', async ({
+test('a camera is tested and added, and an error from the hub leaves the form as it was', async ({
   page,
   hub,
 }) => {
@@ -55,7 +55,10 @@ test('a camera is tested and added; what the hub says against it keeps the form'
   await expect(roomless.getByRole('listitem').filter({ hasText: 'Back Door' })).toBeVisible()
 })
 
-test('a wired lamp added from a room begins there', async ({ page, hub }) => {
+test('a wired device that is added on a room’s page is put into that room', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/rooms/hall')
   await page.getByRole('button', { name: 'Add Device' }).click()
@@ -76,7 +79,7 @@ test('a wired lamp added from a room begins there', async ({ page, hub }) => {
     .getByRole('combobox')
   await control.fill('1/0/1')
   await page.getByRole('option').first().click()
-  // The hub has added it and nobody heard: the second press adds no other.
+  // The hub adds the device, but its response is lost. The second click must not add another one.
   hub.faults.lose('POST /devices')
   await dialog.getByRole('button', { name: 'Create Device' }).click()
   await expect(page.getByRole('alertdialog')).toContainText('Failed to save device')
@@ -87,7 +90,7 @@ test('a wired lamp added from a room begins there', async ({ page, hub }) => {
   expect(added).toMatchObject([{ roomId: 'hall', integrationId: 'knx', deviceType: 'switch' }])
 })
 
-test('the wizard takes in a Matter device and closes by itself', async ({ page, hub }) => {
+test('the wizard adds a Matter device and closes by itself', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/devices')
   const dialog = await openWizard(page, 'Matter')
@@ -99,7 +102,7 @@ test('the wizard takes in a Matter device and closes by itself', async ({ page, 
   expect(commissioning).toMatchObject({ status: 200, body: { pairingCode: '47315896' } })
 })
 
-test('a camera or Matter device added from a room stands there; a refusal is told', async ({
+test('a camera or Matter device added on a room’s page is put into that room, or an error is shown', async ({
   page,
   hub,
 }) => {
@@ -140,7 +143,7 @@ test('a camera or Matter device added from a room stands there; a refusal is tol
   await dialog.getByLabel('Setup / Pairing Code').fill('47315896')
   const answer = hub.faults.hold('POST /integrations/matter/matter/commission')
   await dialog.getByRole('button', { name: 'Add Device' }).click()
-  // If the dialog is closed before the hub has answered, the device stands in the room all the same.
+  // The device is put into the room even if the dialog is closed before the hub has responded.
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   answer()
   await expect.poll(() => roomOf('Terrace Door Contact')).toBe('hall')

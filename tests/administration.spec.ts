@@ -1,6 +1,6 @@
 import { expect, signIn, test } from './hub'
 
-test('a person is added, and only by those who may', async ({ page, hub }) => {
+test('a user can be added once the password is long enough', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/users')
   await page.getByRole('button', { name: 'Add User' }).click()

@@ -1,13 +1,13 @@
 import { createPinia } from 'pinia'
 import { createApp, h } from 'vue'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
-// Without it requests would carry nobody's sign-in.
+// Importing the auth store makes requests carry the user's access token.
 import '@/core/useAuthStore'
 import DeviceAutomationsTab from '@/devices/automations/DeviceAutomationsTab.vue'
 import UiConfirmHost from '@/ui/UiConfirmHost.vue'
 import '@/ui/theme.css'
 
-/** The automations of one device alone, as the device's settings show them. */
+/** Shows only the automations tab of a device's settings. */
 const showAutomations = (deviceId: string, deviceType: string) =>
   createApp(() => [h(DeviceAutomationsTab, { deviceId, deviceType }), h(UiConfirmHost)])
     .use(createPinia())

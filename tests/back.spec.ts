@@ -8,11 +8,14 @@ const openPhoto = (page: Page) => page.getByRole('button', { name: /^IMG_2420/ }
 
 async function lead(page: Page, name: string) {
   await menu(page).click()
-  // How many there are may stand before it, as soon as that is known.
+  // The link's name also contains a count once that is loaded, so it isn't matched exactly.
   await page.getByRole('navigation', { name: 'Main' }).getByRole('link', { name }).click()
 }
 
-/** Behind the first page of a visit lies nothing of the client. */
+/**
+ * Two ways to open the photos. On the first page of a visit, the client adds a spare history entry
+ * while a dialog is open, because Back would leave the app otherwise.
+ */
 const arrivals = {
   async 'on the first page of a visit'(page: Page) {
     await page.goto('/notes')
@@ -26,7 +29,7 @@ const arrivals = {
 
 test.use({ viewport: { width: 390, height: 844 } })
 
-test.describe('in a browser that is slow to take a step', () => {
+test.describe('in a browser that is slow to go back', () => {
   const SLOW_MS = 4000
 
   test.beforeEach(async ({ page, hub }) => {
@@ -47,11 +50,13 @@ test.describe('in a browser that is slow to take a step', () => {
 
   const steps = (page: Page) =>
     page.evaluate(() => (window as unknown as { steps: Record<string, number> }).steps)
-  /** Until then it takes none, however long that is. */
+  /** Lets the browser go back and forward. Until this is called, all such steps wait. */
   const takeSteps = (page: Page) =>
     page.evaluate(() => (window as unknown as { takeSteps(): void }).takeSteps())
 
-  test('what is opened meanwhile stays open, until somebody presses Back', async ({ page }) => {
+  test('a photo that is opened while the browser is still going back stays open until Back is pressed', async ({
+    page,
+  }) => {
     await openPhoto(page)
     await viewer(page).getByRole('button', { name: 'Close' }).click()
     await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 0 })
@@ -65,7 +70,7 @@ test.describe('in a browser that is slow to take a step', () => {
     await expect(page).toHaveURL(/\/gallery$/)
   })
 
-  test('Back closes at once what lies on top, and the page stays', async ({ page }) => {
+  test('Back closes the topmost dialog at once, and the page stays', async ({ page }) => {
     await openPhoto(page)
     await viewer(page).getByRole('button', { name: 'Delete' }).click()
     await page.goBack()
@@ -78,13 +83,15 @@ test.describe('in a browser that is slow to take a step', () => {
     const { asked } = await steps(page)
     await page.goBack()
     await expect(viewer(page)).toBeHidden()
-    // Nothing is left to take back: another press leads on at once.
+    // No history entry is left over from the dialogs, so the next Back leaves the page at once.
     expect(await steps(page)).toMatchObject({ asked })
     await page.goBack()
     await expect(page).toHaveURL(/\/notes$/)
   })
 
-  test('a link that is followed meanwhile leads on', async ({ page }) => {
+  test('a link that is followed while the browser is still going back opens its page', async ({
+    page,
+  }) => {
     await openPhoto(page)
     await viewer(page).getByRole('button', { name: 'Close' }).click()
     await expect.poll(() => steps(page)).toEqual({ asked: 1, taken: 0 })
@@ -109,7 +116,9 @@ for (const [place, arrive] of Object.entries(arrivals)) {
   test.describe(place, () => {
     test.beforeEach(({ page, hub }) => visit(page, hub, arrive))
 
-    test('Back closes what lies on top, then leads to the page before', async ({ page }) => {
+    test('Back closes the open dialogs one by one, then returns to the previous page', async ({
+      page,
+    }) => {
       await openPhoto(page)
       await viewer(page).getByRole('button', { name: 'Delete' }).click()
       const question = page.getByRole('alertdialog')
@@ -127,7 +136,9 @@ for (const [place, arrive] of Object.entries(arrivals)) {
       await expect(page).toHaveURL(/\/gallery$/)
     })
 
-    test('what was closed in another way leaves no step', async ({ page }) => {
+    test('dialogs and menus that were closed without Back leave no entry in the history', async ({
+      page,
+    }) => {
       await openPhoto(page)
       await viewer(page).getByRole('button', { name: 'Close' }).click()
       await openPhoto(page)
@@ -138,7 +149,7 @@ for (const [place, arrive] of Object.entries(arrivals)) {
       await expect(page).toHaveURL(/\/notes$/)
     })
 
-    test('a link in what lies on top leads on, and Back from there returns at once', async ({
+    test('a link in the menu opens its page, and pressing Back once returns from there', async ({
       page,
     }) => {
       await lead(page, 'Timers')
@@ -149,7 +160,8 @@ for (const [place, arrive] of Object.entries(arrivals)) {
       await menu(page).click()
       await page.goBack()
       await expect(menu(page)).toBeVisible()
-      // The first page takes a moment to be as it was.
+      // On the first page the client still has to remove its spare history entry, which takes a
+      // moment.
       await expect(async () => {
         await page.goForward()
         await expect(page).toHaveTitle('Timers · Yavo', { timeout: 3000 })
@@ -160,7 +172,9 @@ for (const [place, arrive] of Object.entries(arrivals)) {
       await expect(page).toHaveURL(/\/notes$/)
     })
 
-    test('a page that is loaded anew forgets what lay on top', async ({ page }) => {
+    test('after a reload Back returns to the previous page, even if a dialog was open before', async ({
+      page,
+    }) => {
       await openPhoto(page)
       await expect(viewer(page)).toBeVisible()
       await page.reload()
@@ -171,10 +185,7 @@ for (const [place, arrive] of Object.entries(arrivals)) {
   })
 }
 
-test('a page that is loaded anew right after a dialog was closed comes anew', async ({
-  page,
-  hub,
-}) => {
+test('a reload right after closing a dialog still loads the page', async ({ page, hub }) => {
   await visit(page, hub, arrivals['on the first page of a visit'])
   await openPhoto(page)
   const close = viewer(page).getByRole('button', { name: 'Close' })
@@ -186,7 +197,7 @@ test('a page that is loaded anew right after a dialog was closed comes anew', as
   await close.evaluate((button: HTMLElement) => {
     button.click()
     location.reload()
-    // A slow machine takes long to get there.
+    // Pretends that ten seconds have passed, as on a slow machine.
     const later = Date.now() + 10_000
     Date.now = () => later
     setTimeout(() => fetch('/api/later'), 600)
@@ -196,7 +207,7 @@ test('a page that is loaded anew right after a dialog was closed comes anew', as
   await loadedAnew
 })
 
-test('what lies ahead of a later page is still there after a menu', async ({ page, hub }) => {
+test('opening and closing a menu keeps the pages that Forward leads to', async ({ page, hub }) => {
   await visit(page, hub, arrivals['on a later page'])
   await lead(page, 'Timers')
   await expect(page).toHaveTitle('Timers · Yavo')
@@ -214,7 +225,10 @@ test('what lies ahead of a later page is still there after a menu', async ({ pag
   }
 })
 
-test('a section that opens where it was left keeps the page before it', async ({ page, hub }) => {
+test('Back returns to the previous page after the settings redirected to their first one', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await lead(page, 'Timers')
@@ -226,7 +240,7 @@ test('a section that opens where it was left keeps the page before it', async ({
   await expect(page).toHaveURL(/\/notes$/)
 })
 
-test('Back asks before it drops what was typed, and leaves a dialog that waits for the hub', async ({
+test('Back asks before it discards what was typed, and keeps a dialog open while it is being saved', async ({
   page,
   hub,
 }) => {
@@ -255,7 +269,10 @@ test('Back asks before it drops what was typed, and leaves a dialog that waits f
   await expect(page).toHaveURL(/\/notes$/)
 })
 
-test('a page’s own button goes one step back, whatever was open before', async ({ page, hub }) => {
+test('the Back button on a page goes one step back, even if a drawer was open before', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/users')
   await page.getByRole('button', { name: 'Jonas Weber' }).click()
@@ -267,7 +284,7 @@ test('a page’s own button goes one step back, whatever was open before', async
   await expect(page).toHaveURL(/\/settings\/users$/)
 })
 
-test('two presses on a device that is busy close two layers, a third leads back', async ({
+test('Back pressed twice while the page is busy closes two dialogs, and a third time goes back', async ({
   page,
   hub,
 }) => {
@@ -280,7 +297,7 @@ test('two presses on a device that is busy close two layers, a third leads back'
 
   const browser = await page.context().newCDPSession(page)
   const { currentIndex, entries } = await browser.send('Page.getNavigationHistory')
-  // The page can do nothing at all until the hub has answered.
+  // A synchronous request blocks the page until the hub responds.
   const release = hub.faults.hold('GET /busy')
   const held = page.waitForRequest('**/api/busy')
   await page.evaluate(() => {
@@ -302,7 +319,7 @@ test('two presses on a device that is busy close two layers, a third leads back'
   await expect(page).toHaveURL(/\/timers$/)
 })
 
-test('in a phone shell Back leads to the home that is open, also after another one', async ({
+test('in the phone shell Back leads to the home that is connected now, not to the one before', async ({
   page,
   hub: house,
 }) => {
@@ -335,7 +352,7 @@ test('in a phone shell Back leads to the home that is open, also after another o
   await cabin.stop()
 })
 
-test('Back finds the place in a long list when a slow hub answers, unless somebody scrolls', async ({
+test('Back restores the scroll position when a slow hub has responded, unless the user scrolls meanwhile', async ({
   page,
   hub,
 }) => {
@@ -366,7 +383,7 @@ test('Back finds the place in a long list when a slow hub answers, unless somebo
   }
 })
 
-test('Back ends a selection, then leads from the open album to the albums', async ({
+test('Back ends the selection of photos, then leads from the open album to all albums', async ({
   page,
   hub,
 }) => {
@@ -392,7 +409,7 @@ for (const { path, item, width = 390 } of [
   { path: '/integrations/zigbee/zigbee', item: 'LIGHT-10' },
   { path: '/people', item: 'Ana Maria Novak', width: 768 },
 ]) {
-  test(`Back leads from what covers a list to that list: ${path} at ${width} px`, async ({
+  test(`Back leads from an opened item to the list that it covers: ${path} at ${width} px`, async ({
     page,
     hub,
   }) => {
@@ -412,7 +429,10 @@ for (const { path, item, width = 390 } of [
   })
 }
 
-test('beside its list an opened contact is in nobody’s way', async ({ page, hub }) => {
+test('Back leaves the page at once if the opened contact is shown beside its list', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await signIn(page, hub)
   await page.goto('/notes')
@@ -423,7 +443,7 @@ test('beside its list an opened contact is in nobody’s way', async ({ page, hu
   await expect(page).toHaveURL(/\/notes$/)
 })
 
-test('on a tablet that is turned, Back closes the dialog before the contact beneath it', async ({
+test('after a tablet was turned, Back closes the dialog before the contact beneath it', async ({
   page,
   hub,
 }) => {
@@ -431,7 +451,8 @@ test('on a tablet that is turned, Back closes the dialog before the contact bene
   await signIn(page, hub)
   await page.goto('/notes')
   await page.goto('/intercom')
-  // Not by its role, which it lacks beneath a dialog.
+  // Not located by its role, because elements beneath a dialog are hidden from the accessibility
+  // tree.
   const row = page.locator('main li', { hasText: 'Bedside Panel' })
   await row.getByRole('button').click()
   await page.getByRole('button', { name: 'Announce All' }).click()

@@ -8,7 +8,7 @@ const pin = (page: Page, number: number) => page.locator(`[data-widget=building-
 const WORKTOP = 5
 const GARAGE_DOOR = 12
 
-// Without a graphics card every pixel of the model takes its time.
+// Without a graphics card drawing the model is slow, so draw fewer pixels.
 test.use({ deviceScaleFactor: 0.5 })
 
 async function open(page: Page) {
@@ -16,7 +16,7 @@ async function open(page: Page) {
   await shown(page)
 }
 
-/** Loaded, and drawn from where its first view looks. */
+/** Waits until the model is loaded and its first view is drawn. */
 async function shown(page: Page) {
   await expect(pin(page, WORKTOP)).toBeVisible()
   await expect(page.getByText('Loading IFC model')).toBeHidden()
@@ -33,7 +33,10 @@ const middleOf = async (page: Page, number: number) => {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-test('from the front page into the kitchen, where the lamp is switched', async ({ page, hub }) => {
+test('the building model is downloaded only when its dashboard opens, and a lamp is switched in it', async ({
+  page,
+  hub,
+}) => {
   const heavy: string[] = []
   page.on('request', (request) => {
     if (/BimLayout|web-ifc/.test(request.url())) heavy.push(request.url())
@@ -53,7 +56,7 @@ test('from the front page into the kitchen, where the lamp is switched', async (
   await lamp.locator('[data-press]').click()
   await expect(lamp.getByText('Off', { exact: true })).toBeVisible()
 
-  // It is found again as it was left, without being loaded anew.
+  // Returning to the dashboard keeps the view, and doesn't download the model again.
   await menu.getByRole('link', { name: 'Home' }).click()
   await expect(page.getByText('Worktop')).toBeVisible()
   await menu.getByRole('link', { name: 'Building' }).click()
@@ -61,7 +64,10 @@ test('from the front page into the kitchen, where the lamp is switched', async (
   expect(hub.journal.of(FILE)).toHaveLength(1)
 })
 
-test('turning the model places nothing; a press on a wall does', async ({ page, hub }) => {
+test('turning the model doesn’t place a device, but a click on a wall does', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await open(page)
   await edit(page)
@@ -75,7 +81,7 @@ test('turning the model places nothing; a press on a wall does', async ({ page, 
   await page.mouse.up()
   await expect(hint).toBeVisible()
 
-  // Called off by its own button, and by the end of editing.
+  // Placing a device is cancelled by its own button, and when editing ends.
   await page.getByRole('button', { name: 'Add device' }).click()
   await expect(hint).toBeHidden()
   await page.getByRole('button', { name: 'Add device' }).click()
@@ -105,7 +111,7 @@ test('turning the model places nothing; a press on a wall does', async ({ page, 
   await expect(page.getByRole('button', { name: 'Cooker Hood' })).toBeAttached()
 })
 
-test('a pin is moved over the model, made larger and taken away', async ({ page, hub }) => {
+test('a pin is moved over the model, enlarged and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await open(page)
   await edit(page)
@@ -153,7 +159,7 @@ test('a pin is moved over the model, made larger and taken away', async ({ page,
   await expect(pin(page, WORKTOP)).toHaveCount(0)
 })
 
-test('a finger takes a small pin by its edge and moves it, and reaches all buttons', async ({
+test('on a phone a small pin can be dragged by its edge, and all buttons can be reached', async ({
   browser,
   hub,
 }) => {
@@ -183,7 +189,7 @@ test('a finger takes a small pin by its edge and moves it, and reaches all butto
   await page.close()
 })
 
-test('a view of an older building gives way to the whole one, its pins in place', async ({
+test('if a saved view misses the current building, the whole building is shown with its pins', async ({
   page,
   hub,
 }) => {
@@ -196,7 +202,7 @@ test('a view of an older building gives way to the whole one, its pins in place'
   const place = await middleOf(page, WORKTOP)
   const { width, height } = page.viewportSize()!
   expect([place.x < width, place.y < height]).toEqual([true, true])
-  // Whatever has the view drawn anew would put right what stood wrong.
+  // Resizing draws the view again. If the pin had been in a wrong place, it would move now.
   await page.setViewportSize({ width, height: height - 100 })
   await expect.poll(() => middleOf(page, WORKTOP)).not.toEqual(place)
   await page.setViewportSize({ width, height })
@@ -204,7 +210,7 @@ test('a view of an older building gives way to the whole one, its pins in place'
   await expect(pin(page, WORKTOP)).toBeVisible()
 })
 
-test('a view is saved with its cut and its layers, and brings them back', async ({ page, hub }) => {
+test('a saved view restores its section cut and hidden layers', async ({ page, hub }) => {
   await signIn(page, hub)
   await open(page)
   await edit(page)
@@ -240,7 +246,10 @@ test('a view is saved with its cut and its layers, and brings them back', async 
   await expect(roof).not.toBeChecked()
 })
 
-test('a broken file says so, and the next one is shown at once', async ({ page, hub }) => {
+test('a broken model file shows an error, and the next file is displayed at once', async ({
+  page,
+  hub,
+}) => {
   hub.faults.fail(FILE, 200, 'no model at all')
   await signIn(page, hub)
   await page.goto('/dashboards/building')
@@ -260,13 +269,13 @@ test('a broken file says so, and the next one is shown at once', async ({ page, 
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('alert')).toBeHidden()
   await shown(page)
-  // The cut was of another house.
+  // The section cut belonged to the previous model, so it is off.
   await edit(page)
   const cut = page.getByRole('button', { name: 'Section cut (horizontal clip)' })
   await expect(cut).toHaveAttribute('aria-pressed', 'false')
 })
 
-test('beside the menu of a tablet one panel gives way to the other', async ({ page, hub }) => {
+test('beside the menu of a tablet only one panel is open at a time', async ({ page, hub }) => {
   await page.setViewportSize({ width: 1024, height: 768 })
   await signIn(page, hub)
   await open(page)

@@ -1,4 +1,7 @@
 import { ensureBuilt } from '../scripts/prepare.mjs'
 
-/** The tests run against the client in `dist/`, which may be missing or older than its sources. */
+/**
+ * Builds the client into `dist/` before the tests, if that build is missing or older than its
+ * sources.
+ */
 export default ensureBuilt

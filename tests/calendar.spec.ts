@@ -3,7 +3,7 @@ import type { RunningHub } from '../hub/server'
 import { fingerOn, middleOf } from './finger'
 import { comeBack, expect, signIn, test } from './hub'
 
-/** Three months ahead there are only lessons, and Saturdays are free. */
+/** Returns a Saturday three months ahead. The demonstration home has no events on those days. */
 function saturday(which: number): string {
   const date = new Date()
   date.setMonth(date.getMonth() + 3, 1)
@@ -23,7 +23,7 @@ async function openMonth(page: Page, hub: RunningHub) {
   await expect(entry(page, 'Long run').first()).toBeVisible()
 }
 
-test('an appointment outlives refusals, is dragged to another day, found and deleted', async ({
+test('an event is created after an error, dragged to another day, found and deleted', async ({
   page,
   hub,
 }) => {
@@ -55,7 +55,7 @@ test('an appointment outlives refusals, is dragged to another day, found and del
   await drag()
   await expect(page.getByText('No', { exact: true })).toBeVisible()
   await expect(entry(dayCell(page, saturday(0)), title)).toBeVisible()
-  // What somebody else writes at that moment waits for the hand.
+  // An event that another user adds during the drag appears only after the drop.
   await drag(async () => {
     const [startAt, endAt] = [`${saturday(1)}T10:00:00Z`, `${saturday(1)}T11:00:00Z`]
     await ask(page, 'POST', '/calendar', {
@@ -84,12 +84,13 @@ test('an appointment outlives refusals, is dragged to another day, found and del
   await expect(entry(page, title)).toBeHidden()
 })
 
-test('a calendar on the wall goes on with the month, but not from another one', async ({
+test('a calendar that stays open moves on to the new month, unless another month is shown', async ({
   page,
   hub,
 }) => {
   await page.clock.install({ time: new Date(2027, 0, 31, 23, 58) })
-  // A page over plain HTTP has no workers, and a blocked one would be asked for updates.
+  // The tests block service workers, and checking a blocked one for updates would break the fake
+  // clock. Pages over plain HTTP have none either.
   await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
   await signIn(page, hub)
   await page.goto('/calendar')
@@ -103,16 +104,13 @@ test('a calendar on the wall goes on with the month, but not from another one', 
 
   await page.getByRole('button', { name: 'Today' }).click()
   await expect(page.getByText('February 2027')).toBeVisible()
-  // A device that sleeps has no timers.
+  // Timers don't run while a device sleeps, so the page has to update when it is visible again.
   await page.clock.setSystemTime(new Date(2027, 2, 1, 7))
   await comeBack(page)
   await expect(page.getByText('March 2027')).toBeVisible()
 })
 
-test('a month whose events are still on their way is not shown as a free one', async ({
-  page,
-  hub,
-}) => {
+test('a month shows that it is loading until its events arrive', async ({ page, hub }) => {
   await openMonth(page, hub)
   const release = hub.faults.hold('GET /calendar')
   await page.getByRole('button', { name: 'Next' }).click()
@@ -123,7 +121,7 @@ test('a month whose events are still on their way is not shown as a free one', a
   await expect(entry(page, 'Long run').first()).toBeVisible()
 })
 
-test('what was typed is asked for before it goes', async ({ page, hub }) => {
+test('the calendar asks before it discards what was typed', async ({ page, hub }) => {
   const dialog = page.getByRole('dialog', { name: 'Event' })
   const question = page.getByRole('alertdialog')
   await openMonth(page, hub)
@@ -145,7 +143,7 @@ test('what was typed is asked for before it goes', async ({ page, hub }) => {
   await expect(question).toBeHidden()
   await expect(dialog.getByPlaceholder('Title')).toHaveValue('Rowing')
 
-  // What is typed while it is saved would be lost.
+  // Text typed while the event is being saved would be lost, so the field is read-only then.
   const title = dialog.getByPlaceholder('Title')
   const create = dialog.getByRole('button', { name: 'Create' })
   hub.faults.fail('POST /calendar', 503, { error: 'The hub is busy' }, 2)
@@ -164,7 +162,7 @@ test('what was typed is asked for before it goes', async ({ page, hub }) => {
   await question.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(dialog).toBeHidden()
 
-  // The hub knows when it comes again.
+  // The hub calculates the repetitions of an event.
   await entry(dayCell(page, saturday(2)), 'Rowing far').click()
   await expect(dialog.getByPlaceholder('Location')).toHaveValue('Bled')
   await expect(dialog).toContainText('Your changes apply to all occurrences')
@@ -174,7 +172,7 @@ test('what was typed is asked for before it goes', async ({ page, hub }) => {
   await expect(entry(page, 'Rowing')).toHaveCount(0)
 })
 
-/** Asks the hub as the page would. */
+/** Sends a request to the hub with the user's access token. */
 const ask = (page: Page, method: string, path: string, body?: object) =>
   page.evaluate(
     async ([method, path, body]) => {
@@ -191,7 +189,7 @@ const ask = (page: Page, method: string, path: string, body?: object) =>
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-  test('a finger drags and stretches among 300 entries, and a full day opens', async ({
+  test('among 300 entries a finger can move and extend an event, and open a full day', async ({
     page,
     hub,
   }) => {
@@ -210,7 +208,7 @@ test.describe('on a phone', () => {
 
     const finger = await fingerOn(page)
     const trip = entry(page, 'Trip')
-    /** It shows that it is held; until then a finger scrolls. */
+    /** Presses the event until its look changes. Before that, a moving finger would scroll. */
     const hold = async () => {
       const looks = (await trip.getAttribute('class'))!
       await finger.press(await middleOf(trip))
@@ -233,7 +231,7 @@ test.describe('on a phone', () => {
     await expect(entry(page, 'Entry').nth(8)).toBeVisible()
     await ask(page, 'DELETE', `/calendars/${id}`)
   })
-  test('a tap on a day begins an event there, and so does the button', async ({ page, hub }) => {
+  test('a tap on a day or on the button opens the form for a new event', async ({ page, hub }) => {
     const dialog = page.getByRole('dialog', { name: 'New Event' })
     await openMonth(page, hub)
     await dayCell(page, saturday(1)).tap()

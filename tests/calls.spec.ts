@@ -6,7 +6,7 @@ import { countConnections, openMicrophones, soundOf } from './connections'
 import { expect, signIn, test } from './hub'
 import { callJonas } from './householdCall'
 
-/** Opens a page that remembers which microphones and connections it has opened. */
+/** Signs a user in and opens a page whose microphones and connections are counted. */
 async function openPage(browser: Browser, hub: RunningHub, email: string, path: string) {
   const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
   await countConnections(page)
@@ -17,7 +17,7 @@ async function openPage(browser: Browser, hub: RunningHub, email: string, path: 
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-test('two people hear each other; whoever misses the end of the call lets go all the same', async ({
+test('two users hear each other, and a call also ends for a user who was offline at that moment', async ({
   browser,
   hub,
 }) => {
@@ -35,11 +35,11 @@ test('two people hear each other; whoever misses the end of the call lets go all
   for (const page of [anna, ana]) {
     await expect(page.getByRole('timer')).toHaveText(/^\d+:\d\d$/)
     await expect.poll(async () => (await soundOf(page)).heard).toBeGreaterThan(0)
-    // Without its screen nobody could end the call.
+    // Back must not close the call's dialog, because then the call could not be ended.
     await page.goBack()
   }
 
-  // Only Anna's line is cut, and she can't come back before the call is over.
+  // Only Anna's connection is cut, and she can't reconnect before the call is over.
   const sockets = [...hub.hub.io.sockets.sockets.values()]
   hub.faults.refuseSockets = true
   sockets.find(({ data }) => data.user.id === 'anna')!.conn.close()
@@ -50,7 +50,7 @@ test('two people hear each other; whoever misses the end of the call lets go all
   for (const page of [anna, ana]) expect(await openMicrophones(page)).toBe(0)
 })
 
-test('whoever calls or announces something while the page is still loading is heard', async ({
+test('a call and an announcement that arrive while the page is still loading are shown', async ({
   page,
   hub,
 }) => {
@@ -75,7 +75,7 @@ test('whoever calls or announces something while the page is still loading is he
   await expect(page.getByText('📢 Dinner is ready', { exact: true })).toBeVisible()
 })
 
-test('the doorbell is heard while one calls somebody, and after that call, too', async ({
+test('the doorbell sounds during an outgoing call, and continues after that call', async ({
   page,
   hub,
 }) => {
@@ -89,7 +89,7 @@ test('the doorbell is heard while one calls somebody, and after that call, too',
     Object.assign(window, { notes })
   })
   const notes = () => page.evaluate(() => (window as unknown as { notes: number[] }).notes)
-  /** Its highest note: an own call sounds lower. */
+  /** Waits for the highest note of the doorbell. An outgoing call sounds lower. */
   const hearsBell = (since = 0) =>
     expect.poll(async () => (await notes()).slice(since)).toContain(1047)
   const auth = { token: issueToken('access', 'jonas') }
@@ -107,7 +107,10 @@ test('the doorbell is heard while one calls somebody, and after that call, too',
   jonas.close()
 })
 
-test('the household is told in writing, by a recording and live', async ({ browser, hub }) => {
+test('an announcement reaches the household as text, as a recording and live', async ({
+  browser,
+  hub,
+}) => {
   const door = hub.home.cameras.find(({ cameraId }) => cameraId === 'front-door-camera')!
   Object.assign(door, { sip_auto_answer: true })
   const anna = await openPage(browser, hub, 'anna@home.example', '/devices')
@@ -133,7 +136,7 @@ test('the household is told in writing, by a recording and live', async ({ brows
   await expect(ana.getByText('📢 Dinner is ready', { exact: true })).toBeVisible()
   await expect.poll(told).toEqual(['announce'])
 
-  // What was recorded outlives the dialog.
+  // A recording is kept when the dialog is closed.
   await button(anna, 'Announce All').click()
   await dialog.getByRole('tab', { name: 'Record' }).click()
   await button(anna, 'Record').click()
@@ -147,7 +150,7 @@ test('the household is told in writing, by a recording and live', async ({ brows
   const clips = () => hub.journal.entries.filter(({ path }) => path.includes('/announcements/'))
   await expect.poll(() => clips().map(({ status }) => status)).toEqual([200, 200])
 
-  // Whoever closes the dialog is heard no longer.
+  // Closing the dialog ends the live announcement.
   const goLive = async () => {
     await button(anna, 'Announce All').click()
     await dialog.getByRole('tab', { name: 'Live' }).click()
@@ -155,7 +158,7 @@ test('the household is told in writing, by a recording and live', async ({ brows
     await expect.poll(() => commands.at(-1)?.payload.data?.length).toBe(8192)
   }
   await goLive()
-  // A second tap doesn't begin anew.
+  // The second click of a double click must not start another announcement.
   await button(anna, 'End Broadcast').dblclick()
   await button(anna, 'Go Live').click({ trial: true })
   await anna.keyboard.press('Escape')
@@ -166,11 +169,12 @@ test('the household is told in writing, by a recording and live', async ({ brows
   await anna.keyboard.press('Escape')
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
   await goLive()
-  // Whoever leaves the page by the browser’s own buttons is heard no longer, either.
+  // Leaving the page with the browser's Back button ends the announcement as well.
   await anna.goBack()
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
 
-  // Nor does the house hear a talk, be it live or in what is sent later.
+  // A call or a conversation at the door ends the announcement or recording, because the household
+  // must not hear it.
   await anna.goForward()
   const talk = async () => {
     const call = { id: 'jonas', callerId: 'jonas', calleeId: 'anna', type: 'audio' }
@@ -204,10 +208,7 @@ test('the household is told in writing, by a recording and live', async ({ brows
   panel.close()
 })
 
-test('the phone book finds people and rooms, and says who can be reached', async ({
-  page,
-  hub,
-}) => {
+test('contacts are found by person or room, and show who can be reached', async ({ page, hub }) => {
   hub.faults.fail('GET /touch-panels', 500, {}, 99)
   await signIn(page, hub)
   await page.goto('/intercom')
@@ -225,7 +226,8 @@ test('the phone book finds people and rooms, and says who can be reached', async
   await expect(page.getByRole('region', { name: 'Bedside Panel' })).toContainText('Sleeping')
   for (const name of ['Call', 'Announce']) await expect(button(page, name)).toBeDisabled()
 
-  // A text goes to one panel; whoever speaks knows beforehand that everybody hears it.
+  // A text goes to one panel only. Recordings and live announcements go to the whole house, so the
+  // dialog warns about that.
   await page.getByPlaceholder('Search contacts…').fill('hall')
   await contacts.getByRole('button').click()
   await button(page, 'Announce').click()

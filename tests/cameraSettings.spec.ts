@@ -6,7 +6,10 @@ const card = (page: Page, name: string) =>
 const answer = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name }).click()
 
-test('a home without cameras gets some, found on its network', async ({ page, hub }) => {
+test('in a home without cameras they can be enabled, and one is found on the network', async ({
+  page,
+  hub,
+}) => {
   const { integrations, cameras } = hub.home
   integrations.splice(
     integrations.findIndex(({ id }) => id === 'cameras'),
@@ -19,7 +22,8 @@ test('a home without cameras gets some, found on its network', async ({ page, hu
   const enable = page.getByRole('button', { name: 'Enable Cameras' })
   await enable.click()
   await expect(page.getByText('The hub is busy')).toBeVisible()
-  // The hub takes it and nobody hears so: there is no second one to ask for.
+  // The hub enables the cameras, but its response is lost. The page then notices that they are
+  // enabled.
   hub.faults.lose('POST /integrations')
   await enable.click()
   await expect(page.getByText('No Cameras Added')).toBeVisible()
@@ -40,7 +44,10 @@ test('a home without cameras gets some, found on its network', async ({ page, hu
   await expect(card(page, 'Gate')).toContainText('192.168.1.78:8080')
 })
 
-test('a camera is changed without its password, and deleted', async ({ page, hub }) => {
+test('a camera is edited without entering its password again, and deleted', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/cameras')
   await card(page, 'Front Door').getByRole('button', { name: 'Edit camera' }).click()
@@ -56,7 +63,7 @@ test('a camera is changed without its password, and deleted', async ({ page, hub
   await expect(dialog).toBeHidden()
   await expect(card(page, 'Porch')).toBeVisible()
 
-  // Nobody takes a camera's secrecy away without the PIN.
+  // A secret camera can't be made public without the PIN.
   const nursery = card(page, 'Nursery')
   await expect(nursery.getByRole('button', { name: 'Recordings' })).toBeDisabled()
   await nursery.getByRole('button', { name: 'Edit camera' }).click()
@@ -73,7 +80,7 @@ test('a camera is changed without its password, and deleted', async ({ page, hub
   await expect(card(page, 'Garage')).toBeHidden()
 })
 
-test('a hub that tells the password of a camera gets it back, and nobody sees it', async ({
+test('if the hub returns a camera’s password, the form hides it and sends it back unchanged', async ({
   page,
   hub,
 }) => {
@@ -105,7 +112,7 @@ test('a hub that tells the password of a camera gets it back, and nobody sees it
   ])
 })
 
-test('recordings are played, kept and deleted', async ({ page, hub }) => {
+test('recordings are played, saved and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/cameras')
   await card(page, 'Front Door').getByRole('button', { name: 'Recordings' }).click()
@@ -132,7 +139,10 @@ test('recordings are played, kept and deleted', async ({ page, hub }) => {
   await expect(card(page, 'Front Door')).toContainText('0 GB')
 })
 
-test('what was typed into the settings outlives the switch beside it', async ({ page, hub }) => {
+test('text typed into the camera settings stays when the switch beside it is used', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   hub.faults.fail('GET /integrations/cameras/camera-settings', 500, { error: 'It is starting' })
   await page.goto('/settings/cameras')
@@ -150,10 +160,7 @@ test('what was typed into the settings outlives the switch beside it', async ({ 
   await expect(retention).toHaveValue('14')
 })
 
-test('what was changed counts at once, also for whoever opens another tab', async ({
-  page,
-  hub,
-}) => {
+test('changed camera settings apply at once, also on the other tab', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/cameras')
   const settings = page.getByRole('tab', { name: 'Settings' })
@@ -168,7 +175,7 @@ test('what was changed counts at once, also for whoever opens another tab', asyn
   await settings.click()
   await expect(enabled).not.toBeChecked()
 
-  // Enter leaves the focus in the field.
+  // Enter saves while the field still has the focus.
   const userName = page.getByLabel('Default Camera Username')
   await userName.fill('viewer')
   await userName.press('Enter')
@@ -178,7 +185,10 @@ test('what was changed counts at once, also for whoever opens another tab', asyn
   await expect(page.getByRole('dialog').getByLabel('Username')).toHaveValue('viewer')
 })
 
-test('streaming settings keep what the page does not know', async ({ page, hub }) => {
+test('saving the streaming settings keeps fields that the page doesn’t know', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   const stored = { maxBitrate: 2000, codec: 'h265' }
   hub.faults.fail('GET /settings/streaming', 200, stored, Infinity)

@@ -4,7 +4,7 @@ import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { expect, signIn, takesPresses, test as base } from './hub'
 
-/** Begins among the home's devices, with the cameras in view. */
+/** Every test begins on the page of devices, filtered to cameras. */
 const test = base.extend({
   page: async ({ page, hub }, use) => {
     await countConnections(page)
@@ -25,7 +25,9 @@ const tile = (page: Page, name = 'Front Door Camera') =>
   page.getByRole('main').getByRole('button', { name, exact: true })
 const floating = (page: Page) => page.getByRole('region', { name: 'Front Door Camera' })
 
-test('a tap on a tile shows moving pictures, and closing ends the stream', async ({ page }) => {
+test('a tap on a camera’s tile shows live video, and closing it ends the stream', async ({
+  page,
+}) => {
   await tile(page).click()
   const dialog = page.getByRole('dialog', { name: 'Front Door Camera' })
   const video = dialog.locator('video')
@@ -44,7 +46,7 @@ test('a tap on a tile shows moving pictures, and closing ends the stream', async
   expect(await openConnections(page)).toBe(0)
 })
 
-test('a stream that is refused says so, and was asked for without a credential', async ({
+test('a refused stream shows the error, and its requests carry no credentials', async ({
   page,
   hub,
 }) => {
@@ -118,23 +120,22 @@ test('the floating window keeps its place, on every page and after a reload', as
   await expect(page.getByRole('dialog', { name: 'Front Door Camera' })).toBeVisible()
 })
 
-test('the floating window lies above the dialogs of a page, and answers there', async ({
-  page,
-}) => {
+test('the floating window lies above open dialogs, and can be used there', async ({ page }) => {
   await tile(page).click()
   await page.getByRole('button', { name: 'Picture in Picture' }).click()
   await page.getByPlaceholder('Search devices').fill('Thermostat')
   await page.getByRole('main').locator('[data-press]').first().click()
   const dialog = page.getByRole('dialog')
   await expect(dialog).toBeVisible()
-  // While a dialog is open, screen readers hear of nothing else.
+  // Located by attributes, because everything outside an open dialog is hidden from the
+  // accessibility tree.
   const window = page.locator('section[aria-label="Front Door Camera"]')
   await window.locator('button[aria-label="Close"]').click()
   await expect(window).toBeHidden()
   await expect(dialog).toBeVisible()
 })
 
-test('a stream that the hub has lost comes back when it is asked to', async ({ page, hub }) => {
+test('a stream that the hub has lost can be reconnected', async ({ page, hub }) => {
   await tile(page).waitFor()
   await page.clock.install()
   await showCameras(page)
@@ -150,10 +151,7 @@ test('a stream that the hub has lost comes back when it is asked to', async ({ p
   await expect(dialog.getByText('LIVE')).toBeVisible()
 })
 
-test('a picture that stands still is not called live, and can be fetched anew', async ({
-  page,
-  hub,
-}) => {
+test('a frozen picture isn’t labelled as live, and can be reconnected', async ({ page, hub }) => {
   await tile(page).click()
   const dialog = dialogOf(page)
   const still = 'The picture is frozen'
@@ -177,7 +175,7 @@ test('a picture that stands still is not called live, and can be fetched anew', 
   await expect(floating(page).getByRole('button', { name: 'Reconnect' })).toBeVisible()
 })
 
-test('on a wall the picture comes back by itself, also from an address without a host', async ({
+test('a full-screen camera reconnects by itself, even if its stream address has no host', async ({
   page,
   hub,
 }) => {
@@ -205,7 +203,7 @@ const dialogOf = (page: Page) => page.getByRole('dialog', { name: 'Front Door Ca
 const ptz = (hub: RunningHub, command: string) =>
   hub.journal.of(`POST /cameras/front-door-camera/ptz/${command}`)
 
-/** Opens the live dialog, and answers the middle of its picture. */
+/** Opens the live dialog and returns the centre of its picture. */
 async function watchDoor(page: Page) {
   await tile(page).click()
   await expect(dialogOf(page).getByText('LIVE')).toBeVisible()
@@ -214,7 +212,7 @@ async function watchDoor(page: Page) {
   return [x + width / 2, y + height / 2] as const
 }
 
-test('a camera is turned by its picture, and finds the places it has kept', async ({
+test('clicking and dragging the picture turns the camera, and it moves to saved presets', async ({
   page,
   hub,
 }) => {
@@ -244,7 +242,7 @@ test('a camera is turned by its picture, and finds the places it has kept', asyn
     .poll(() => hub.journal.entries.findLast(({ path }) => path.includes('/ptz/'))?.path)
     .toMatch(/ptz\/preset\/[\w-]+$/)
 
-  // Whoever gives up after a lost answer finds what was kept all the same.
+  // The hub saves the preset, but its response is lost. After cancelling, the preset is listed.
   const add = dialogOf(page).getByRole('button', { name: 'Save current position as preset' })
   await add.click()
   await name.fill('Gate')
@@ -255,7 +253,10 @@ test('a camera is turned by its picture, and finds the places it has kept', asyn
   await expect(dialogOf(page).getByRole('button', { name: 'Gate', exact: true })).toBeVisible()
 })
 
-test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page, hub }) => {
+test('digital zoom enlarges the picture by wheel and fingers, and the mouse moves it', async ({
+  page,
+  hub,
+}) => {
   const [x, y] = await watchDoor(page)
   const video = dialogOf(page).locator('video')
   const width = async () => Math.round((await video.boundingBox())!.width)
@@ -284,7 +285,7 @@ test('what cannot turn is magnified: by wheel, hand and fingers', async ({ page,
   await expect.poll(width).toBe(whole)
 })
 
-test('what was recorded plays in place of the live picture', async ({ page, hub }) => {
+test('a recording plays in place of the live picture', async ({ page, hub }) => {
   await watchDoor(page)
   const dialog = dialogOf(page)
   const tab = dialog.getByRole('button', { name: 'Recordings', exact: true })

@@ -17,7 +17,7 @@ async function unlock(page: Page) {
   await expect(pad).toBeHidden()
 }
 
-test('an administrator arranges, hides and blurs cameras; others see what is left', async ({
+test('an administrator sorts, hides and blurs cameras, and other users see the result', async ({
   page,
   hub,
   browser,
@@ -27,7 +27,7 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Garage'])
   await expect(page.getByText('2/3 online')).toBeVisible()
 
-  // Without the PIN a secret camera keeps its place, and stays shut.
+  // Without the PIN a secret camera can be moved, but neither opened nor made public.
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   const nursery = card(page, 'Nursery')
   await expect(nursery.getByRole('button', { name: 'Remove secret' })).toBeDisabled()
@@ -44,7 +44,8 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await expect(names(page)).toHaveText(['Front Door', 'Garden'])
   await unlock(page)
   await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Nursery', 'Garage'])
-  // A new version of the program, loaded by itself, would ask for the PIN again.
+  // `data-stays` prevents an automatic update from reloading the page, because the PIN would have
+  // to be entered again after that.
   await expect(nursery.locator('[data-stays]')).toBeVisible()
 
   const door = card(page, 'Front Door')
@@ -70,7 +71,7 @@ test('an administrator arranges, hides and blurs cameras; others see what is lef
   await other.context().close()
 })
 
-test('nobody leaves an order by mistake that is not saved', async ({ page, hub }) => {
+test('the page asks before it is left with an unsaved order of cameras', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/cameras')
   const devices = page.getByRole('link', { name: 'Devices', exact: true }).first()
@@ -82,7 +83,7 @@ test('nobody leaves an order by mistake that is not saved', async ({ page, hub }
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(question).toBeHidden()
 
-  // Whoever is done and goes at once is let go when it is saved.
+  // If the user leaves while the order is being saved, the next page opens as soon as it is saved.
   const release = hub.faults.hold('PUT /cameras/order')
   await page.getByRole('button', { name: 'Done', exact: true }).click()
   await devices.click()
@@ -100,7 +101,7 @@ test('nobody leaves an order by mistake that is not saved', async ({ page, hub }
   await expect(question).toBeHidden()
 })
 
-test('pictures are renewed when asked for, and only of cameras that can be reached', async ({
+test('“Refresh” fetches new pictures only from cameras that can be reached', async ({
   page,
   hub,
 }) => {
@@ -123,7 +124,7 @@ test('pictures are renewed when asked for, and only of cameras that can be reach
   await expect(names(page)).toHaveText(['Front Door', 'Garden', 'Garage'])
 })
 
-test('four cameras play last hour together, at four times the speed and after a jump', async ({
+test('four cameras play the last hour in sync, at four times the speed and after a jump', async ({
   page,
   hub,
 }) => {
@@ -137,7 +138,7 @@ test('four cameras play last hour together, at four times the speed and after a 
       known.add(cameraId)
     }
   })
-  /** How far apart the moments are that the films show, in seconds of film. */
+  /** Returns by how many seconds the four recordings are out of sync. */
   async function spread() {
     const films = await page
       .locator('video')
@@ -162,8 +163,8 @@ test('four cameras play last hour together, at four times the speed and after a 
   await page.getByRole('option', { name: '4×' }).click()
   await page.getByRole('button', { name: 'Play', exact: true }).click()
 
-  // All four have recorded what happened an hour ago. Each film ends with its file, so that a machine
-  // that is too slow to see them together has to jump again.
+  // All four cameras recorded an event about an hour ago. Each recording ends with its file, so a
+  // slow machine may have to jump there again until all four play together.
   const date = page.getByLabel('Date', { exact: true })
   const time = page.getByLabel('Time', { exact: true })
   const last = Math.max(...begins.values())
@@ -176,7 +177,7 @@ test('four cameras play last hour together, at four times the speed and after a 
     await expect.poll(spread, { intervals: [100], timeout: 5000 }).toBeLessThan(0.5)
   }).toPass()
 
-  // Another day is one field away; an emptied field changes nothing.
+  // The date field changes the day and keeps the time. Emptying it changes nothing.
   await page.getByRole('button', { name: 'Pause' }).click()
   await time.fill(clock)
   const earlier = format(moment - 2 * 24 * 3600_000, 'yyyy-MM-dd')
@@ -191,10 +192,7 @@ test('four cameras play last hour together, at four times the speed and after a 
   await expect.poll(spread).toBeLessThan(0.5)
 })
 
-test('on a phone a finger finds a recording that is as narrow as a line', async ({
-  hub,
-  browser,
-}) => {
+test('on a phone a recording as narrow as a line can be tapped', async ({ hub, browser }) => {
   const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, baseURL: hub.url }
   const page = await (await browser.newContext(phone)).newPage()
   await signIn(page, hub)
@@ -205,7 +203,7 @@ test('on a phone a finger finds a recording that is as narrow as a line', async 
   const recorded = timeline.locator('[title]')
   await expect(recorded).not.toHaveCount(0)
 
-  // What comes after now is empty, and stays so.
+  // The timeline also shows the time after now, which has no recordings.
   const { width, height } = (await timeline.boundingBox())!
   const idle = page.getByText('No recording at this time')
   await timeline.tap({ position: { x: width - 70, y: height / 2 } })

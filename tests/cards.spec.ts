@@ -1,6 +1,9 @@
 import { expect, signIn, test } from './hub'
 
-test('a card of devices is set up, and its tiles switch and open them', async ({ page, hub }) => {
+test('the tiles of a devices card switch their devices and open the controls', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/dashboards/garden')
   await page.getByRole('button', { name: 'Dashboard actions' }).click()
@@ -42,10 +45,7 @@ test('a scene runs once, however often it is pressed', async ({ page, hub }) => 
   expect(hub.journal.of('POST /scenes/movie-night/execute')).toHaveLength(1)
 })
 
-test('the whole home stands on one page, and is read again when that failed', async ({
-  page,
-  hub,
-}) => {
+test('the overview of the whole home can be loaded again after an error', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.faults.fail('GET /areas', 500, { error: 'Just starting' }, 9)
   await page.goto('/dashboard2')
@@ -59,7 +59,10 @@ test('the whole home stands on one page, and is read again when that failed', as
   await expect.poll(() => hub.journal.of('POST /scenes/good-night/execute')).toHaveLength(1)
 })
 
-test('the activity of a device is read once somebody scrolls to it', async ({ page, hub }) => {
+test('the activity of a device is loaded only when the user scrolls to it', async ({
+  page,
+  hub,
+}) => {
   const { widgets } = hub.home.dashboards.find(({ id }) => id === 'garden')!
   const card = { widgetType: 'device-control', widgetConfig: { id: 'worktop', colSpan: 2 } }
   widgets.splice(0, Infinity, { ...widgets[0]!, ...card })

@@ -2,7 +2,7 @@ import { expect, signIn, test } from './hub'
 
 const HISTORY = /\/values\/([^/]+)\/history/
 
-test('a chart on a dashboard asks for the period that was pressed', async ({ page, hub }) => {
+test('a chart on a dashboard loads the period that was chosen', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/charts')
   const card = page.locator('section').filter({ has: page.getByRole('heading', { name: 'Air' }) })
@@ -21,7 +21,7 @@ test('a chart on a dashboard asks for the period that was pressed', async ({ pag
   await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
 })
 
-test('logged values stand there at once, and ask only for the histories in sight', async ({
+test('logged values are listed at once, and only visible ones load their history', async ({
   page,
   hub,
 }) => {
@@ -59,7 +59,10 @@ test('logged values stand there at once, and ask only for the histories in sight
   await expect(dialog.getByRole('img')).toBeVisible()
 })
 
-test('what no chart can draw is said in words, with its last value', async ({ page, hub }) => {
+test('a value without numbers shows its last state and a message instead of a chart', async ({
+  page,
+  hub,
+}) => {
   const { dashboards } = hub.home
   const air = dashboards
     .find(({ id }) => id === 'charts')!
@@ -73,14 +76,14 @@ test('what no chart can draw is said in words, with its last value', async ({ pa
   await expect(card).toContainText('There are no numbers to chart')
   await expect(card.getByRole('img')).toHaveCount(0)
 
-  // Another period may hold some.
+  // Another period may contain numbers.
   const numbers = { data: [{ timestamp: new Date().toISOString(), value: 3 }] }
   await page.route(/garage-alarm\.state\/history/, (route) => route.fulfill({ json: numbers }))
   await card.getByRole('button', { name: '7D' }).click()
   await expect(card.getByRole('img', { name: 'History of Air' })).toBeVisible()
 })
 
-test('a chart keeps to its cell, and in a small one its latest value stands alone', async ({
+test('a chart stays within its cell, and a small cell shows only the latest value', async ({
   page,
   hub,
 }) => {
@@ -108,13 +111,13 @@ test('a chart keeps to its cell, and in a small one its latest value stands alon
     expect(x + width).toBeLessThan(cell.x + cell.width)
     expect(y + height).toBeLessThan(cell.y + cell.height)
   }
-  // On a small tablet two columns are narrow, but wide enough for all of that.
+  // On a small tablet two columns are narrow, but wide enough for the chart and its buttons.
   await page.setViewportSize({ width: 1024, height: 768 })
   await expect.poll(async () => (await wide!.boundingBox())!.width).toBeLessThan(240)
   for (const part of parts) await expect(part).toBeVisible()
 })
 
-test('keys lead up a long page from its end, through what is not drawn yet', async ({
+test('Shift+Tab moves up a long page from its end, through tiles that weren’t drawn yet', async ({
   page,
   hub,
 }) => {

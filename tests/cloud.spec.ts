@@ -6,7 +6,7 @@ import type { Client } from './relayPage'
 
 declare const client: Client
 
-/** A hub that is reached through a cloud account, and the client set to that. */
+/** A hub that is reached through a cloud account, with a client configured for the cloud. */
 const test = base.extend<{ away: { hub: RunningHub; cloud: RunningCloud } }>({
   // eslint-disable-next-line no-empty-pattern
   away: async ({}, use) => {
@@ -26,13 +26,13 @@ async function signIn(page: Page) {
   await page.getByRole('button', { name: 'Sign In' }).click()
 }
 
-test('a person signs in to the cloud account and opens a home from afar', async ({
+test('a user signs in to the cloud account and opens a home from elsewhere', async ({
   page,
   away,
 }) => {
   await signIn(page)
   await expect(page.getByRole('button', { name: 'Offline' })).toHaveCount(2)
-  // No home is open yet: nobody is asked about it, and nothing says that all is well there.
+  // No home is open yet, so the page sends no requests to one and shows no system status.
   await page.getByRole('button', { name: 'Account', exact: true }).click()
   await expect(page.getByText('My Devices')).toBeVisible()
   await page.keyboard.press('Escape')
@@ -43,19 +43,21 @@ test('a person signs in to the cloud account and opens a home from afar', async 
   await expect(page).toHaveURL(/\/h\/hub-linden-house\//)
   await expect(home).toBeVisible()
 
-  // The relay opens anew for whoever comes by an address, even a wrong one.
+  // Opening an address of the home connects the relay again, even if no such page exists.
   await page.goto('/h/hub-linden-house/nowhere')
   await expect(home).toBeVisible()
   await page.getByRole('link', { name: 'Go home' }).click()
   await expect(page).toHaveURL(/\/h\/hub-linden-house\/dashboards/)
 
-  // Its settings are read from afar, too; only of the cloud the hub isn't asked by way of the cloud.
+  // The home's settings load over the relay as well. Only the hub's cloud status isn't requested
+  // that way.
   await page.goto('/h/hub-linden-house/settings/system')
   await expect(page.getByLabel('System Name')).toHaveValue(away.hub.home.name)
   await expect(page.getByText('Not Registered')).toBeVisible()
   expect(away.hub.journal.of('GET /cloud/status')).toEqual([])
 
-  // What streams to one connection alone says that it can't be had, and doesn't try it with the cloud.
+  // The group monitor needs a socket of its own to the hub. Away from home it says so, and doesn't
+  // open one to the cloud instead.
   await page.goto('/h/hub-linden-house/integrations/knx/knx')
   const monitor = page.getByRole('tab', { name: 'Group Monitor' })
   await expect(monitor).toBeVisible()
@@ -70,20 +72,20 @@ test('a person signs in to the cloud account and opens a home from afar', async 
   await expect(page).toHaveURL(/\/cloud$/)
 })
 
-test('away from home the doorbell rings, and what needs the home says so', async ({
+test('away from home the doorbell rings, and features that only work at home say so', async ({
   page,
   away,
 }) => {
   await signIn(page)
   await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
   await page.goto('/h/hub-linden-house/notes')
-  // In a new tab nothing else tells which home it belongs to.
+  // The link contains the home's ID, because a new tab couldn't know the home otherwise.
   const entry = page.getByRole('link', { name: 'Photos' })
   await expect(entry).toHaveAttribute('href', '/h/hub-linden-house/gallery')
   await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
   await expect(page.getByRole('article').locator('[data-icon=image]')).toHaveCount(3)
 
-  // The overlay comes a moment after the page.
+  // The overlay for incoming calls loads a moment after the page, so wait for its first request.
   const ring = page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
   const known = () => away.hub.journal.of('GET /intercom/calls/active').length
   await expect.poll(known).toBeGreaterThan(0)
@@ -107,7 +109,7 @@ test('away from home the doorbell rings, and what needs the home says so', async
   await expect(page.getByRole('region', { name: 'Jonas Weber' })).toContainText(onlyAtHome)
 })
 
-test('another service signs a person in to the cloud account, until that has run out', async ({
+test('a user signs in to the cloud account through another service, until the session expires', async ({
   page,
   away,
 }) => {
@@ -125,7 +127,10 @@ test('another service signs a person in to the cloud account, until that has run
   await expect(page.getByRole('alert')).toHaveText(/Your session has expired/)
 })
 
-test('without reception the account waits until there is some', async ({ page, away }) => {
+test('the requested page opens as soon as the cloud can be reached again', async ({
+  page,
+  away,
+}) => {
   await page.clock.install()
   await signIn(page)
   await expect(page.getByRole('button', { name: 'Connect' })).toBeVisible()
@@ -140,7 +145,10 @@ test('without reception the account waits until there is some', async ({ page, a
   await expect(page.getByRole('heading', { name: 'Closing the summer house' })).toBeVisible()
 })
 
-test('who loses access to a home is led to the list of homes, and told', async ({ page, away }) => {
+test('a user who loses access to a home is led to the list of homes and told why', async ({
+  page,
+  away,
+}) => {
   await signIn(page)
   const connect = page.getByRole('button', { name: 'Connect' })
   await expect(connect).toBeVisible()
@@ -160,7 +168,7 @@ test('who loses access to a home is led to the list of homes, and told', async (
   await expect(page.getByText('Linden House: No longer shared with you')).toBeVisible()
 })
 
-test('a lamp is switched over the data channels of a browser', async ({ page, away }) => {
+test('a lamp is switched over the relay’s data channels', async ({ page, away }) => {
   await openClientWithoutScreens(page)
   await page.evaluate(async () => {
     await client.auth().loginToCloud('anna@home.example', 'sunflower')
@@ -184,7 +192,8 @@ test('a lamp is switched over the data channels of a browser', async ({ page, aw
   await expect.poll(() => page.evaluate(() => client.isOnline())).toBe(false)
   const failure = await page.evaluate(() => client.apiJson('/rooms').catch(String))
   expect(failure).toContain('Your hub is not connected')
-  // Nor is anything deleted because the cloud service knows nothing of it.
+  // If the cloud service responds with 404, the scene doesn't count as deleted, because the service
+  // doesn't know the home's records.
   await page.route('**/api/scenes/siesta', (route) =>
     route.fulfill({
       status: 404,

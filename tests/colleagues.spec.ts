@@ -3,7 +3,7 @@ import type { RunningHub } from '../hub/server'
 import { configureWidget } from './dashboardPage'
 import { expect, signIn, test } from './hub'
 
-/** The same dialog in two browsers: each person changes something else of one record. */
+/** The same dialog in two browsers, where two users each change another field of one record. */
 interface Case {
   what: string
   page: string
@@ -27,7 +27,7 @@ const named =
   <T extends { id: string }>(list: (hub: RunningHub) => T[], id: string) =>
   (hub: RunningHub) =>
     list(hub).find((item) => item.id === id)
-/** What the hub was told last, of something that only it keeps. */
+/** Returns the body of the last PUT request, for records that tests can't read from `hub.home`. */
 const sent = (path: string) => (hub: RunningHub) =>
   hub.journal.entries.findLast((entry) => entry.method === 'PUT' && entry.path.includes(path))?.body
 
@@ -63,7 +63,7 @@ const cases: Case[] = [
     kept: { sceneName: 'Feast', icon: 'skillet', roomId: 'kitchen' },
   },
   {
-    what: 'what a scene sets',
+    what: 'the values of a scene',
     page: '/settings/scenes',
     async open(page) {
       await press('Edit scene Cooking')(page)
@@ -161,7 +161,7 @@ const cases: Case[] = [
     page: '/dashboards/garden',
     open: configureWidget('garden-1'),
     save: 'Save',
-    // Nothing is stored of it yet: the form shows what cards do then.
+    // The widget has no stored settings yet, so the form begins with the defaults.
     theirs: (dialog) => dialog.getByRole('checkbox', { name: 'Show forecast' }).click(),
     mine: fill('Title (optional)', 'Outside'),
     record: (hub) =>
@@ -200,7 +200,7 @@ const cases: Case[] = [
     kept: { name: 'Mum', color: '#7B1FA2' },
   },
   {
-    what: 'an appointment',
+    what: 'a calendar event',
     page: '/calendar',
     open: (page) => page.getByRole('button').filter({ hasText: 'Dentist, Jonas' }).first().click(),
     save: 'Save Changes',
@@ -220,7 +220,7 @@ const cases: Case[] = [
     kept: { exitDelaySeconds: 75, zoneName: 'Home' },
   },
   {
-    what: 'when a security zone is armed',
+    what: 'the schedule of a security zone',
     page: '/settings/security',
     open: press('Edit House'),
     save: 'Save',
@@ -230,7 +230,7 @@ const cases: Case[] = [
     kept: [{ cron: '0 23 * * *', mode: 'ARMED_AWAY' }],
   },
   {
-    what: 'a zone that is watered',
+    what: 'an irrigation zone',
     page: '/settings/irrigation',
     open: press('Edit Front Lawn'),
     save: 'Save',
@@ -240,7 +240,7 @@ const cases: Case[] = [
     kept: { mode: 'MANUAL', zoneName: 'Lawn' },
   },
   {
-    what: 'when a zone is watered',
+    what: 'an irrigation schedule',
     page: '/settings/irrigation',
     async open(page) {
       await press('Show details of Front Lawn')(page)
@@ -253,7 +253,7 @@ const cases: Case[] = [
     kept: { cronExpression: '0 4 * * *', scheduleName: 'Dawn' },
   },
   {
-    what: 'a source of energy',
+    what: 'an energy source',
     page: '/settings/energy',
     async open(page) {
       await page.getByRole('tab', { name: 'Sources' }).click()
@@ -285,7 +285,7 @@ const cases: Case[] = [
 ]
 
 for (const { what, page: path, open, save, theirs, mine, record, kept } of cases) {
-  test(`two people change ${what} at the same time, and neither undoes the other`, async ({
+  test(`if two users change ${what} at the same time, both changes are kept`, async ({
     browser,
     hub,
   }) => {

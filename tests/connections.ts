@@ -1,13 +1,16 @@
 import type { Page } from '@playwright/test'
 
-/** What a page has opened, and must close again. */
+/** Connections and media tracks that a page has opened and must close again. */
 interface Opened {
   peers: RTCPeerConnection[]
-  /** And cameras. */
+  /** All tracks from `getUserMedia`, so those of cameras as well. */
   microphones: MediaStreamTrack[]
 }
 
-/** Begins to note which streams and microphones a page opens. */
+/**
+ * Records which WebRTC connections and microphones the page opens, for the functions below. Call it
+ * before the page loads.
+ */
 export async function countConnections(page: Page) {
   await page.addInitScript(() => {
     const opened: Opened = { peers: [], microphones: [] }
@@ -41,7 +44,10 @@ export const openMicrophones = (page: Page) =>
     return microphones.filter(({ readyState }) => readyState === 'live').length
   })
 
-/** How much sound the last stream has brought, and how many packets went back. */
+/**
+ * Returns how much sound the last WebRTC connection has received, and how many audio packets it has
+ * sent.
+ */
 export const soundOf = (page: Page) =>
   page.evaluate(async () => {
     const { peers } = (window as unknown as { opened: Opened }).opened

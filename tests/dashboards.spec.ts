@@ -8,7 +8,7 @@ const edit = async (page: Page) => {
 }
 const tile = (page: Page, name: string) => page.locator('.group\\/widget').filter({ hasText: name })
 
-test('signing in leads to the home, and a tap on a light is answered', async ({ page, hub }) => {
+test('after signing in a dashboard opens, and a tap switches a light', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/')
   await expect(page).toHaveURL(/\/dashboards\/home$/)
@@ -19,7 +19,7 @@ test('signing in leads to the home, and a tap on a light is answered', async ({ 
   await expect(light.getByRole('button', { name: 'Worktop', pressed: false })).toBeVisible()
 })
 
-test('a tile dropped on the tenth of eight columns goes to the second row', async ({
+test('in a grid of eight columns, a tile dropped on the tenth cell moves to the second row', async ({
   page,
   hub,
 }) => {
@@ -62,7 +62,8 @@ test('a tile is dragged to the last column of a grid that is wider than the scre
   await page.mouse.move(from.x + 30, from.y + 120)
   await page.mouse.down()
   await page.mouse.move(1000, from.y + 120, { steps: 5 })
-  // It scrolls there and no further, so that one can let go at the edge.
+  // The grid scrolls until its last column is visible and then stops, so that the tile can be
+  // dropped at the edge.
   const rests = () =>
     last.evaluate(async (cell) => {
       const { x } = cell.getBoundingClientRect()
@@ -75,13 +76,13 @@ test('a tile is dragged to the last column of a grid that is wider than the scre
   const moves = () => hub.journal.of('PUT /dashboards/widgets/upstairs-1').map(({ body }) => body)
   await expect.poll(moves).toMatchObject([{ widgetConfig: { col: 12, row: 1 } }])
 
-  // A smaller window has fewer columns, and yet a step down leads down alone.
+  // A smaller window shows fewer columns, but ArrowDown still changes only the row.
   await page.setViewportSize({ width: 800, height: 900 })
   await page.getByRole('group', { name: /Ceiling Light$/ }).press('ArrowDown')
   await expect.poll(moves).toMatchObject([{}, { widgetConfig: { col: 12, row: 2 } }])
 })
 
-test('a dashboard is dragged to either end of the menu, and a press still opens it', async ({
+test('a dashboard is dragged to either end of the menu, and a click still opens it', async ({
   page,
   hub,
 }) => {
@@ -109,7 +110,7 @@ test('a dashboard is dragged to either end of the menu, and a press still opens 
   await expect(page).toHaveURL(/\/air$/)
 })
 
-test('tiles and charts have their size in columns, too', async ({ page, hub }) => {
+test('tiles and charts are high enough to be seen in the column layout', async ({ page, hub }) => {
   const [air, charts] = ['air', 'charts'].map((board) =>
     hub.home.dashboards.find(({ id }) => id === board)!,
   )
@@ -125,7 +126,7 @@ test('tiles and charts have their size in columns, too', async ({ page, hub }) =
   }
 })
 
-test('arrow keys carry a tile on through its column, and back', async ({ page, hub }) => {
+test('arrow keys move a tile down its column, and back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/air')
   await edit(page)
@@ -133,7 +134,7 @@ test('arrow keys carry a tile on through its column, and back', async ({ page, h
   await tiles.first().focus()
   const order = () => tiles.evaluateAll((all) => all.map((tile) => tile.dataset.widget))
   const before = await order()
-  // The second step doesn't wait until the first one has been saved.
+  // The second key press doesn't wait until the first move has been saved.
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('ArrowDown')
   const [first, second, third, ...others] = before
@@ -147,7 +148,7 @@ test('arrow keys carry a tile on through its column, and back', async ({ page, h
   await expect(tiles.first()).toBeFocused()
 })
 
-test('a new widget comes last in the columns that somebody rearranged', async ({ page, hub }) => {
+test('a new widget comes last in columns that were rearranged', async ({ page, hub }) => {
   const air = hub.home.dashboards.find(({ id }) => id === 'air')!
   air.widgets.reverse().forEach((widget, order) => Object.assign(widget.widgetConfig!, { order }))
   await signIn(page, hub)
@@ -159,7 +160,7 @@ test('a new widget comes last in the columns that somebody rearranged', async ({
   await page.getByRole('button', { name: 'Save' }).click()
   await expect(page.locator('[data-widget]').last().locator('time')).toBeVisible()
 
-  // The way out stands in the header, on a phone as a check mark.
+  // The button that ends editing is in the header, on a phone as a check mark.
   const done = page.getByRole('banner').getByRole('button', { name: 'Done Editing' })
   await expect(done).toHaveText('Done Editing')
   await page.setViewportSize({ width: 390, height: 844 })
@@ -172,7 +173,7 @@ test('a new widget comes last in the columns that somebody rearranged', async ({
   await expect(done).toBeHidden()
 })
 
-test('a tile says what it is, and is resized by arrow keys', async ({ page, hub }) => {
+test('a tile has an accessible name, and arrow keys resize it', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/home')
   await edit(page)
@@ -183,7 +184,10 @@ test('a tile says what it is, and is resized by arrow keys', async ({ page, hub 
     .toEqual({ colSpan: 2, rowSpan: 1 })
 })
 
-test('"Edit dashboard" begins with what "Grid settings" has saved', async ({ page, hub }) => {
+test('“Edit dashboard” and “Grid settings” each begin with what the other has saved', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/dashboards/home')
   const change = async (item: string, label: string, text: string) => {
@@ -210,7 +214,7 @@ test('"Edit dashboard" begins with what "Grid settings" has saved', async ({ pag
   })
 })
 
-test('Escape among the icons closes their list, and not the dialog', async ({ page, hub }) => {
+test('Escape in the list of icons closes the list, not the dialog', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/home')
   await page.getByRole('button', { name: 'Dashboard actions' }).click()
@@ -226,7 +230,7 @@ test('Escape among the icons closes their list, and not the dialog', async ({ pa
   await expect(name).toHaveValue('Guests')
 })
 
-test('three devices on an empty column dashboard stand beside and below each other', async ({
+test('three devices added to an empty dashboard each get a cell of their own', async ({
   page,
   hub,
 }) => {
@@ -283,7 +287,7 @@ test('on a full dashboard a new widget comes below the others, and stays there',
   expect(saved.body).toMatchObject({ widgetConfig: { col: 1, row: 4 } })
 })
 
-test('the device of a tile is found by its name or its room', async ({ page, hub }) => {
+test('the device for a tile is found by its name or its room', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')
   await edit(page)
@@ -306,14 +310,14 @@ test('the device of a tile is found by its name or its room', async ({ page, hub
     .toMatchObject({ widgetConfig: { id: inHall[0]!.id } })
 })
 
-test('what one person changes on a dashboard appears to the other', async ({ browser, hub }) => {
+test('a change to a dashboard appears in another user’s browser', async ({ browser, hub }) => {
   test.slow()
   const [anna, jonas] = await Promise.all(
     ['anna@home.example', 'jonas@home.example'].map(async (email) => {
       const page = await browser.newPage({ baseURL: hub.url })
       await signIn(page, hub, email)
       await page.goto('/dashboards/garden')
-      // Two starts at once take their time.
+      // Two pages that start at the same time need longer.
       await expect(tile(page, 'Current Weather')).toBeVisible({ timeout: 15_000 })
       return page
     }),
@@ -333,7 +337,7 @@ test('what one person changes on a dashboard appears to the other', async ({ bro
   await Promise.all([anna!.close(), jonas!.close()])
 })
 
-test('a refused change says so and keeps what was typed', async ({ page, hub }) => {
+test('a refused change shows the error and keeps what was typed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/air')
   await edit(page)
@@ -347,13 +351,10 @@ test('a refused change says so and keeps what was typed', async ({ page, hub }) 
   await expect(page.getByLabel('Title (optional)')).toHaveValue('Cool nights')
 })
 
-test('a hub that is back is asked again, for the dashboard that was viewed last', async ({
-  page,
-  hub,
-}) => {
+test('“Retry” opens the last viewed dashboard once the hub is back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.addInitScript(() => localStorage.setItem('lastViewedDashboard', 'garden'))
-  // The page also asks by itself, whenever the connection comes about.
+  // Fail every request, because the page also retries by itself whenever its socket connects.
   hub.faults.fail('GET /dashboards', 503, { error: 'Starting' }, Infinity)
   await page.goto('/')
   await expect(page.getByText('Failed to load dashboards')).toBeVisible()
@@ -364,10 +365,7 @@ test('a hub that is back is asked again, for the dashboard that was viewed last'
   await expect(tile(page, 'Pool Pump')).toBeVisible()
 })
 
-test('whoever has a dashboard open that somebody deletes is led to another one', async ({
-  page,
-  hub,
-}) => {
+test('if the open dashboard is deleted, another one opens', async ({ page, hub }) => {
   const { dashboards } = hub.home
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')
@@ -382,14 +380,17 @@ test('whoever has a dashboard open that somebody deletes is led to another one',
   await expect(page).toHaveURL(/\/home$/)
   await expect(tile(page, 'Worktop')).toBeVisible()
 
-  // The browser had put the page to sleep.
+  // The dashboard may also be deleted while the browser has unloaded the page.
   remove('home')
   await page.reload()
   await expect(page).toHaveURL(/\/family$/)
   await expect(tile(page, 'Warmth')).toBeVisible()
 })
 
-test('whoever moves on while the hub is away stays in the app', async ({ page, hub }) => {
+test('a dashboard opened while offline loads when the connection is back', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/dashboards/upstairs')
   await expect(tile(page, 'Mirror Light')).toBeVisible()
@@ -399,12 +400,13 @@ test('whoever moves on while the hub is away stays in the app', async ({ page, h
   await page.getByRole('link', { name: 'Garden' }).click()
   await expect(page.getByText('Failed to load dashboard')).toBeVisible()
   await page.context().setOffline(false)
-  // The browser may have kept the old connection: only a new one tells the page that the hub is back.
+  // The browser may have kept the old connection, and only a new one shows the page that the hub is
+  // back.
   hub.dropSockets()
   await expect(tile(page, 'Pool Pump')).toBeVisible()
 })
 
-test('without any dashboard the first one is made', async ({ page, hub }) => {
+test('without any dashboard the first one can be created', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.home.dashboards.length = 0
   await page.goto('/')
@@ -414,7 +416,7 @@ test('without any dashboard the first one is made', async ({ page, hub }) => {
   await expect(page).toHaveURL(/\/dashboards\/[\w-]{36}$/)
 })
 
-test('a dashboard that is created again after a lost answer is there once, and opens', async ({
+test('a dashboard that is created again after a lost response exists only once, and opens', async ({
   page,
   hub,
 }) => {
@@ -437,7 +439,10 @@ test('a dashboard that is created again after a lost answer is there once, and o
   expect(hub.home.dashboards.slice(count).map(({ name }) => name)).toEqual(['Shed'])
 })
 
-test('a widget of an unknown type names it and keeps its settings', async ({ page, hub }) => {
+test('a widget of an unknown type shows that type and keeps its settings', async ({
+  page,
+  hub,
+}) => {
   const widgetConfig = { col: 2, row: 1, colSpan: 2, rowSpan: 1, beams: [1, { hue: 9 }] }
   const widgets = [{ id: 'garden-1', widgetType: 'hologram', widgetConfig }]
   hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, Infinity)
@@ -455,7 +460,7 @@ test('a widget of an unknown type names it and keeps its settings', async ({ pag
   })
 })
 
-test('a title that is typed leaves the settings of a new clock alone', async ({ page, hub }) => {
+test('typing a title keeps the other settings of a new clock', async ({ page, hub }) => {
   const widgets = [{ id: 'garden-1', widgetType: 'time' }]
   hub.faults.fail('GET /dashboards/garden', 200, { id: 'garden', widgets }, Infinity)
   await signIn(page, hub)
@@ -470,7 +475,7 @@ test('a title that is typed leaves the settings of a new clock alone', async ({ 
   await expect(date).not.toBeChecked()
 })
 
-test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ browser, hub }) => {
+test('a long press moves a tile, and a swipe scrolls the dashboard', async ({ browser, hub }) => {
   const page = await browser.newPage({
     baseURL: hub.url,
     hasTouch: true,
@@ -499,14 +504,14 @@ test('a finger that rests on a tile moves it, one that wipes scrolls', async ({ 
     .toBeGreaterThan(0)
   expect(moves()).toHaveLength(1)
 
-  // To the page a long press is a right click.
+  // Browsers report a long press as a right click.
   await page.getByRole('link', { name: 'Upstairs' }).click({ button: 'right' })
   await page.getByRole('button', { name: 'Edit', exact: true }).tap()
   await expect(page.getByLabel('Dashboard Name')).toHaveValue('Upstairs')
   await page.close()
 })
 
-test('a small cell shows a little, and all of it', async ({ page, hub }) => {
+test('in a small cell a card shows less, but nothing is cut off', async ({ page, hub }) => {
   const { dashboards } = hub.home
   const home = dashboards.find(({ id }) => id === 'home')!
   const controls = [
@@ -552,7 +557,7 @@ test('a small cell shows a little, and all of it', async ({ page, hub }) => {
   dashboards.pop()
 })
 
-test('twelve columns stay twelve on a tablet, and their tiles can be read', async ({
+test('a dashboard keeps its twelve columns on a tablet, and its tiles are readable', async ({
   page,
   hub,
 }) => {
@@ -588,7 +593,7 @@ test('twelve columns stay twelve on a tablet, and their tiles can be read', asyn
     expect(await part.evaluate((it) => it.scrollHeight - it.clientHeight)).toBeLessThan(2)
   }
 
-  // A word that is wider than its tile goes on in the next line.
+  // A word that is wider than its tile continues in the next line.
   await page.setViewportSize({ width: 1024, height: 768 })
   const locked = page.locator('[data-widget]').getByText('Locked', { exact: true })
   await expect.poll(async () => (await locked.boundingBox())?.width).toBeLessThan(50)

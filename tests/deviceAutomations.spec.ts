@@ -23,7 +23,10 @@ const stored = (hub: RunningHub, name: string) =>
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-  test('a light is told to go off when nobody is in the room', async ({ page, hub }) => {
+  test('an automation that turns off the light when nobody is in the room is created and deleted', async ({
+    page,
+    hub,
+  }) => {
     const dialog = await open(page, hub, 'garage-light', 'light')
     await page.getByRole('button', { name: 'Create Device Automation' }).tap()
     await dialog.getByRole('button', { name: /when nobody is in the room/ }).tap()
@@ -39,7 +42,8 @@ test.describe('on a phone', () => {
     hub.faults.fail('POST /device-automations', 503, { error: 'The hub is starting' })
     await dialog.getByRole('button', { name: 'Create Automation' }).tap()
     await expect(dialog).toContainText('The hub is starting')
-    // The hub has it and nobody heard: the next press makes no other.
+    // The hub creates the automation, but its response is lost. The next tap must not create
+    // another one.
     hub.faults.lose('POST /device-automations')
     await dialog.getByRole('button', { name: 'Create Automation' }).tap()
     await expect(dialog).toContainText('API error: 504')
@@ -52,7 +56,7 @@ test.describe('on a phone', () => {
       bindings: [{ valueId: 'garage-light.on_off' }, { valueId: 'hall-motion.occupancy' }],
     })
 
-    // It is off, and then gone, whether the hub's answers arrive or not.
+    // Switching off and deleting work even if the hub's responses are lost.
     const { id } = stored(hub, 'Empty garage')!
     hub.faults.lose(`PUT /device-automations/${id}`)
     hub.faults.lose(`DELETE /device-automations/${id}`)
@@ -65,7 +69,7 @@ test.describe('on a phone', () => {
   })
 })
 
-test('an automation that could not be read is not saved, so that it keeps its bindings', async ({
+test('an automation that failed to load can’t be saved, so it keeps its bindings', async ({
   page,
   hub,
 }) => {
@@ -97,7 +101,7 @@ test('an automation that could not be read is not saved, so that it keeps its bi
   Object.assign(stored(hub, name)!, before)
 })
 
-test('a binding that the hub took unheard, and that was removed since, is gone', async ({
+test('a binding that was saved despite a lost response is gone after the user removes it', async ({
   page,
   hub,
 }) => {
@@ -124,7 +128,10 @@ test('a binding that the hub took unheard, and that was removed since, is gone',
   automation.bindings = bindings
 })
 
-test('a switch shows what the hub has accepted', async ({ page, hub }) => {
+test('the switch of an automation shows the state that the hub has accepted', async ({
+  page,
+  hub,
+}) => {
   await open(page, hub, 'bathroom-fan', 'fan')
   const toggle = page.getByRole('switch')
   await expect(toggle).toBeChecked()
@@ -138,7 +145,8 @@ test('a switch shows what the hub has accepted', async ({ page, hub }) => {
   await toggle.click()
   await expect(toggle).toBeChecked()
 
-  // It is off, though nobody heard so. The list stays while a slow hub is asked.
+  // The hub switches it off, but its response is lost. The list stays visible while it is loaded
+  // again.
   hub.faults.lose(`PUT /device-automations/${id}`)
   const release = hub.faults.hold('GET /device-automations')
   await toggle.click()
@@ -155,7 +163,7 @@ test('a switch shows what the hub has accepted', async ({ page, hub }) => {
   await expect(page.getByText('No device automations yet')).toBeVisible()
 })
 
-test('a time switch that is created again after a lost answer switches once, at the later time', async ({
+test('a time switch that is created again after a lost response exists once, with the later time', async ({
   page,
   hub,
 }) => {

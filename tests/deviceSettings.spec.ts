@@ -14,7 +14,7 @@ async function linkStatus(dialog: Locator) {
   return source
 }
 
-test('a lamp is renamed and put into another room; a refusal keeps what was typed', async ({
+test('a lamp is renamed and moved to another room, and an error keeps what was typed', async ({
   page,
   hub,
 }) => {
@@ -42,10 +42,7 @@ test('a lamp is renamed and put into another room; a refusal keeps what was type
   Object.assign(deviceIn(hub, 'worktop'), { deviceName: 'Worktop Lights', roomId: 'kitchen' })
 })
 
-test('a class without lists and values without their device leave the form whole', async ({
-  page,
-  hub,
-}) => {
+test('incomplete data from the hub doesn’t break the settings form', async ({ page, hub }) => {
   const device = deviceIn(hub, 'worktop')
   const values = device.values.map((value) => ({ ...value, deviceId: undefined }))
   hub.faults.fail('GET /devices/worktop', 200, { ...device, values }, 9)
@@ -60,7 +57,7 @@ test('a class without lists and values without their device leave the form whole
   }
 })
 
-test('a changed setting of a blind leaves both addresses of its position in place', async ({
+test('changing a setting of a blind keeps both addresses of its position', async ({
   page,
   hub,
 }) => {
@@ -84,7 +81,7 @@ test('a changed setting of a blind leaves both addresses of its position in plac
   expect(await addresses(again)).toEqual(before)
 })
 
-test('a group address typed in full is taken when its field is left, not after Escape', async ({
+test('a typed group address is accepted when its field loses the focus, but not after Escape', async ({
   page,
   hub,
 }) => {
@@ -112,7 +109,7 @@ test('a group address typed in full is taken when its field is left, not after E
   expect(controlKnx).toMatchObject({ groupAddress: address })
 })
 
-test('a device that the hub keeps stays open; one that is deleted takes its dialog with it', async ({
+test('the dialog stays open if the hub refuses to delete the device, and closes once it is deleted', async ({
   page,
   hub,
 }) => {
@@ -133,7 +130,7 @@ test('a device that the hub keeps stays open; one that is deleted takes its dial
   hub.home.devices.push(fridge)
 })
 
-test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => {
+test('status pictures stay visible if the hub refuses to delete them', async ({ page, hub }) => {
   const dialog = await openSettings(page, hub, 'bedroom-shutter')
   const pictures = dialog.getByRole('listitem').filter({ hasText: 'Position ≤' })
   await expect(pictures).toHaveCount(4)
@@ -144,7 +141,7 @@ test('pictures that the hub keeps stay on the screen', async ({ page, hub }) => 
   await expect(pictures).toHaveCount(4)
 })
 
-test('on a phone with its keyboard open, all of the dialog is within reach', async ({
+test('on a phone with its keyboard open, the whole dialog can be reached', async ({
   browser,
   hub,
 }) => {
@@ -171,7 +168,7 @@ test('on a phone with its keyboard open, all of the dialog is within reach', asy
   await page.close()
 })
 
-test('who links an added value one way leaves the other as a colleague has it', async ({
+test('linking the status of a value keeps the control link that another user has set meanwhile', async ({
   page,
   hub,
 }) => {
@@ -181,7 +178,7 @@ test('who links an added value one way leaves the other as a colleague has it', 
   await dialog.getByLabel('Value Key').fill('power')
   await dialog.getByLabel('Display Name').fill('Power')
   const add = dialog.getByRole('button', { name: 'Add', exact: true })
-  // A key that is taken is refused, also where the hub has taken it unheard.
+  // The hub adds the value, but its response is lost. The second click must not add it again.
   hub.faults.lose('POST /devices/worktop/values')
   await add.click()
   await expect(dialog.getByText('Failed to add value', { exact: true })).toBeVisible()
@@ -217,7 +214,7 @@ test('who links an added value one way leaves the other as a colleague has it', 
   })
 })
 
-test('a key that the device has already is refused, also after a lost answer', async ({
+test('a value key that the device already has is refused, also on a second try', async ({
   page,
   hub,
 }) => {
@@ -234,7 +231,7 @@ test('a key that the device has already is refused, also after a lost answer', a
   await expect(dialog.getByLabel('Display Name')).toHaveValue('Power')
 })
 
-test("Save Links takes away what was emptied, and leaves what its form can't show", async ({
+test('“Save Links” deletes emptied links, and keeps links that the form can’t show', async ({
   page,
   hub,
 }) => {
@@ -256,7 +253,7 @@ test("Save Links takes away what was emptied, and leaves what its form can't sho
   const { statusReference, controlReference } = values.at(-1)!
   expect([statusReference, controlReference]).toEqual([undefined, level.controlReference])
 
-  // Nothing was changed: nothing is sent.
+  // If nothing was changed, no request is sent.
   hub.journal.clear()
   await dialog.getByRole('button', { name: 'Link to source' }).click()
   await dialog.getByRole('button', { name: 'Save Links' }).click()
@@ -265,7 +262,7 @@ test("Save Links takes away what was emptied, and leaves what its form can't sho
   values.pop()
 })
 
-test('Save asks before it drops a value that was never added, or links that were not saved', async ({
+test('saving asks before it drops a value that wasn’t added, or links that weren’t saved', async ({
   page,
   hub,
 }) => {

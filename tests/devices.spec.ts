@@ -2,7 +2,7 @@ import { startHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { expect, signIn, takesPresses, test } from './hub'
 
-test('a search finds devices by room, and tells when there is none', async ({ page, hub }) => {
+test('the search finds devices by room, and says when there are none', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices')
   const main = page.getByRole('main')
@@ -16,7 +16,10 @@ test('a search finds devices by room, and tells when there is none', async ({ pa
   await expect(main.getByRole('heading', { level: 2 }).first()).toHaveText('Light')
 })
 
-test('an icon that does not exist gives way to that of its kind', async ({ page, hub }) => {
+test('an unknown icon is replaced by the default icon of the device type', async ({
+  page,
+  hub,
+}) => {
   hub.home.devices.find(({ id }) => id === 'living-air')!.icon = 'sensor'
   await signIn(page, hub)
   await page.goto('/devices')
@@ -24,7 +27,7 @@ test('an icon that does not exist gives way to that of its kind', async ({ page,
   await expect(tile.locator('[data-icon]')).toHaveAttribute('data-icon', 'sensors')
 })
 
-test('however many automations a device has, its icon stays free', async ({ page, hub }) => {
+test('the badges of many automations don’t cover the device’s icon', async ({ page, hub }) => {
   const [automation] = hub.home.automations
   for (let more = 2; more <= 5; more++) {
     hub.home.automations.push({ ...automation!, id: `more-${more}` })
@@ -44,7 +47,7 @@ test('however many automations a device has, its icon stays free', async ({ page
   }
 })
 
-test('an address that names a device opens its controls once', async ({ page, hub }) => {
+test('an address with a device ID opens the device’s controls only once', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices?deviceId=floor-lamp')
   const dialog = page.getByRole('dialog')
@@ -56,7 +59,7 @@ test('an address that names a device opens its controls once', async ({ page, hu
   await expect(dialog).toBeHidden()
 })
 
-test('a finger turns the dial, and the page stays where it is', async ({ browser, hub }) => {
+test('a finger turns the dial without scrolling the page', async ({ browser, hub }) => {
   const page = await browser.newPage({
     baseURL: hub.url,
     hasTouch: true,
@@ -84,7 +87,7 @@ test('a finger turns the dial, and the page stays where it is', async ({ browser
   await page.close()
 })
 
-test('a dialog that was closed leaves nothing behind', async ({ page, hub }) => {
+test('closed dialogs leave no elements in memory', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices')
   const dialog = page.getByRole('dialog')
@@ -103,7 +106,7 @@ test('a dialog that was closed leaves nothing behind', async ({ page, hub }) => 
   expect(await nodesAfter(6)).toBeLessThan(before + 300)
 })
 
-test('of a thousand devices only those near the screen are drawn', async ({ browser }) => {
+test('of a thousand devices only those near the screen are rendered', async ({ browser }) => {
   const hub = await startHub({ extraDevices: 1000, drift: false })
   const page = await browser.newPage({ baseURL: hub.url })
   await signIn(page, hub)
@@ -121,7 +124,7 @@ test('of a thousand devices only those near the screen are drawn', async ({ brow
   const rows = page.getByRole('combobox', { name: /^Room of / })
   await expect(rows.first()).toBeVisible()
   expect(await rows.count()).toBeLessThan(50)
-  // Whoever scrolls finds them drawn, not empty places that fill.
+  // Rows are drawn before they scroll into view, so that the user never sees empty ones.
   await rows.first().hover()
   await page.mouse.wheel(0, 3000)
   const tops = () => rows.evaluateAll((all) => all.map((row) => row.getBoundingClientRect().top))

@@ -8,7 +8,10 @@ test.use({ viewport: { width: 1280, height: 800 } })
 
 const card = (page: Page) => page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
 const talk = (page: Page) => page.getByRole('dialog', { name: 'Front Door', exact: true })
-/** What has just opened takes no press until this is removed, however slow the machine is. */
+/**
+ * An overlay that has just opened ignores clicks and keys for a moment. This style extends that
+ * moment until it is removed.
+ */
 const holdFirstMoment = (page: Page) =>
   page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
 const isCalled = (hub: RunningHub) =>
@@ -21,7 +24,7 @@ const isCalled = (hub: RunningHub) =>
   })
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-test('everybody is rung, one answers and opens, and the others go quiet', async ({
+test('the doorbell rings for all users, and stops for the others when one answers', async ({
   hub,
   browser,
 }) => {
@@ -38,7 +41,7 @@ test('everybody is rung, one answers and opens, and the others go quiet', async 
     enter('jonas@home.example', '/timers'),
     enter('anna@home.example', '/alarms'),
   ])
-  // Whatever else is open, the bell comes before it.
+  // The doorbell must be shown above a dialog that is already open.
   await anna.getByPlaceholder('Search devices').fill('camera')
   await anna.getByRole('main').getByRole('button', { name: 'Front Door Camera' }).click()
   await anna.getByRole('dialog', { name: 'Front Door Camera' }).getByText('LIVE').waitFor()
@@ -61,7 +64,7 @@ test('everybody is rung, one answers and opens, and the others go quiet', async 
   const openings = hub.journal.entries.filter(({ path }) => path.endsWith('/door-open'))
   expect(openings).toHaveLength(1)
 
-  // Whoever reloads the page is still in the talk.
+  // The conversation continues after a reload.
   await anna.reload()
   await expect(talk(anna).getByText('LIVE')).toBeVisible()
   await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
@@ -72,12 +75,15 @@ test('everybody is rung, one answers and opens, and the others go quiet', async 
   for (const page of [anna, jonas, kitchen]) await page.context().close()
 })
 
-test('a call is held while one talks at the door, and comes back', async ({ page, hub }) => {
+test('a call is on hold while the user talks at the door, and continues afterwards', async ({
+  page,
+  hub,
+}) => {
   await countConnections(page)
   await callJonas(page, hub)
   const call = page.getByRole('dialog', { name: 'Jonas Weber' })
   await expect(call.getByRole('timer')).toBeVisible()
-  /** What goes out to Jonas, and what comes in from him. */
+  /** Returns whether sound is sent to Jonas and received from him. */
   const isOpen = () =>
     page.evaluate(() => {
       const { peers } = (window as unknown as { opened: { peers: RTCPeerConnection[] } }).opened
@@ -96,7 +102,7 @@ test('a call is held while one talks at the door, and comes back', async ({ page
   expect(await isOpen()).toEqual([true, true])
 })
 
-test('whoever rings is seen above any talk, and a talk goes on while another door rings', async ({
+test('incoming calls are shown above a conversation, which continues while another door rings', async ({
   page,
   hub,
 }) => {
@@ -123,7 +129,7 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await press(page, 'Reject')
   await press(page, 'End')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
-  // The first door's connection is still the one that the talk began with.
+  // The first door still uses the connection that the conversation began with.
   const states = await page.evaluate(() => {
     const { peers } = (window as unknown as { opened: { peers: RTCPeerConnection[] } }).opened
     return peers.map(({ connectionState }) => connectionState)
@@ -132,7 +138,7 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await press(page, 'End')
   await expect(inUse).toBeFocused()
 
-  // Two at once: one is answered, and the other isn't left standing unseen.
+  // If two doors ring and one call is answered, the other one is still shown.
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   hub.hub.inside.emit('doorbell', 'garage-camera')
@@ -144,7 +150,10 @@ test('whoever rings is seen above any talk, and a talk goes on while another doo
   await expect(inUse).toBeFocused()
 })
 
-test('who answers one door just as another one rings is heard', async ({ page, hub }) => {
+test('a user who answers one door while another one rings has a working microphone', async ({
+  page,
+  hub,
+}) => {
   hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!.connected = true
   await signIn(page, hub)
   await page.goto('/timers')
@@ -162,7 +171,7 @@ test('who answers one door just as another one rings is heard', async ({ page, h
   await expect(talk(page).getByRole('button', { name: 'Mute', exact: true })).toBeVisible()
 })
 
-test('a film that fills the whole screen hides neither a critical warning nor who rings', async ({
+test('a full-screen video closes for a critical warning and for the doorbell', async ({
   page,
   hub,
 }) => {
@@ -183,7 +192,8 @@ test('a film that fills the whole screen hides neither a critical warning nor wh
 
   await film.evaluate((video) => video.requestFullscreen())
   expect(await fillsScreen()).toBe(true)
-  // However slow the machine, the key below comes right after the film has gone.
+  // Stops the page's clock, so that the key below counts as pressed right after the video has
+  // closed, even on a slow machine.
   await page.evaluate(() => {
     const now = performance.now()
     performance.now = () => now
@@ -191,13 +201,16 @@ test('a film that fills the whole screen hides neither a critical warning nor wh
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   expect(await fillsScreen()).toBe(false)
-  // Whoever wanted to leave the film turns nobody away.
+  // Escape was meant for the video, so it must not reject the call.
   await page.keyboard.press('Escape')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
 })
 
-test('keys and Back that were meant for the page turn nobody away', async ({ page, hub }) => {
+test('keys and Back that are pressed just as a call appears don’t reject it', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
@@ -227,7 +240,10 @@ test('keys and Back that were meant for the page turn nobody away', async ({ pag
   }
 })
 
-test('a second tap on “Decline” spares who rings at the door', async ({ page, hub }) => {
+test('a double click on “Decline” doesn’t reject the door that rings beneath', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
@@ -245,7 +261,7 @@ test('a second tap on “Decline” spares who rings at the door', async ({ page
   await expect(talk(page)).toBeVisible()
 })
 
-test('a door that the hub answers by itself is everybody’s, and nobody is heard unasked', async ({
+test('if the hub answers a door by itself, all users join with their microphones off', async ({
   browser,
   hub,
 }) => {
@@ -282,7 +298,7 @@ test('a door that the hub answers by itself is everybody’s, and nobody is hear
   }
 })
 
-test('a talk that ends while the microphone is asked for leaves none open', async ({
+test('a conversation that ends during the microphone prompt leaves no microphone open', async ({
   page,
   hub,
 }) => {
@@ -306,18 +322,18 @@ test('a talk that ends while the microphone is asked for leaves none open', asyn
   await press(page, 'End')
   await expect(talk(page)).toBeHidden()
   await page.evaluate('window.allow()')
-  // The next talk asks anew, and is allowed at once.
+  // The next conversation asks for the microphone again, and gets it at once.
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
   expect(await openMicrophones(page)).toBe(1)
 })
 
-test('whoever has called the assistant can still answer the door', async ({ page, hub }) => {
+test('the door can be answered while the voice assistant is open', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.addInitScript(() => localStorage.setItem('wakeWordEnabled', 'true'))
   await page.goto('/timers')
-  // Again and again, as if the hub never came to an end with it.
+  // The wake word is reported again and again, so that the assistant stays open.
   const calls = setInterval(() => hub.hub.emitTo('user:anna', 'agent:wakeword:detected', {}), 100)
   page.once('close', () => clearInterval(calls))
   const assistant = page.getByText('Listening...')
@@ -330,9 +346,12 @@ test('whoever has called the assistant can still answer the door', async ({ page
   await expect(talk(page)).toBeHidden()
 })
 
-test('without a microphone one hears and sees, and is told', async ({ page, hub }) => {
+test('without a microphone the user can answer the door, and is told that they can’t be heard', async ({
+  page,
+  hub,
+}) => {
   await page.addInitScript(() => {
-    // As on every page that comes over plain HTTP.
+    // Pages over plain HTTP have no `mediaDevices`.
     Object.defineProperty(navigator, 'mediaDevices', { value: undefined })
   })
   await signIn(page, hub)
@@ -355,8 +374,12 @@ test('without a microphone one hears and sees, and is told', async ({ page, hub 
   await expect(talk(page)).toBeVisible()
 })
 
-test('a tablet answers the door as soon as it has become a wall panel', async ({ page, hub }) => {
-  // Whoever types takes longer than the card needs to be ready.
+test('a tablet can answer the door as soon as it is paired as a wall panel', async ({
+  page,
+  hub,
+}) => {
+  // A person who types the address gives the call overlay time to load. The test has to wait for
+  // it.
   const isReady = page.waitForResponse(/IntercomCallOverlay.*js$/)
   await page.goto('/pair')
   await isReady

@@ -5,10 +5,10 @@ import { useImageEditor, type ImageEditorOptions } from '@/media/editor/useImage
 import ToastNotifications from '@/shell/ToastNotifications.vue'
 import '@/ui/theme.css'
 
-/** The image editor alone, for a test to hand it pictures as a screen does. */
+/** The image editor without a page around it, so that tests can open pictures in it. */
 const { open } = useImageEditor()
 
-/** A picture that is red, green, blue and clear by quarters. */
+/** Returns a picture whose quarters are red, green, blue and transparent. */
 async function quarters(width: number, height: number): Promise<Blob> {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const context = canvas.getContext('2d')!
@@ -30,7 +30,10 @@ const letters: Record<string, string> = {
   '000': 'k',
 }
 
-/** The colours in the middle of a picture's sixteen fields, row by row; a dot is clear. */
+/**
+ * Samples the picture at 4 × 4 points and returns their colours as letters, row by row. A dot is
+ * transparent.
+ */
 async function colorsOf(picture: Blob): Promise<string> {
   const bitmap = await createImageBitmap(picture)
   const canvas = Object.assign(document.createElement('canvas'), { width: 4, height: 4 })

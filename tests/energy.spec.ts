@@ -8,7 +8,7 @@ const flow = {
   sources: [],
 }
 
-test('the page follows the power as it flows, and draws what a year has brought', async ({
+test('the energy page follows the live power flow, and draws a chart of the year', async ({
   page,
   hub,
 }) => {
@@ -35,7 +35,7 @@ test('the page follows the power as it flows, and draws what a year has brought'
   await expect(page.getByRole('alert')).toHaveCount(0)
 })
 
-test('what cannot be read keeps nothing else from the page', async ({ page, hub }) => {
+test('if some requests fail, the rest of the energy page is still shown', async ({ page, hub }) => {
   for (const call of ['config', 'prices', 'schedules']) {
     hub.faults.fail(`GET /energy/${call}`, 500, { error: 'Out of order' })
   }
@@ -72,7 +72,7 @@ test('a schedule is added and removed', async ({ page, hub }) => {
   await expect(row).toHaveCount(0)
 })
 
-test('sources and tariffs are set up, and what is typed outlasts a refusal and another tab', async ({
+test('sources and tariffs are saved, and typed text survives an error and a change of tabs', async ({
   page,
   hub,
 }) => {
@@ -113,7 +113,7 @@ test('sources and tariffs are set up, and what is typed outlasts a refusal and a
   await expect(page.getByLabel('Currency')).toHaveValue('CHF')
 })
 
-test('only who may change it sees the key of the price service', async ({ page, hub }) => {
+test('only users who may change the price service see its key', async ({ page, hub }) => {
   await signIn(page, hub, hub.home.users.find(({ role }) => role === 'resident')!.email)
   await page.goto('/settings/energy')
   await expect(page.getByLabel('API Key')).toHaveValue('')

@@ -10,7 +10,10 @@ export async function middleOf(part: Locator): Promise<Point> {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-/** A finger on a page that was opened with `hasTouch`, or several: each call names where all of them are. */
+/**
+ * Simulates touches on a page that was opened with `hasTouch`. `press` and `move` take the
+ * positions of all fingers that are down.
+ */
 export async function fingerOn(page: Page) {
   const session = await page.context().newCDPSession(page)
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: Point[]) =>
@@ -22,7 +25,7 @@ export async function fingerOn(page: Page) {
     press: (...points: Point[]) => send('touchStart', points),
     move: (...points: Point[]) => send('touchMove', points),
     lift: () => send('touchEnd', []),
-    /** Goes on from where it was pressed, and stays down. */
+    /** Moves the pressed finger without lifting it. */
     async slide(from: Point, to: Point, steps = 10) {
       for (let step = 1; step <= steps; step++) {
         const at = (one: number, other: number) => one + ((other - one) * step) / steps

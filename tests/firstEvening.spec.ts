@@ -2,7 +2,10 @@ import { expect, signIn, test } from './hub'
 
 test.use({ viewport: { width: 390, height: 844 } })
 
-test('in an empty house each page offers its first step', async ({ page, hub }) => {
+test('in a home without rooms and devices each page offers the first step', async ({
+  page,
+  hub,
+}) => {
   const { areas, rooms, devices, integrations, cameras, scenes } = hub.home
   for (const list of [areas, rooms, devices, integrations, cameras, scenes]) list.length = 0
   await signIn(page, hub)
@@ -16,7 +19,7 @@ test('in an empty house each page offers its first step', async ({ page, hub }) 
   await expect(dialog).toBeHidden()
   await expect(main.getByRole('link', { name: 'Kitchen' })).toBeVisible()
 
-  // Nobody makes it again because it can't be seen where rooms are put in order.
+  // The new room is also listed where rooms are arranged, although it has no devices yet.
   await page.goto('/settings/devices')
   await expect(main).toContainText('No devices')
   await expect(main.getByRole('button', { name: 'Edit Room Kitchen' })).toBeVisible()

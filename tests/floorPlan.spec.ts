@@ -11,7 +11,7 @@ async function choose(page: Page, action: string) {
   await page.getByRole('menuitem', { name: action }).click()
 }
 
-/** A plan with these widgets only. */
+/** Opens a floor plan that has only these widgets. */
 async function open(page: Page, hub: RunningHub, widgets: [type: string, config: object][]) {
   const board = hub.home.dashboards.find(({ id }) => id === 'floor-plan')!
   board.widgets = widgets.map(([widgetType, widgetConfig], index) => ({
@@ -33,7 +33,7 @@ async function drag(page: Page, id: string, right: number, down: number) {
   await page.mouse.up()
 }
 
-test('a hand that moves the plan commands nothing on its way, a press does', async ({
+test('dragging the floor plan by its devices controls none of them, but a click does', async ({
   page,
   hub,
 }) => {
@@ -77,10 +77,7 @@ test('a hand that moves the plan commands nothing on its way, a press does', asy
   await expect(camera.locator('video')).toBeVisible()
 })
 
-test('a card is as high as its box, or as its content where that needs more', async ({
-  page,
-  hub,
-}) => {
+test('a card is as high as its box, or higher if its content needs more', async ({ page, hub }) => {
   await open(page, hub, [
     ['webpage', { title: 'Paper', x: 0, y: 0, w: 768, h: 378 }],
     ['device-list', { maxDevices: 6, x: 800, y: 0, w: 384, h: 270 }],
@@ -94,12 +91,15 @@ test('a card is as high as its box, or as its content where that needs more', as
     .locator('[data-widget]')
     .evaluateAll((cards: HTMLElement[]) => cards.map(({ offsetHeight }) => offsetHeight))
   expect(heights.slice(0, 4)).toEqual([378, 270, 86, 238])
-  // Three rows of four tiles.
+  // The card needs three rows of four tiles.
   expect(heights[4]).toBeGreaterThan(240)
   expect(heights[4]).toBeLessThan(500)
 })
 
-test('pins are arranged together, and go back when the hub refuses', async ({ page, hub }) => {
+test('pins are moved together, and return to their place if the hub refuses', async ({
+  page,
+  hub,
+}) => {
   await open(page, hub, [
     ['device-icon', { id: 'floor-lamp', x: 300, y: 300, w: 100, h: 100 }],
     ['device-icon', { id: 'television', x: 600, y: 300, w: 100, h: 100 }],
@@ -153,7 +153,7 @@ test('pins are arranged together, and go back when the hub refuses', async ({ pa
   await expect(page.locator('[data-widget]')).toHaveCount(0)
 })
 
-test('a finger carries a pin and not the plan, and the plan comes back as it was left', async ({
+test('a finger moves a pin without moving the plan, and the plan keeps its zoom and position', async ({
   browser,
   hub,
 }) => {
@@ -182,7 +182,7 @@ test('a finger carries a pin and not the plan, and the plan comes back as it was
   await page.close()
 })
 
-test('a new plan is there as soon as its picture was sent', async ({ page, hub }) => {
+test('a new floor plan is shown as soon as its picture is uploaded', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/dashboards/home')
   await choose(page, 'Add dashboard')
@@ -224,7 +224,7 @@ test('a new plan is there as soon as its picture was sent', async ({ page, hub }
   await expect(dialog).toBeHidden()
 
   const plan = page.getByRole('img', { name: 'attic.final' })
-  // All of it can be seen: the picture is 3200 pixels wide and 600 high.
+  // The whole picture is visible. It is 3200 pixels wide and 600 high.
   await expect
     .poll(async () => {
       const { width, height } = (await plan.boundingBox())!
@@ -236,7 +236,7 @@ test('a new plan is there as soon as its picture was sent', async ({ page, hub }
   await expect(zoom(page)).not.toHaveText('100%')
 })
 
-test('a plan that somebody else sends appears where the dashboard is open', async ({
+test('a floor plan uploaded by another user appears on the open dashboard', async ({
   page,
   hub,
 }) => {
@@ -250,7 +250,10 @@ test('a plan that somebody else sends appears where the dashboard is open', asyn
   await expect(page.locator('[data-widget]').first()).toBeVisible()
 })
 
-test('a dashboard that becomes a plan takes the shape of its picture', async ({ page, hub }) => {
+test('a dashboard that becomes a floor plan takes the aspect ratio of its picture', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/dashboards/garden')
   await choose(page, 'Edit dashboard')
@@ -264,7 +267,7 @@ test('a dashboard that becomes a plan takes the shape of its picture', async ({ 
     const file = { name: 'garden.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) }
     await (await chooser).setFiles(file)
   }
-  // The wrong one first.
+  // The user picks a wrong picture first.
   await pick(1200)
   const breadth = dialog.getByLabel('Width')
   await expect(breadth).toHaveValue('4')

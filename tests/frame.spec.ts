@@ -8,13 +8,16 @@ const statusButton = (page: Page) => page.getByRole('button', { name: 'System St
 const accountButton = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
 const drawer = (page: Page, name: string) => page.locator(`aside[aria-label="${name}"]`)
 
-test('what needs attention shows on every page and leads to its device', async ({ page, hub }) => {
+test('the status button shows problems on every page and leads to their devices', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize(phone)
   await signIn(page, hub)
   const tellStatus = hub.faults.hold('GET /devices/status-values')
   await page.goto('/devices')
   const sign = (name: string) => statusButton(page).locator(`[data-icon=${name}]`)
-  // A slow hub has not said yet that all is well.
+  // Until the hub has responded, the status is shown as unknown.
   await expect(sign('help')).toBeVisible()
   await statusButton(page).click()
   const panel = drawer(page, 'System Status')
@@ -41,7 +44,7 @@ test('what needs attention shows on every page and leads to its device', async (
   await expect(panel).toContainText('All clear')
 })
 
-test('each page has its own name in the browser', async ({ page, hub }) => {
+test('each page has its own title in the browser', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices')
   await expect(page).toHaveTitle('Devices · Yavo')
@@ -51,7 +54,7 @@ test('each page has its own name in the browser', async ({ page, hub }) => {
   await expect(page).toHaveTitle('Timers · Yavo')
 })
 
-test('Tab brings into sight what lies at the edge of a menu', async ({ page, hub }) => {
+test('Tab scrolls the next menu entry fully into view', async ({ page, hub }) => {
   await page.setViewportSize(tablet)
   await signIn(page, hub)
   await page.goto('/dashboards/home')
@@ -72,7 +75,7 @@ test('Tab brings into sight what lies at the edge of a menu', async ({ page, hub
   await expect(link('Garden')).toBeInViewport({ ratio: 1 })
 })
 
-test('a pinned drawer stands beside the page, and the two never together', async ({
+test('a pinned drawer stands beside the page, and only one drawer is open at a time', async ({
   page,
   hub,
 }) => {
@@ -105,7 +108,10 @@ test('a pinned drawer stands beside the page, and the two never together', async
   await expect(account).toBeHidden()
 })
 
-test('on an upright tablet the menu makes room for a pinned drawer', async ({ page, hub }) => {
+test('on an upright tablet the menu shrinks to make room for a pinned drawer', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize({ width: 800, height: 1280 })
   await page.addInitScript(() => localStorage.setItem('userDrawerPinned', 'true'))
   await signIn(page, hub)
@@ -116,7 +122,10 @@ test('on an upright tablet the menu makes room for a pinned drawer', async ({ pa
     .toBe(800 - 56 - 380)
 })
 
-test('on an upright tablet the menu makes room for the list of rooms', async ({ page, hub }) => {
+test('on an upright tablet the menu shrinks to make room for the list of rooms', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize({ width: 800, height: 1280 })
   await signIn(page, hub)
   await page.goto('/rooms')
@@ -124,7 +133,7 @@ test('on an upright tablet the menu makes room for the list of rooms', async ({ 
   await expect.poll(async () => (await page.getByRole('main').boundingBox())!.width).toBe(800 - 56)
 })
 
-test('Escape and "back" lead out of a drawer, whatever was pressed in it', async ({
+test('Escape and Back close a drawer, also after a chat was opened in it', async ({
   page,
   hub,
 }) => {
@@ -136,7 +145,7 @@ test('Escape and "back" lead out of a drawer, whatever was pressed in it', async
   const account = drawer(page, 'Account')
   await accountButton(page).click()
   await page.getByRole('tab', { name: 'Chats' }).click()
-  // The row that had the focus gives way to the chat.
+  // Opening the chat removes the row that had the focus.
   await account.getByRole('button', { name: 'Milena Horvat' }).click()
   await expect(account.getByRole('region', { name: 'Milena Horvat' })).toBeVisible()
   await page.keyboard.press('Escape')
@@ -150,7 +159,7 @@ test('Escape and "back" lead out of a drawer, whatever was pressed in it', async
   await expect(page.getByRole('heading', { name: 'People' })).toBeVisible()
 })
 
-test('on a phone the menu closes also for the page that one is on', async ({ page, hub }) => {
+test('on a phone the menu also closes when the current page is chosen', async ({ page, hub }) => {
   await page.setViewportSize(phone)
   await signIn(page, hub)
   await page.goto('/dashboards/home')
@@ -183,7 +192,7 @@ test('on a phone the menu takes the focus and gives it back, and the next page i
   await expect(button).toBeFocused()
 })
 
-test('who has chosen neither light nor dark has what the device has, also in the evening', async ({
+test('until the user chooses a theme, the app follows the device between light and dark', async ({
   page,
   hub,
 }) => {
@@ -203,7 +212,7 @@ test('who has chosen neither light nor dark has what the device has, also in the
   await expect(root).not.toHaveClass('dark')
 })
 
-test('light, dark and colour are kept on the device', async ({ page, hub }) => {
+test('the theme and its colour are saved on the device', async ({ page, hub }) => {
   await page.addInitScript(() => {
     if (!localStorage.getItem('themeMode')) localStorage.setItem('theme', 'pink')
   })
@@ -221,7 +230,7 @@ test('light, dark and colour are kept on the device', async ({ page, hub }) => {
   await expect(root).toHaveClass('dark theme-black')
 })
 
-test('signing out leads to the sign-in page and leaves nothing of the person behind', async ({
+test('signing out leads to the sign-in page and leaves no data of the user behind', async ({
   page,
   hub,
 }) => {
@@ -229,7 +238,7 @@ test('signing out leads to the sign-in page and leaves nothing of the person beh
   await page.goto('/devices')
   await accountButton(page).click()
   await expect(page.getByText('Anna’s iPhone')).toBeVisible()
-  // Without an answer the device is gone all the same, and nobody is told that it is still there.
+  // The hub removes the device, but its response is lost. The page must not report an error.
   hub.faults.lose('DELETE /users/anna/devices/phone-anna-2')
   await page.getByRole('button', { name: 'Remove device' }).last().click()
   await expect(page.getByText('Living Room Tablet')).toBeHidden()
@@ -245,7 +254,7 @@ test('signing out leads to the sign-in page and leaves nothing of the person beh
   await expect(page.getByText('Anna’s iPhone')).toBeHidden()
 })
 
-test('what is refused after its page was left is told, but to nobody after a sign-out', async ({
+test('an error that arrives after its page was left is shown, but not after signing out', async ({
   page,
   hub,
 }) => {

@@ -14,13 +14,13 @@ async function openGallery(page: Page, hub: RunningHub) {
   await expect(photo(page, 'IMG_2420')).toBeVisible()
 }
 
-/** Of the picture that somebody sees, not of its place on the page. */
+/** Returns the size of the loaded picture, not of the element on the page. */
 const sizeOf = (page: Page, name: string) =>
   photo(page, name)
     .locator('img')
     .evaluate(({ naturalWidth, naturalHeight }: HTMLImageElement) => [naturalWidth, naturalHeight])
 
-test('a photo that is turned shows turned everywhere, without a reload', async ({ page, hub }) => {
+test('a rotated photo is shown rotated everywhere, without a reload', async ({ page, hub }) => {
   await openGallery(page, hub)
   const item = { ...hub.home.photos[0]!.item }
   const before = [item.width, item.height]
@@ -59,7 +59,7 @@ test('a photo that is turned shows turned everywhere, without a reload', async (
   Object.assign(hub.home.photos[0]!, { file: undefined, item })
 })
 
-test('words stay with the photo they were written for', async ({ page, hub }) => {
+test('a caption is saved with the photo it was written for', async ({ page, hub }) => {
   await openGallery(page, hub)
   await photo(page, 'IMG_2418').click()
   const caption = page.getByRole('textbox', { name: 'Caption' })
@@ -87,7 +87,7 @@ test('words stay with the photo they were written for', async ({ page, hub }) =>
   hub.home.photos.find(({ item }) => item.id === 'photo-418')!.item.caption = null
 })
 
-test("other people's photos can be looked at only", async ({ page, hub }) => {
+test('other users’ photos can only be viewed', async ({ page, hub }) => {
   await openGallery(page, hub)
   const { item } = hub.home.photos.find(({ item }) => item.userId !== 'anna' && item.shared)!
   await photo(page, item.originalFileName).click()
@@ -97,7 +97,7 @@ test("other people's photos can be looked at only", async ({ page, hub }) => {
   }
 })
 
-test('photos are sent, put into a new album, and deleted', async ({ page, hub }) => {
+test('photos are uploaded, put into a new album, and deleted', async ({ page, hub }) => {
   await openGallery(page, hub)
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'
   const chooser = page.waitForEvent('filechooser')
@@ -144,10 +144,7 @@ test('photos are sent, put into a new album, and deleted', async ({ page, hub })
   await expect(page.getByText('Drawings')).toHaveCount(0)
 })
 
-test('photos that others add meanwhile leave those on the screen in their place', async ({
-  page,
-  hub,
-}) => {
+test('photos that others add don’t move those on the screen', async ({ page, hub }) => {
   await openGallery(page, hub)
   const main = page.getByRole('main')
   await main.evaluate((element) => element.scrollTo(0, 1500))
@@ -164,7 +161,7 @@ test('photos that others add meanwhile leave those on the screen in their place'
   await expect.poll(async () => (await seen.boundingBox())?.y).toBeCloseTo(before!.y, 0)
 })
 
-test('an album of 700 photos is there to its end', async ({ page, hub }) => {
+test('an album of 700 photos can be scrolled to its end', async ({ page, hub }) => {
   const [first] = hub.home.photos
   const itemIds = Array.from({ length: 700 }, (_, at) => `party-${at}`)
   for (const id of itemIds) {
@@ -208,7 +205,7 @@ test('an album of 700 photos is there to its end', async ({ page, hub }) => {
   await expect(photo(page, 'party-699')).toBeVisible()
 })
 
-test('a photo that the hub keeps in its album stays selected, and that one alone', async ({
+test('if one photo can’t be removed from an album, only that one stays selected', async ({
   page,
   hub,
 }) => {
@@ -235,7 +232,10 @@ test('a photo that the hub keeps in its album stays selected, and that one alone
   await expect(page.getByText(/ selected$/)).toBeHidden()
 })
 
-test('Back keeps a large photo at home, and that one alone', async ({ page, hub }) => {
+test('Back skips the upload of the large photo in question, and of no other', async ({
+  page,
+  hub,
+}) => {
   await openGallery(page, hub)
   const chooser = page.waitForEvent('filechooser')
   await press(page, 'Upload')
@@ -260,7 +260,7 @@ test('Back keeps a large photo at home, and that one alone', async ({ page, hub 
   await expect(page).toHaveURL(/\/gallery$/)
 })
 
-test('of many large photos one answer is for all, and what failed is sent again', async ({
+test('the question about large photos is asked once for all, and a failed upload can be repeated', async ({
   page,
   hub,
 }) => {
@@ -282,10 +282,10 @@ test('of many large photos one answer is for all, and what failed is sent again'
   expect(hub.journal.of('POST /gallery/upload')).toHaveLength(2)
 })
 
-test.describe('under a finger', () => {
+test.describe('on a touch screen', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-  test('a swipe turns to the next photo, two fingers make it larger', async ({ page, hub }) => {
+  test('a swipe shows the next photo, and two fingers enlarge it', async ({ page, hub }) => {
     await openGallery(page, hub)
     await photo(page, 'IMG_2420').click()
     await takesPresses(viewer(page, 'IMG_2420.jpg'))
@@ -300,7 +300,7 @@ test.describe('under a finger', () => {
     const width = async () => (await picture.boundingBox())!.width
     await slide([170, 220], [120, 270])
     await expect.poll(width).toBeGreaterThan(390 * 2)
-    // A larger picture is moved, not left.
+    // Swiping an enlarged picture moves it instead of showing the next one.
     await slide([300], [100])
     await slide([70, 320], [170, 220])
     await expect.poll(width).toBe(390)

@@ -12,7 +12,10 @@ const test = base.extend({
 const I = '/integrations/homeassistant'
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
-test('chosen entities become devices in the rooms of their areas', async ({ page, hub }) => {
+test('selected entities become devices in the rooms chosen for their areas', async ({
+  page,
+  hub,
+}) => {
   await button(page, /^light \(/).click()
   const all = page.getByRole('checkbox', { name: /^Select all/ })
   await page.getByRole('checkbox', { name: /Workbench Light/ }).check()
@@ -47,7 +50,7 @@ test('chosen entities become devices in the rooms of their areas', async ({ page
   await expect(page.getByText('Select all (0 selected)')).toBeVisible()
 })
 
-test('the container and the instance are shown as they are after a change', async ({
+test('the container and the instance show their new state after a change', async ({
   page,
   hub,
 }) => {
@@ -64,7 +67,7 @@ test('the container and the instance are shown as they are after a change', asyn
   await expect(instance).toBeHidden()
 })
 
-test('what is typed outlives the switch and another tab, and saving keeps what the form does not know', async ({
+test('typed settings survive the switch and another tab, and saving keeps unknown fields', async ({
   page,
   hub,
 }) => {
@@ -93,7 +96,7 @@ test('what is typed outlives the switch and another tab, and saving keeps what t
   })
   await button(page, 'Start').click()
   await expect(page.getByText('Running')).toBeVisible()
-  // A tab that was kept doesn't go on saying what the container did before.
+  // Returning to the tab must load the container's status again.
   hub.faults.fail(`GET ${I}/ha/docker/status`, 502, { error: 'Docker is away' })
   await page.getByRole('tab', { name: 'Logs' }).click()
   await page.getByRole('tab', { name: 'Settings' }).click()

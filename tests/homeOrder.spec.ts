@@ -19,7 +19,10 @@ const tileIn = (page: Page, room: string, device: string) =>
     .getByRole('listitem')
     .filter({ hasText: device })
 
-/** A little to the left of the middle: what is dropped there comes before the tile. */
+/**
+ * Returns a point slightly left of the tile's centre. What is dropped there is placed before the
+ * tile.
+ */
 async function pointOn(page: Page, room: string, device: string) {
   const { x, y, width, height } = (await tileIn(page, room, device).boundingBox())!
   return { x: x + width * 0.4, y: y + height * 0.5 }
@@ -36,7 +39,7 @@ const orderIn = (hub: RunningHub, roomId: string | null) =>
     .sort((one, other) => one.sortOrder - other.sortOrder)
     .map(({ id }) => id)
 
-test('a lamp is dragged into another room: one request for the room, and the changed orders', async ({
+test('dragging a device to another room sends one request for the room, and one for each new position', async ({
   page,
   hub,
 }) => {
@@ -48,7 +51,8 @@ test('a lamp is dragged into another room: one request for the room, and the cha
   await page.mouse.move(from.x, from.y)
   await page.mouse.down()
   await page.mouse.move(from.x + 10, from.y)
-  // The list looks for the pointer now and then: what lies on its way would count by chance.
+  // Move there in one step. The list checks the pointer's position only now and then, so a tile on
+  // the way could be hit by chance.
   await page.mouse.move(x, y)
   await expect(tileIn(page, 'Kitchen', 'Speaker')).toBeVisible()
   await page.mouse.up()
@@ -60,11 +64,14 @@ test('a lamp is dragged into another room: one request for the room, and the cha
     .poll(() => changes(hub).length)
     .toBe(1 + 1 + (left.length - 1 - left.indexOf('living-speaker')) + entered.length - 1)
   expect(changes(hub)).toContainEqual(['devices/living-speaker', { roomId: 'kitchen' }])
-  // It was dragged, not pressed.
+  // Dragging must not switch the device.
   expect(hub.journal.entries.filter(({ method }) => method === 'POST')).toEqual([])
 })
 
-test('a finger drags a device after a moment; the next tap works', async ({ browser, hub }) => {
+test('a long press drags a device, and the next tap switches one as usual', async ({
+  browser,
+  hub,
+}) => {
   const page = await browser.newPage({
     baseURL: hub.url,
     hasTouch: true,
@@ -88,7 +95,7 @@ test('a finger drags a device after a moment; the next tap works', async ({ brow
   await page.close()
 })
 
-test('a finger carries a device further than the screen', async ({ browser, hub }) => {
+test('a finger can drag a device beyond the visible part of the page', async ({ browser, hub }) => {
   const page = await browser.newPage({
     baseURL: hub.url,
     hasTouch: true,
@@ -103,7 +110,7 @@ test('a finger carries a device further than the screen', async ({ browser, hub 
   await finger.slide(start, { ...start, y: 834 })
   const left = page.getByRole('list', { name: 'Devices: Living Room' })
   await expect(async () => {
-    // A hand is never quite still.
+    // Keep moving by one pixel, because a real finger is never quite still.
     for (const y of [834, 835]) await finger.move({ ...start, y })
     await expect(left).not.toBeInViewport({ timeout: 1 })
   }).toPass({ intervals: [50] })
@@ -117,10 +124,7 @@ test('a finger carries a device further than the screen', async ({ browser, hub 
   await page.close()
 })
 
-test('a tile that is put on the very middle of another one joins its room', async ({
-  page,
-  hub,
-}) => {
+test('a tile dropped on the middle of another tile joins its room', async ({ page, hub }) => {
   await openPage(page, hub)
   const from = await middleOf(tileIn(page, 'Living Room', 'Floor Lamp'))
   const to = await middleOf(tileIn(page, 'Kitchen', 'Worktop Lights'))
@@ -133,7 +137,7 @@ test('a tile that is put on the very middle of another one joins its room', asyn
   await expect.poll(() => orderIn(hub, 'kitchen')).toContain('floor-lamp')
 })
 
-test('by the keys a device goes from list to list, and only where it ends is sent', async ({
+test('arrow keys move a device from room to room, and only its final place is sent', async ({
   page,
   hub,
 }) => {
@@ -151,7 +155,7 @@ test('by the keys a device goes from list to list, and only where it ends is sen
   ])
 })
 
-test('what the hub refuses goes back to its place', async ({ page, hub }) => {
+test('a device returns to its place if the hub refuses the move', async ({ page, hub }) => {
   await openPage(page, hub)
   hub.faults.fail('PATCH /devices/terrace-door', 403, { error: 'You are not allowed to do this' })
   await page.getByRole('button', { name: 'Move Terrace Door with the arrow keys' }).focus()
@@ -161,7 +165,7 @@ test('what the hub refuses goes back to its place', async ({ page, hub }) => {
   await expect(tileIn(page, 'Living Room', 'Terrace Door')).toBeVisible()
 })
 
-test('rooms and areas are numbered as they are put; a row chooses its room', async ({
+test('rooms and areas are renumbered after a move, and the table changes a device’s room', async ({
   page,
   hub,
 }) => {
@@ -169,7 +173,7 @@ test('rooms and areas are numbered as they are put; a row chooses its room', asy
   await page.getByRole('button', { name: 'Move Hall with the arrow keys' }).press('Home')
   const ground = ['hall', 'living-room', 'kitchen', 'dining-room', 'utility-room', 'garage']
   await expect.poll(() => changes(hub)).toHaveLength(ground.length)
-  // They are sent at once, and arrive in any order.
+  // The requests are sent at the same time, so they can arrive in any order.
   expect(changes(hub)).toEqual(
     expect.arrayContaining(
       ground.map((id, sortOrder) => [`rooms/${id}/sort-order`, { sortOrder }]),

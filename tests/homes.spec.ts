@@ -2,7 +2,7 @@ import { test as base, expect, type Page } from '@playwright/test'
 import { startCloud } from '../hub/cloud/cloud'
 import { startHub, type RunningHub } from '../hub/server'
 
-/** Two homes of one cloud account, and the client set to that. */
+/** Two homes in one cloud account, with a client configured for the cloud. */
 const test = base.extend<{ house: RunningHub; cabin: RunningHub }>({
   // eslint-disable-next-line no-empty-pattern
   cabin: async ({}, use) => {
@@ -35,7 +35,9 @@ test.beforeEach(async ({ page }) => {
   await expect(doors(page)).toHaveCount(2)
 })
 
-test('Back from one home to another shows what is there', async ({ page }) => {
+test('Back and Forward between two homes show the dashboards of the right one', async ({
+  page,
+}) => {
   const board = (name: string) =>
     page.getByRole('navigation', { name: 'Dashboards' }).getByRole('link', { name, exact: true })
   await doors(page).first().click()
@@ -52,9 +54,7 @@ test('Back from one home to another shows what is there', async ({ page }) => {
   await expect(board('Jetty')).toBeVisible()
 })
 
-test('while a home is being reached the window says so, then the list of hubs says why not', async ({
-  page,
-}) => {
+test('the app shows that it is connecting to a home, then why that failed', async ({ page }) => {
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
   await page.route('**/webrtc/session', async (route) => {
@@ -67,7 +67,7 @@ test('while a home is being reached the window says so, then the list of hubs sa
   await expect(page.getByRole('alert')).toHaveText(/Vera's Flat: This hub is offline/)
   await expect(page.getByText('Lake Cabin')).toBeVisible()
 
-  // That is no news for the next person.
+  // The message must not be shown to the next user.
   await page.getByRole('button', { name: 'Account', exact: true }).click()
   await page.getByRole('button', { name: 'Logout' }).click()
   await fillIn(page, 'jonas@home.example')

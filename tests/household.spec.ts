@@ -8,7 +8,7 @@ const choose = async (page: Page, field: string, option: string) => {
   await page.getByRole('option', { name: option, exact: true }).click()
 }
 
-test('zones are drawn on the map, and a refused one keeps what was typed', async ({
+test('zones are drawn on the map, and an error keeps what was typed for a new one', async ({
   page,
   hub,
 }) => {
@@ -43,10 +43,7 @@ test('zones are drawn on the map, and a refused one keeps what was typed', async
   await expect(circles).toHaveCount(3)
 })
 
-test('whoever is tapped on the map shows phones and history, and only their own', async ({
-  page,
-  hub,
-}) => {
+test('a person on the map shows only their own phones and history', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/map')
   await page.getByRole('button', { name: 'Jonas Weber' }).click()
@@ -67,7 +64,7 @@ test('whoever is tapped on the map shows phones and history, and only their own'
   await expect(page.getByRole('button', { name: 'Jonas Weber' })).toBeHidden()
 })
 
-test('people look after their own account', async ({ page, hub }) => {
+test('users change their own profile, password, PIN and preferences', async ({ page, hub }) => {
   const jonas = hub.home.users.find(({ id }) => id === 'jonas')!
   const before = { ...jonas }
   jonas.preferences = { favourite: 'kitchen' }
@@ -101,7 +98,8 @@ test('people look after their own account', async ({ page, hub }) => {
   await change('sunflower', 'snowdrops')
   await expect(form).toContainText('Password updated successfully')
   expect(jonas.password).toBe('snowdrops')
-  // Whoever is told that it failed keeps to the old one, and can't sign in.
+  // The hub changes the password, but its response is lost. If an error were shown, the user would
+  // keep the old password and couldn't sign in.
   hub.faults.lose('PUT /users/jonas/password')
   await change('snowdrops', 'sunflower')
   await expect.poll(() => jonas.password).toBe('sunflower')
@@ -113,7 +111,8 @@ test('people look after their own account', async ({ page, hub }) => {
   await expect(pins).toContainText('PINs do not match')
   await expect(pins.getByRole('button', { name: 'Set Duress PIN' })).toBeDisabled()
   await pins.getByPlaceholder('confirm PIN').fill('123456')
-  // Whoever is told that it failed believes in the old one, at the door with the siren running.
+  // If responses are lost, the page must not suggest that the old PIN still works, because the user
+  // would rely on it when the alarm sounds.
   const setting = 'PUT /security/users/jonas/duress-pin'
   hub.faults.lose(setting, 2)
   await pins.getByRole('button', { name: 'Set Duress PIN' }).click()
@@ -146,7 +145,7 @@ test('people look after their own account', async ({ page, hub }) => {
   Object.assign(jonas, { phone: '', preferences: undefined }, before)
 })
 
-test('a PIN that is typed while another one is saved is not set by a second try', async ({
+test('a retry sends the PIN that was submitted, not one that was typed meanwhile', async ({
   page,
   hub,
 }) => {
@@ -172,7 +171,7 @@ test('a PIN that is typed while another one is saved is not set by a second try'
   ])
 })
 
-test('an account can be used where the hub does not tell its preferences', async ({
+test('an account can be used even if the hub doesn’t return its preferences', async ({
   page,
   hub,
 }) => {
@@ -201,7 +200,7 @@ test('an account can be used where the hub does not tell its preferences', async
   expect(hub.journal.of('PUT /users/jonas')).toHaveLength(0)
 })
 
-test('the assistant’s settings are saved only once they were read', async ({ page, hub }) => {
+test('the assistant’s settings can be saved only after they were loaded', async ({ page, hub }) => {
   await signIn(page, hub)
   hub.faults.fail('GET /agent/config', 500, { error: 'Not now' })
   await page.goto('/settings/agent')
@@ -212,7 +211,7 @@ test('the assistant’s settings are saved only once they were read', async ({ p
 
   await choose(page, 'Language', 'German')
   await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
-  // Croatian has no voice of its own.
+  // Croatian has no voice of its own, so the previous one stays selected.
   await choose(page, 'Language', 'Croatian')
   await expect(page.getByRole('combobox', { name: 'Voice' })).toContainText('Thorsten')
   await choose(page, 'Wake Word', 'Alexa')
@@ -232,7 +231,8 @@ test('the assistant’s settings are saved only once they were read', async ({ p
   expect(stored).toContain('de_DE-thorsten-medium')
   expect(stored).not.toContain('a-secret')
 
-  // The hub listens, whatever a device has noted.
+  // The hub listens for the wake word, so the page shows the hub's setting, not the one saved on
+  // the device.
   await page.evaluate(() => {
     const noted = JSON.parse(localStorage.agentConfig)
     localStorage.agentConfig = JSON.stringify({ ...noted, wakeWord: 'ok_nabu' })
@@ -258,7 +258,10 @@ test('the assistant’s settings are saved only once they were read', async ({ p
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
-  test('"back" leads from a conversation to the people, and then out', async ({ page, hub }) => {
+  test('Back leads from a conversation to the list of people, and then to the previous page', async ({
+    page,
+    hub,
+  }) => {
     await signIn(page, hub)
     await page.goto('/map')
     await page.goto('/people')

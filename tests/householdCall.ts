@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { signIn } from './hub'
 
-/** Signs somebody in, who then calls Jonas from the page of people. */
+/** Signs a user in and calls Jonas from the page of people. */
 export async function callJonas(page: Page, hub: RunningHub) {
   await signIn(page, hub)
   await page.goto('/people')

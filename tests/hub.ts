@@ -4,15 +4,20 @@ import { startHub, type RunningHub } from '../hub/server'
 export { expect }
 export { signIn } from '../scripts/browser'
 
-/** What has just opened takes no press: one that Playwright doesn't send itself has to wait for this. */
+/**
+ * Waits until a dialog that has just opened accepts clicks. Playwright's own `click` does so by
+ * itself, but `page.mouse` and simulated touches don't.
+ */
 export const takesPresses = (dialog: Locator) =>
   dialog.getByRole('button', { name: 'Close', exact: true }).first().click({ trial: true })
 
-/** A page's live line opens a little after the page: what the hub reports before reaches nobody. */
+/**
+ * Waits until a page has connected its socket, because events that the hub emits before are lost.
+ */
 export const isListenedTo = (hub: RunningHub) =>
   expect.poll(() => hub.hub.io.sockets.sockets.size).toBeGreaterThan(0)
 
-/** Somebody was elsewhere, and looks at the page again. */
+/** Simulates that the user switches to another tab and returns. */
 export async function comeBack(page: Page) {
   for (const state of ['hidden', 'visible']) {
     await page.evaluate((value) => {

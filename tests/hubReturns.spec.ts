@@ -14,7 +14,7 @@ const pages = [
 ]
 
 for (const { path, call, shown } of pages) {
-  test(`${path} is there without a press once the hub answers again`, async ({ page, hub }) => {
+  test(`${path} loads by itself once the hub is available again`, async ({ page, hub }) => {
     await signIn(page, hub)
     hub.faults.fail(call, 503, { error: 'Just starting' }, 99)
     await page.goto(path)
@@ -43,12 +43,13 @@ const lists = [
 ]
 
 for (const { path, call, shown } of lists) {
-  test(`${path} shows what others did to whoever comes back to it, or stays`, async ({
+  test(`${path} refreshes when the tab is visible again, after a reconnect and on a timer`, async ({
     page,
     hub,
   }) => {
     await page.clock.install()
-    // A blocked one breaks the clock after a minute.
+    // The tests block service workers, and checking a blocked one for updates would break the fake
+    // clock after a minute.
     await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
     await signIn(page, hub)
     hub.faults.fail(call, 200, [], 99)
@@ -66,14 +67,15 @@ for (const { path, call, shown } of lists) {
     await expect(entry).toBeHidden()
 
     hub.faults.clear()
-    // So long a jump drops the line, and a new one would have the list read.
+    // Jumping ten minutes ahead closes the socket, and a reconnect would refresh the list. Refuse
+    // sockets, so that only the timer can do so.
     hub.faults.refuseSockets = true
     await page.clock.fastForward('10:00')
     await expect(entry).toBeVisible()
   })
 }
 
-test('a page that stays open learns the new names of home, panels and audio zones', async ({
+test('an open page refreshes the names of the home, panels and audio zones', async ({
   page,
   hub,
 }) => {
@@ -101,7 +103,8 @@ test('a page that stays open learns the new names of home, panels and audio zone
   await comeBack(page)
   await areShown('Blue')
   await rename('Green')
-  // So long a jump drops the line, and a new one would have the lists read.
+  // Jumping ten minutes ahead closes the socket, and a reconnect would refresh the lists. Refuse
+  // sockets, so that only the timer can do so.
   hub.faults.refuseSockets = true
   await page.clock.fastForward('10:00')
   await areShown('Green')

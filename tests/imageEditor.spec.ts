@@ -6,7 +6,7 @@ import { openAlone } from './openAlone'
 
 declare const editor: Editor
 
-/** The editor alone; in the client it takes a screen that asks for it. */
+/** Opens the editor without a page around it. */
 const test = base.extend({
   page: async ({ page }, use) => {
     await openAlone(page, 'editorPage.ts')
@@ -18,7 +18,10 @@ test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
 
 type Options = Parameters<Editor['edit']>[2]
 
-/** Opens a picture that is red, green, blue and clear by quarters; `done` tells what became of it. */
+/**
+ * Opens a picture whose quarters are red, green, blue and transparent. `done` resolves with the
+ * edited picture, or with null after cancelling.
+ */
 async function edit(page: Page, width: number, height: number, options: Options = {}) {
   const done = page.evaluate(([width, height, options]) => editor.edit(width, height, options), [
     width,
@@ -45,7 +48,7 @@ async function choose(page: Page, button: string, file: ReturnType<typeof drawin
   await (await chooser).setFiles(file)
 }
 
-base('a screen gets its picture from the editor, which lies above all', async ({ page, hub }) => {
+base('a page opens the editor above itself and saves the edited picture', async ({ page, hub }) => {
   const user = hub.home.users.find(({ role }) => role === 'resident')!
   await signIn(page, hub)
   await page.goto(`/users/${user.id}`)
@@ -62,7 +65,7 @@ base('a screen gets its picture from the editor, which lies above all', async ({
   expect(size).toEqual([512, 512])
 })
 
-base('Back drops no change without a question', async ({ page, hub }) => {
+base('Back asks before it discards changes to a picture', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/gallery')
   await page.getByRole('button', { name: /^IMG_2420/ }).click()
@@ -90,7 +93,7 @@ base('Back drops no change without a question', async ({ page, hub }) => {
   expect(hub.journal.entries.filter(({ method }) => method === 'PUT')).toEqual([])
 })
 
-test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
+test('a photo of twelve megapixels is reduced to the size of an avatar', async ({ page }) => {
   const maxOutputSize = { width: 512, height: 512 }
   const { done } = await edit(page, 4000, 3000, { aspectRatio: 1, maxOutputSize })
 
@@ -119,7 +122,7 @@ test('a photo of twelve megapixels becomes an avatar', async ({ page }) => {
   })
 })
 
-test('what a tool shows is saved, applied or not', async ({ page }) => {
+test('saving includes what the open tool shows, even if it wasn’t applied', async ({ page }) => {
   const rotated = await edit(page, 400, 300, { outputFormat: 'png' })
   await press(page, 'Flip H')
   await press(page, 'Rotate')
@@ -146,7 +149,7 @@ test('what a tool shows is saved, applied or not', async ({ page }) => {
   expect(await cropped.done).toMatchObject({ width: 320, height: 240 })
 })
 
-test('what lies upon the picture is saved where an open tool shows it', async ({ page }) => {
+test('a layer is saved in the place where the open tool shows it', async ({ page }) => {
   const tools: [string, () => Promise<void>, string][] = [
     ['Crop', () => page.getByRole('application').press('ArrowLeft'), 'rrgg rkkg bkkw bbww'],
     [
@@ -167,7 +170,9 @@ test('what lies upon the picture is saved where an open tool shows it', async ({
   }
 })
 
-test('a tool that was opened and left alone changes nothing', async ({ page }) => {
+test('a tool that is left without “Apply”, or with an empty field, changes nothing', async ({
+  page,
+}) => {
   const { done } = await edit(page, 400, 300)
   await press(page, 'Rotate')
   await press(page, '-90°')
@@ -185,13 +190,13 @@ test('a tool that was opened and left alone changes nothing', async ({ page }) =
   expect(await emptied.done).toMatchObject({ width: 400, height: 300 })
 })
 
-test('with a keyboard alone a picture is cropped, sized and saved', async ({ page }) => {
+test('a picture can be cropped, resized and saved with only the keyboard', async ({ page }) => {
   const { done } = await edit(page, 400, 300)
   const { keyboard } = page
   await page.getByRole('button', { name: 'Crop' }).focus()
   await keyboard.press('Enter')
   await page.getByRole('application').focus()
-  // Far beyond the upper left corner, so that only that of the picture is left in the frame.
+  // Shrink the crop frame and move it up and left, until it contains only the red quarter.
   for (let step = 0; step < 30; step++) await keyboard.press('Shift+ArrowLeft')
   for (let step = 0; step < 30; step++) await keyboard.press('Shift+ArrowUp')
   for (let step = 0; step < 8; step++) await keyboard.press('ArrowLeft')
@@ -217,8 +222,10 @@ test('with a keyboard alone a picture is cropped, sized and saved', async ({ pag
   expect(await done).toMatchObject({ width: 200, height: 1, colors: 'rrrr rrrr rrrr rrrr' })
 })
 
-test('a background goes, and a reset brings the picture back as it came', async ({ page }) => {
-  // In place of the real finder, which a machine without a graphics card runs for minutes.
+test('the background can be removed, and a reset restores the original picture', async ({
+  page,
+}) => {
+  // Replaces the real segmentation model, which takes minutes without a graphics card.
   const finder = `window.SelfieSegmentation = class {
     setOptions() {}
     async initialize() {}
@@ -249,7 +256,7 @@ test('a background goes, and a reset brings the picture back as it came', async 
   expect(await done).toMatchObject({ format: 'png', colors: 'rrgg .... .... ....' })
 })
 
-test('what is no picture is reported, and Escape gives it up', async ({ page }) => {
+test('an unreadable file shows an error, and Escape closes the editor', async ({ page }) => {
   const { done } = await edit(page, 400, 300)
   await choose(page, 'Import Image', { ...drawing('red', 1), buffer: Buffer.from('?') })
   await expect(page.getByText('This file could not be read as a picture')).toBeVisible()
@@ -265,9 +272,9 @@ test('what is no picture is reported, and Escape gives it up', async ({ page }) 
   await expect(page.getByRole('dialog')).toBeHidden()
 })
 
-test('a size that the device cannot draw leaves the picture as it was', async ({ page }) => {
+test('if the device can’t draw the new size, the picture stays as it was', async ({ page }) => {
   const { done } = await edit(page, 400, 300)
-  // As phones do it: beyond 16 megapixels a canvas takes no colour, and says nothing.
+  // Simulates phones, where a canvas of more than 16 megapixels stays empty without an error.
   await page.evaluate(() => {
     const context = CanvasRenderingContext2D.prototype
     for (const name of ['fillRect', 'drawImage'] as const) {

@@ -1,6 +1,9 @@
 import { expect, signIn, test } from './hub'
 
-test('pictures are sent to whom they show, faces through the editor', async ({ page, hub }) => {
+test('an uploaded picture is assigned to a user, and an avatar opens in the editor first', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/gallery')
   const card = (name: string) => page.getByRole('listitem').filter({ hasText: name })

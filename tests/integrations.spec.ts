@@ -1,6 +1,9 @@
 import { expect, signIn, test } from './hub'
 
-test('an integration is added, opened, and deleted with what it reached', async ({ page, hub }) => {
+test('an integration is added, opened and deleted, and each step can be repeated after an error', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/integrations')
   await page.getByRole('button', { name: 'Add Integration' }).click()

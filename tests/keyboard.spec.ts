@@ -2,7 +2,9 @@ import type { Locator, Page } from '@playwright/test'
 import { routinesOfHome } from '../hub/home/routines'
 import { expect, signIn, test } from './hub'
 
-/* For whoever goes without a mouse, the place of the focus is the place on the page. */
+/*
+ * Users without a mouse lose their place on the page if a deleted element takes the focus with it.
+ */
 
 const answerYes = async (page: Page) => {
   const yes = page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true })
@@ -18,7 +20,7 @@ for (const [path, rows, bin] of [
   ['/shopping', 'main [data-rows] > *', 'Delete list'],
   ['/settings/routines', 'main [data-rows] > *', 'Delete'],
 ] as const) {
-  test(`on ${path} the next row has the focus when one was deleted`, async ({ page, hub }) => {
+  test(`on ${path} the focus moves to the next row after one is deleted`, async ({ page, hub }) => {
     await signIn(page, hub)
     await page.goto(path)
     const list = page.locator(rows)
@@ -36,7 +38,7 @@ for (const [path, rows, bin] of [
   })
 }
 
-test('after the last row it is the way to a new one, also when the hub is slow', async ({
+test('after the last row is deleted the focus moves to the button for a new one, even if the hub is slow', async ({
   page,
   hub,
 }) => {
@@ -58,7 +60,7 @@ test('after the last row it is the way to a new one, also when the hub is slow',
   await expect(add).toBeFocused()
 })
 
-test('a scene that is deleted in its dialog hands the focus to the next one', async ({
+test('after a scene is deleted in its dialog, the focus moves to the next scene', async ({
   page,
   hub,
 }) => {
@@ -74,7 +76,7 @@ test('a scene that is deleted in its dialog hands the focus to the next one', as
   await expect.poll(() => hasFocus(tiles.first())).toBe(true)
 })
 
-test('a widget that is deleted hands the focus to the next one, the last to the menu', async ({
+test('after a widget is deleted the focus moves to the next one, and after the last to the menu', async ({
   page,
   hub,
 }) => {
@@ -96,7 +98,7 @@ test('a widget that is deleted hands the focus to the next one, the last to the 
   }
 })
 
-test('what was deleted on a page of its own leaves the focus on the page behind', async ({
+test('after an album is deleted on its own page, the focus moves to the page behind', async ({
   page,
   hub,
 }) => {
@@ -112,7 +114,7 @@ test('what was deleted on a page of its own leaves the focus on the page behind'
   await expect(page.getByRole('main')).toBeFocused()
 })
 
-test('a timer that is paused leaves the focus on the button that goes on', async ({
+test('after a timer is paused, the focus is on the button that resumes it', async ({
   page,
   hub,
 }) => {

@@ -8,7 +8,7 @@ async function openTab(page: Page, name: string) {
   await page.getByRole('tab', { name }).click()
 }
 
-test('a lamp pressed in one browser shows in the monitor of another, also after the line was down', async ({
+test('the group monitor shows a lamp that is switched in another browser, also after a reconnect', async ({
   page,
   browser,
   hub,
@@ -55,7 +55,7 @@ test('a lamp pressed in one browser shows in the monitor of another, also after 
   await expect
     .poll(() => hub.journal.of('POST /integrations/knx/monitor/group/stop').length)
     .toBe(ends + 1)
-  // Its own line was down, too, and may take a moment longer to return.
+  // The other browser was disconnected as well, and may need a moment longer to reconnect.
   const stop = other.getByRole('button', { name: 'Stop Monitor' })
   await expect(async () => {
     if ((await stop.count()) === 0) {
@@ -66,7 +66,7 @@ test('a lamp pressed in one browser shows in the monitor of another, also after 
   await other.close()
 })
 
-test('the newest telegram stays in sight as long as it is followed', async ({ page, hub }) => {
+test('the newest telegram stays visible while auto-scroll is on', async ({ page, hub }) => {
   await signIn(page, hub)
   await openTab(page, 'Group Monitor')
   await page.getByRole('button', { name: 'Start Monitor' }).click()
@@ -84,7 +84,8 @@ test('the newest telegram stays in sight as long as it is followed', async ({ pa
     await page.setViewportSize({ width, height })
     hear('Hall')
     await expect(newest).toBeInViewport({ ratio: 0.9 })
-    // What it lies over can be reached by keys, too.
+    // The table sticks to the lower edge and may cover the form. Its fields must still be reachable
+    // with the keyboard.
     await page.getByLabel('Group Address', { exact: true }).focus()
     await page.keyboard.press('Tab')
     await page.getByRole('textbox', { name: 'Value' }).click({ trial: true })
@@ -94,7 +95,7 @@ test('the newest telegram stays in sight as long as it is followed', async ({ pa
   await expect(newest).not.toBeInViewport()
 })
 
-test('a log of many lines draws the newest, and the older ones for who looks for them', async ({
+test('a long log renders only lines near the screen, and new ones don’t move those being read', async ({
   page,
   hub,
 }) => {
@@ -118,7 +119,7 @@ test('a log of many lines draws the newest, and the older ones for who looks for
     })
     await expect(log.getByText('Line 1.', { exact: true })).toBeInViewport({ timeout: 100 })
   }).toPass({ intervals: [50] })
-  // Whoever reads there isn't carried off by what arrives.
+  // New lines must not scroll the log while older ones are being read.
   write(301)
   await expect(page.getByText('304', { exact: true }).first()).toBeVisible()
   await expect(log.getByText('Line 1.', { exact: true })).toBeInViewport()
@@ -127,7 +128,7 @@ test('a log of many lines draws the newest, and the older ones for who looks for
   expect(await log.getByRole('row').count()).toBeLessThan(60)
 })
 
-test('the bus monitor holds a thousand telegrams, and exports those that are shown', async ({
+test('the bus monitor keeps a thousand telegrams, and exports those that match the filter', async ({
   page,
   hub,
 }) => {
@@ -149,7 +150,7 @@ test('the bus monitor holds a thousand telegrams, and exports those that are sho
   for (let number = 0; number <= 1000; number++) send(number)
   const rows = page.getByRole('region', { name: 'Bus telegrams' }).getByRole('row')
   await expect(page.getByRole('button', { name: 'Clear (1000)' })).toBeVisible()
-  // No new version of the program, loaded by itself at night, drops them.
+  // `data-stays` prevents an automatic update from reloading the page and dropping the telegrams.
   await expect(page.locator('[data-stays]')).toContainText('Clear (1000)')
   await expect(rows.nth(1)).toContainText('1/2/1000')
   expect(await rows.count()).toBeLessThan(60)
@@ -173,7 +174,7 @@ test('the bus monitor holds a thousand telegrams, and exports those that are sho
   )
 })
 
-test('connection settings save themselves, and leave alone what they do not know', async ({
+test('connection settings are saved automatically, and fields that the form doesn’t know are kept', async ({
   page,
   hub,
 }) => {
@@ -213,7 +214,7 @@ test('connection settings save themselves, and leave alone what they do not know
   await expect.poll(() => saved().config).toMatchObject({ address: '192.168.1.20', port: 3671 })
 })
 
-test('a slow save is lost to nobody: not to a colleague, to another tab, or to a chosen file', async ({
+test('a slow save keeps another user’s changes, text typed meanwhile and the chosen file', async ({
   page,
   hub,
 }) => {
@@ -257,7 +258,7 @@ test('a slow save is lost to nobody: not to a colleague, to another tab, or to a
   await expect(page.getByText('Connection settings saved')).toBeVisible()
   expect(knx.config).toMatchObject({ address: '192.168.1.7', port: 3671 })
 
-  // Nothing half typed is sent with the field before it.
+  // Saving one field must not send another one that is still being typed.
   const connectNow = hub.faults.hold('POST /integrations/knx/connection/reconnect')
   await address.fill('192.168.1.8')
   await page.getByLabel('Port').fill('3672')
@@ -272,7 +273,7 @@ test('a slow save is lost to nobody: not to a colleague, to another tab, or to a
   await expect.poll(() => knx.config?.physicalAddress).toBe('1.1.4')
 })
 
-test('a monitor goes on when a save that was begun before it ends', async ({ page, hub }) => {
+test('a monitor keeps running when a save that began earlier ends', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/integrations/knx/knx')
   const name = page.getByLabel('Integration Name')
@@ -290,7 +291,7 @@ test('a monitor goes on when a save that was begun before it ends', async ({ pag
   expect(hub.journal.of('POST /integrations/knx/monitor/group/start')).toHaveLength(1)
 })
 
-test('a project brings devices; all of them go again only for who types the word', async ({
+test('a project import adds devices, and deleting them all requires typing DELETE', async ({
   page,
   hub,
 }) => {
@@ -326,7 +327,7 @@ test('a project brings devices; all of them go again only for who types the word
   expect(hub.home.devices.some(({ integrationId }) => integrationId === 'knx')).toBe(false)
 })
 
-test('devices that went in silence are gone from the tab, and a late refusal is told elsewhere', async ({
+test('deleted devices disappear without an event, and an import that fails late still shows its error', async ({
   page,
   hub,
 }) => {
@@ -363,7 +364,7 @@ test('devices that went in silence are gone from the tab, and a late refusal is 
   await expect(page.getByText('house.knxproj is not an ETS project')).toBeVisible()
 })
 
-test('a token can be copied where browsers withhold the clipboard', async ({ page, hub }) => {
+test('a token can be copied in browsers that block the clipboard', async ({ page, hub }) => {
   await signIn(page, hub)
   await openTab(page, 'Remote Access')
   await page.evaluate(() => {
@@ -382,7 +383,7 @@ test('a token can be copied where browsers withhold the clipboard', async ({ pag
   await expect(page.getByText('Recent Tokens')).toBeVisible()
 })
 
-test('every type shows its own datapoints', async ({ page, hub }) => {
+test('each type of integration shows its own datapoints', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/integrations/modbus/datapoints')
   const table = page.getByRole('region', { name: 'Modbus Datapoints' })

@@ -10,7 +10,7 @@ const valueOf = (hub: RunningHub, id: string) =>
 const fieldOf = (dialog: Locator, group: string) =>
   dialog.getByRole('group', { name: group }).getByRole('combobox')
 
-/** Begins a value that is linked at once, and names it. */
+/** Fills in the form for a new value, and opens its link fields. */
 async function beginValue(dialog: Locator, name: string) {
   await dialog.getByRole('button', { name: 'Add Value' }).click()
   await dialog.getByLabel('Value Key').fill(name.toLowerCase())
@@ -18,7 +18,7 @@ async function beginValue(dialog: Locator, name: string) {
   await dialog.getByRole('button', { name: 'Link to source endpoint' }).click()
 }
 
-/** Adds the value, and answers what the hub has of it. The home is left without. */
+/** Adds the value and returns what the hub has stored. The value is removed from the home again. */
 async function finishValue(dialog: Locator, hub: RunningHub, id: string) {
   await dialog.getByRole('button', { name: 'Add', exact: true }).click()
   await expect(dialog.getByRole('button', { name: 'Add Value' })).toBeVisible()
@@ -30,7 +30,9 @@ async function pick(page: Page, field: Locator, option: string | RegExp) {
   await page.getByRole('option', { name: option }).click()
 }
 
-test('among thousands of addresses a wall switch is found by keyboard', async ({ browser }) => {
+test('with the keyboard a wall switch is found among thousands of addresses', async ({
+  browser,
+}) => {
   const hub = await startHub({ drift: false, extraAddresses: 5000 })
   const page = await browser.newPage({ baseURL: hub.url })
   const dialog = await openSettings(page, hub, 'landing-light')
@@ -68,7 +70,7 @@ test('among thousands of addresses a wall switch is found by keyboard', async ({
   await hub.stop()
 })
 
-test('a finger scrolls the addresses and takes one; an emptied field takes the link away', async ({
+test('a finger scrolls the addresses and picks one, and clearing the field removes the link', async ({
   browser,
   hub,
 }) => {
@@ -99,7 +101,7 @@ test('a finger scrolls the addresses and takes one; an emptied field takes the l
   await page.close()
 })
 
-test('addresses that could not be read are asked for again', async ({ page, hub }) => {
+test('addresses that failed to load are requested again', async ({ page, hub }) => {
   hub.faults.fail('GET /integrations/knx/datapoints', 500, { error: 'The bus is busy' }, 2)
   const dialog = await openSettings(page, hub, 'landing-light')
   const field = fieldOf(dialog, 'On Off Control')
@@ -111,7 +113,10 @@ test('addresses that could not be read are asked for again', async ({ page, hub 
   await expect(page.getByRole('option').first()).toBeVisible()
 })
 
-test('a Matter value is offered what its endpoint has', async ({ page, hub }) => {
+test('the property browser of a Matter value offers only the matching cluster', async ({
+  page,
+  hub,
+}) => {
   const dialog = await openSettings(page, hub, 'reading-lamp')
   const group = dialog.getByRole('group', { name: 'Brightness Status' })
   await group.getByRole('button', { name: 'Browse' }).click()
@@ -126,7 +131,7 @@ test('a Matter value is offered what its endpoint has', async ({ page, hub }) =>
   await expect(group.getByLabel('Matter Property')).toHaveValue('reading-lamp/brightness')
 })
 
-test('a value of its own reads an entity, scaled, and another is set by a service', async ({
+test('an added value reads a scaled entity, and is controlled through a service of another', async ({
   page,
   hub,
 }) => {
@@ -153,7 +158,7 @@ test('a value of its own reads an entity, scaled, and another is set by a servic
   })
 })
 
-test.describe('a value reads a datapoint of a radio device', () => {
+test.describe('an added value can be linked to a datapoint of a radio device', () => {
   for (const { id, endpoint, datapoint, options, propertyId } of [
     {
       id: 'front-door',

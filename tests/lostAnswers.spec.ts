@@ -2,7 +2,10 @@ import type { Page } from '@playwright/test'
 import { configureWidget } from './dashboardPage'
 import { expect, signIn, test } from './hub'
 
-/** A hub may store a change and its answer get lost. Whoever takes it back then, has to be heard. */
+/**
+ * The hub stores a change, but its response is lost. If the user then restores the old value, the
+ * hub has to store that as well.
+ */
 interface Case {
   what: string
   page: string
@@ -64,7 +67,7 @@ const cases: Case[] = [
     save: 'Save Alarm',
   },
   {
-    what: 'an appointment',
+    what: 'a calendar event',
     page: '/calendar',
     open: (page) => page.getByRole('button').filter({ hasText: 'Dentist, Jonas' }).first().click(),
     label: 'Start time',
@@ -73,7 +76,10 @@ const cases: Case[] = [
   },
 ]
 
-/** Until the returned function runs, the hub does what it is asked, and nobody hears of it. */
+/**
+ * Until the returned function is called, the hub carries out all changes, but the page receives no
+ * responses to them.
+ */
 async function loseAnswers(page: Page) {
   const changes = (url: URL) => url.pathname.startsWith('/api/')
   await page.route(changes, async (route) => {
@@ -85,7 +91,10 @@ async function loseAnswers(page: Page) {
 }
 
 for (const { what, page: path, open, label, text, save } of cases) {
-  test(`${what} is saved as the form shows it, also after a lost answer`, async ({ page, hub }) => {
+  test(`${what} is saved as the form shows it, even if an earlier response was lost`, async ({
+    page,
+    hub,
+  }) => {
     await signIn(page, hub)
     await page.goto(path)
     await open(page)
@@ -111,7 +120,7 @@ for (const { what, page: path, open, label, text, save } of cases) {
   })
 }
 
-/** The hub has made what a form asks for, and only its answer got lost: people press again. */
+/** The hub creates a record, but its response is lost, so the user submits the form again. */
 interface NewCase extends Pick<Case, 'what' | 'page' | 'label' | 'save'> {
   open: (page: Page) => Promise<unknown>
   call: string
@@ -179,7 +188,10 @@ const newCases: NewCase[] = [
 ]
 
 for (const { what, page: path, open, label, save, call } of newCases) {
-  test(`${what} is made once, also when the first answer got lost`, async ({ page, hub }) => {
+  test(`${what} is created only once, even if the first response was lost`, async ({
+    page,
+    hub,
+  }) => {
     const made = page.getByText('Lindenhof', { exact: true })
     await signIn(page, hub)
     await page.goto(path)
@@ -201,7 +213,7 @@ for (const { what, page: path, open, label, save, call } of newCases) {
   })
 }
 
-test('a security zone is read anew after a lost answer, and the dialog says when it can’t be', async ({
+test('after a lost response a security zone is loaded again, and the dialog shows if that fails', async ({
   page,
   hub,
 }) => {
@@ -222,7 +234,7 @@ test('a security zone is read anew after a lost answer, and the dialog says when
   await expect(dialog.getByText("The home can't be reached")).toBeVisible()
   expect(zone()).toMatchObject({ exitDelaySeconds: 75, autoDisarmOnArrive: !isDisarmed })
   await answersAgain()
-  // Somebody else goes on with the zone meanwhile.
+  // Meanwhile another user renames the zone.
   zone().zoneName = 'Villa'
 
   await delay.fill(seconds)
@@ -251,7 +263,7 @@ test('a security zone is read anew after a lost answer, and the dialog says when
   await expect(delay).toHaveValue('80')
 })
 
-test('a settings form takes back what the hub had stored unheard', async ({ page, hub }) => {
+test('a settings form can restore the old value after a lost response', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/system')
   const card = page.locator('section').filter({

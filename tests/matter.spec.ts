@@ -2,7 +2,7 @@ import { expect, signIn, test } from './hub'
 
 const home = '/integrations/matter/matter'
 
-test('a device of another controller is added by its code', async ({ page, hub }) => {
+test('a device of another controller is added with its pairing code', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto(home)
   await page.getByRole('button', { name: 'Add Device' }).click()
@@ -31,7 +31,10 @@ test('a device of another controller is added by its code', async ({ page, hub }
   expect(hub.home.devices.map(({ id }) => id)).toContain('terrace-door-contact')
 })
 
-test('a node is walked through down to its values, and back', async ({ page, hub }) => {
+test('a node leads to its endpoints, clusters and values, and back to all nodes', async ({
+  page,
+  hub,
+}) => {
   hub.home.setValue('floor-lamp', 'on_off', false)
   await signIn(page, hub)
   await page.goto(home)
@@ -50,7 +53,7 @@ test('a node is walked through down to its values, and back', async ({ page, hub
   await expect(page.getByRole('button', { name: /^Floor Lamp/ })).toBeVisible()
 })
 
-test('a node that was never read is read anew; a deleted one leaves no dead end', async ({
+test('an unknown node can be interviewed, and a deleted one offers the way back to the list', async ({
   page,
   hub,
 }) => {
@@ -82,7 +85,10 @@ test('a node that was never read is read anew; a deleted one leaves no dead end'
   await expect(page.getByText('Matter Nodes (8)')).toBeVisible()
 })
 
-test('a fabric is reset once, which shows also after another tab', async ({ page, hub }) => {
+test('a fabric is reset only once, and the button stays busy after a change of tabs', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto(home)
   const reset = page.getByRole('main').getByRole('button', { name: 'Reset Fabric' })
@@ -102,7 +108,7 @@ test('a fabric is reset once, which shows also after another tab', async ({ page
   expect(hub.journal.of(call)).toHaveLength(1)
 })
 
-test('what radio networks ask for is handed over and not shown again', async ({ page, hub }) => {
+test('the dataset of a Thread network is saved and not shown again', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto(home)
   await page.getByRole('tab', { name: 'Settings' }).click()
@@ -118,13 +124,14 @@ test('what radio networks ask for is handed over and not shown again', async ({ 
   await dataset.fill('0e0800000001')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(dialog).toBeHidden()
-  // The step through the history that follows a dialog can call it off: a person would press again.
+  // Closing a dialog goes one step back in the history, which can cancel the reload. A user would
+  // simply reload again.
   await expect(() => page.reload({ timeout: 20_000 })).toPass()
   await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(page.getByRole('button', { name: 'Update: Thread Dataset Set' })).toBeVisible()
 })
 
-test('name and switch save themselves, and a failure puts the switch back', async ({
+test('name and switch are saved automatically, and an error resets the switch', async ({
   page,
   hub,
 }) => {

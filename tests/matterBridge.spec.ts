@@ -2,7 +2,10 @@ import { expect, signIn, test } from './hub'
 
 const bridge = '/integrations/matter-bridge/matter-bridge'
 
-test('a home without a bridge gets one, which shows what it can', async ({ page, hub }) => {
+test('a home without a bridge can create one, sync its devices and change its settings', async ({
+  page,
+  hub,
+}) => {
   const { integrations } = hub.home
   integrations.splice(
     integrations.findIndex(({ id }) => id === 'matter-bridge'),
@@ -40,7 +43,7 @@ test('a home without a bridge gets one, which shows what it can', async ({ page,
   })
 })
 
-test('devices on the bridge are found, switched, changed and taken off', async ({ page, hub }) => {
+test('bridged devices are searched, disabled, edited and removed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto(bridge)
   const row = page.getByRole('row').filter({ hasText: 'Floor Lamp' })
@@ -66,7 +69,7 @@ test('devices on the bridge are found, switched, changed and taken off', async (
   await expect(page.getByText('Bridged Devices: 4')).toBeVisible()
 })
 
-test('a device on the bridge is saved as its form shows it, also after a lost answer', async ({
+test('a bridged device is saved as its form shows it, even if an earlier response was lost', async ({
   page,
   hub,
 }) => {
@@ -102,14 +105,17 @@ test('a device on the bridge is saved as its form shows it, also after a lost an
   await expect(enabled).not.toBeChecked()
 })
 
-test('another controller is let in, and all are parted from the bridge', async ({ page, hub }) => {
+test('another controller can be paired with the bridge, and all can be removed at once', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto(bridge)
   await page.getByRole('tab', { name: 'Commissioning' }).click()
   await expect(page.getByRole('img', { name: 'Matter QR code' })).toBeVisible()
   await expect(page.getByText('Yes (2 fabrics)')).toBeVisible()
 
-  // As over plain HTTP, where browsers withhold the clipboard.
+  // Pages over plain HTTP have no access to the clipboard.
   await page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
   await page.getByRole('button', { name: 'Copy', exact: true }).click()
   await expect(page.getByText('Pairing code copied')).toBeVisible()
@@ -122,7 +128,7 @@ test('another controller is let in, and all are parted from the bridge', async (
   await expect(page.getByText('Not yet')).toBeVisible()
 })
 
-test('the bridge is deleted by who types that he means it', async ({ page, hub }) => {
+test('the bridge is deleted only after “delete” was typed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto(bridge)
   await page.getByRole('tab', { name: 'Settings' }).click()

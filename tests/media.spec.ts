@@ -3,7 +3,7 @@ import { expect, signIn, test } from './hub'
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 
-test('music goes on while people do other things', async ({ page, hub }) => {
+test('music keeps playing while the user opens other pages', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/media')
   await openTab(page, 'Library')
@@ -15,7 +15,7 @@ test('music goes on while people do other things', async ({ page, hub }) => {
   await expect(bar.getByRole('button', { name: 'Pause' })).toBeVisible()
   const heard = () => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.currentTime)
   await expect.poll(heard).toBeGreaterThan(0)
-  // Half a minute is short on a busy machine.
+  // The song lasts half a minute, which may be too short on a busy machine.
   await page.locator('audio').evaluate((audio: HTMLAudioElement) => (audio.loop = true))
   const slider = bar.getByRole('slider', { name: 'Position' })
   const { x, y, width, height } = (await slider.boundingBox())!
@@ -42,12 +42,13 @@ test('music goes on while people do other things', async ({ page, hub }) => {
   const before = await heard()
   await expect.poll(heard).not.toBe(before)
 
-  // Paused for the night, it goes on where it stopped: no new version of the program drops it.
+  // `data-stays` prevents an automatic update from reloading the page, so a song that is paused
+  // overnight can be resumed.
   await bar.getByRole('button', { name: 'Pause' }).click()
   await expect(page.locator('[data-stays]').and(bar)).toBeVisible()
 })
 
-test('a stream that broke off goes on where it stopped, with a token that still holds', async ({
+test('an interrupted stream resumes where it stopped, with a valid token', async ({
   page,
   hub,
 }) => {
@@ -89,7 +90,7 @@ test('a stream that broke off goes on where it stopped, with a token that still 
   expect(tokens.at(-1)).not.toBe(tokens[0])
 })
 
-test('a song plays in a zone, and the next one waits for its end', async ({ page, hub }) => {
+test('a song plays in a zone, and another one is queued after it', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/media')
   await openTab(page, 'Library')
@@ -131,7 +132,7 @@ test('a song plays in a zone, and the next one waits for its end', async ({ page
   await expect(zone).toContainText('Idle')
 })
 
-test('zones are made, filled and taken away; what fails keeps nothing else away', async ({
+test('zones are created, filled and deleted, and a failed request doesn’t hide the rest', async ({
   page,
   hub,
 }) => {
@@ -163,7 +164,10 @@ test('zones are made, filled and taken away; what fails keeps nothing else away'
   await expect(zone).toHaveCount(0)
 })
 
-test('players are found in the network, and files come into the library', async ({ page, hub }) => {
+test('players are found in the network, and files are uploaded to the library', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/media')
   await page.getByRole('button', { name: 'Discover Devices' }).click()
@@ -191,7 +195,7 @@ test('players are found in the network, and files come into the library', async 
   await send('Lullaby.mp3', 'audio/mpeg')
   await expect(page.getByText('9 audio, 2 video')).toBeVisible()
 
-  // People look at other pages meanwhile, and come back.
+  // The user opens other pages during the upload, and returns.
   const release = hub.faults.hold('POST /media-library/upload')
   await send('Waltz.txt', 'text/plain')
   await expect(page.getByText('Uploading...')).toBeVisible()
@@ -212,7 +216,10 @@ test('players are found in the network, and files come into the library', async 
   await expect(page.getByText('8 audio, 2 video')).toBeVisible()
 })
 
-test('an account is linked in a window of its own, and saving keeps it', async ({ page, hub }) => {
+test('a Spotify account is connected in a popup window, and saving the settings keeps it', async ({
+  page,
+  hub,
+}) => {
   const integration = hub.home.integrations.find(({ id }) => id === 'media')!
   const before = integration.config
   await signIn(page, hub)
@@ -236,7 +243,7 @@ test('an account is linked in a window of its own, and saving keeps it', async (
   await expect.poll(() => refused.isClosed()).toBe(true)
   const account = await connect()
 
-  // Anybody on this origin can send the message; only that window is believed.
+  // Any script of this origin can send the message, so only the opened window is trusted.
   await page.evaluate(() => window.postMessage({ type: 'spotify_auth_complete' }))
   await account.getByRole('link', { name: 'Allow' }).click()
   await expect(page.getByText('Connected to Spotify')).toBeVisible()
@@ -254,7 +261,7 @@ test('an account is linked in a window of its own, and saving keeps it', async (
   integration.config = before
 })
 
-test('a library of thousands draws only what is near the screen', async ({ page, hub }) => {
+test('a library of thousands renders only songs near the screen', async ({ page, hub }) => {
   const items = Array.from({ length: 4000 }, (_, index) => ({
     id: `song-${index}`,
     title: `Song ${index}`,
@@ -271,10 +278,7 @@ test('a library of thousands draws only what is near the screen', async ({ page,
   expect(await page.getByText(/^Song /).count()).toBeLessThan(100)
 })
 
-test('media that the hub has enabled unheard is set up, and isn’t enabled again', async ({
-  page,
-  hub,
-}) => {
+test('media is enabled despite a lost response, and only once', async ({ page, hub }) => {
   const { integrations } = hub.home
   const isMedia = ({ integrationType }: (typeof integrations)[number]) =>
     integrationType === 'media_player'

@@ -5,11 +5,13 @@ import { expect, isListenedTo, signIn, test } from './hub'
 
 const german = (page: Page) => page.addInitScript(() => localStorage.setItem('yavo-locale', 'de'))
 
-/** By how much what an element holds is wider than its place. */
+/** Returns by how many pixels the content of an element is wider than the element. */
 const cutOff = (element: Locator) =>
   element.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
 
-/** What stands beyond a side of the window, and names that have no room but for a letter or two. */
+/**
+ * Returns the texts that reach beyond the window, or are squeezed into lines of one or two letters.
+ */
 function unreadable() {
   const found: string[] = []
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
@@ -31,7 +33,7 @@ function unreadable() {
   return found
 }
 
-test('on a phone the editor of a wall panel stays where it is', async ({ page, hub }) => {
+test('on a phone the editor of a wall panel doesn’t scroll sideways', async ({ page, hub }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await signIn(page, hub)
   await page.goto('/settings/touch/hall-panel')
@@ -39,7 +41,10 @@ test('on a phone the editor of a wall panel stays where it is', async ({ page, h
   await expect.poll(() => cutOff(page.getByRole('main'))).toBe(0)
 })
 
-test('a long page scrolls by itself, and takes no empty one along', async ({ page, hub }) => {
+test('a page whose content scrolls in an area of its own doesn’t scroll as well', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   for (const [path, text] of [
     ['/settings/devices', 'Floor Lamp'],
@@ -55,7 +60,10 @@ test('a long page scrolls by itself, and takes no empty one along', async ({ pag
   }
 })
 
-test('on a small phone a dialog shows why it could not save', async ({ page, hub }) => {
+test('on a small phone the error in a dialog is visible without scrolling', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize({ width: 360, height: 600 })
   await signIn(page, hub)
   const dialog = page.getByRole('dialog')
@@ -84,7 +92,7 @@ test('on a small phone a dialog shows why it could not save', async ({ page, hub
   await expect(dialog.getByText('Home Assistant went away')).toBeInViewport()
 })
 
-test('on a phone the modes of the alarm stand beside each other', async ({ page, hub }) => {
+test('on a phone the alarm modes fit beside each other', async ({ page, hub }) => {
   await page.setViewportSize({ width: 360, height: 740 })
   await signIn(page, hub)
   await german(page)
@@ -94,7 +102,10 @@ test('on a phone the modes of the alarm stand beside each other', async ({ page,
   await expect.poll(() => cutOff(away)).toBe(0)
 })
 
-test('beside the menu of an upright tablet datapoints keep their names', async ({ page, hub }) => {
+test('beside the menu of an upright tablet the names of datapoints are readable', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize({ width: 800, height: 1280 })
   await signIn(page, hub)
   await page.goto('/integrations/modbus/datapoints')
@@ -103,7 +114,7 @@ test('beside the menu of an upright tablet datapoints keep their names', async (
   expect((await name.boundingBox())!.width).toBeGreaterThan(100)
 })
 
-test('beside the menu of an upright tablet a bed keeps its name while it is watered', async ({
+test('beside the menu of an upright tablet the name of a running irrigation zone isn’t cut off', async ({
   page,
   hub,
 }) => {
@@ -118,7 +129,7 @@ test('beside the menu of an upright tablet a bed keeps its name while it is wate
   expect(await cutOff(name)).toBe(0)
 })
 
-test('on a phone the titles of pages can be read whole, in German, too', async ({ page, hub }) => {
+test('on a phone long German page titles aren’t cut off', async ({ page, hub }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, hub)
   await german(page)
@@ -134,7 +145,7 @@ test('on a phone the titles of pages can be read whole, in German, too', async (
   }
 })
 
-/** The tablet on most walls. */
+/** The usual size of a wall tablet. */
 const tablet = { width: 1024, height: 768 }
 
 test('on a tablet the rooms of the overview stand beside each other', async ({ page, hub }) => {
@@ -152,7 +163,7 @@ test('on a tablet the rooms of the overview stand beside each other', async ({ p
   expect(await cutOff(page.getByRole('main'))).toBe(0)
 })
 
-test('controls that have no room in the top bar of a tablet stand below it', async ({
+test('controls that don’t fit into the top bar of a tablet are shown below it', async ({
   page,
   hub,
 }) => {
@@ -179,7 +190,10 @@ test('a warning covers neither the menu nor the page', async ({ page, hub }) => 
   expect(box!.y).toBeGreaterThanOrEqual(main!.y + main!.height)
 })
 
-test('a tile shows whole words: one without room leaves its sign alone', async ({ page, hub }) => {
+test('a tile shows no half words: if a text doesn’t fit, only its icon is shown', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize(tablet)
   await signIn(page, hub)
   await page.goto('/devices')
@@ -196,7 +210,10 @@ test('a tile shows whole words: one without room leaves its sign alone', async (
   await expect.poll(halves).toEqual([])
 })
 
-test('on a phone titles begin beside their buttons, and names are whole', async ({ page, hub }) => {
+test('on a phone page titles begin next to their buttons, and names aren’t cut off', async ({
+  page,
+  hub,
+}) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, hub)
   await page.goto('/settings/cameras')
@@ -218,7 +235,7 @@ const longNames = [
   'Warmwasserzirkulationspumpe',
 ]
 
-/** Names and titles that run out of their place, though nothing shows that they are cut. */
+/** Returns names and titles that are cut off without an ellipsis. */
 const overrun = (page: Page) =>
   page.getByRole('main').evaluate((main) =>
     [...main.querySelectorAll('h1, h2, h3, a span')]
@@ -227,7 +244,10 @@ const overrun = (page: Page) =>
       .map((part) => part.textContent),
   )
 
-test('long names of home, rooms and dashboards stay in their place', async ({ page, hub }) => {
+test('long names of the home, rooms and dashboards stay within their boxes', async ({
+  page,
+  hub,
+}) => {
   const { home } = hub
   home.name = 'Mehrgenerationenhaus am Donaudampfschifffahrtsweg'
   home.rooms.forEach((room, place) => (room.roomName = longNames[place % 3]!))
@@ -248,7 +268,7 @@ test('long names of home, rooms and dashboards stay in their place', async ({ pa
   await expect(menu.getByRole('link', { name: home.name })).toBeInViewport({ ratio: 1 })
 })
 
-/** What of a tile with a long name can't be read: by its width, and what is wrong. */
+/** Returns what can't be read on tiles with long names, each with the tile's width. */
 const unreadableTiles = (page: Page) =>
   page.locator('.tile').evaluateAll((tiles) =>
     tiles.flatMap((tile) => {
@@ -272,7 +292,7 @@ const unreadableTiles = (page: Page) =>
     }),
   )
 
-test('a tile shows its state and how its name begins, however long that is', async ({
+test('a tile with a long name still shows its state and the beginning of the name', async ({
   page,
   hub,
 }) => {
@@ -311,7 +331,10 @@ test('a tile shows its state and how its name begins, however long that is', asy
   }
 })
 
-test('in the table of a scene a long name leaves the check boxes free', async ({ page, hub }) => {
+test('in the table of a scene a long name doesn’t run into the checkboxes', async ({
+  page,
+  hub,
+}) => {
   const lamp = hub.home.devices.find(({ deviceName }) => deviceName === 'Worktop Lights')!
   lamp.deviceName = longNames[1]!
   await page.setViewportSize(tablet)
@@ -330,7 +353,7 @@ async function enlarge(page: Page, size: number) {
 }
 
 for (const size of [24, 32]) {
-  test(`a phone with letters of ${size} px stays usable`, async ({ page, hub }) => {
+  test(`a phone with a font size of ${size} px stays usable`, async ({ page, hub }) => {
     await page.setViewportSize({ width: 390, height: 844 })
     await enlarge(page, size)
     await signIn(page, hub)
@@ -364,7 +387,7 @@ for (const size of [24, 32]) {
   })
 }
 
-test('large letters have room in tables, in heads and beside a thermostat', async ({
+test('large text fits into tables, dialog titles and beside a thermostat', async ({
   page,
   hub,
 }) => {
@@ -392,7 +415,7 @@ test('large letters have room in tables, in heads and beside a thermostat', asyn
   await expect.poll(() => cutOff(page.getByRole('dialog').getByText('Do Not Disturb'))).toBe(0)
 })
 
-test('on the smallest phone titles are readable, and buttons and times whole', async ({
+test('on the smallest phone titles are readable, and buttons and times aren’t cut off', async ({
   page,
   hub,
 }) => {
@@ -419,7 +442,7 @@ test('on the smallest phone titles are readable, and buttons and times whole', a
   await expect.poll(async () => (await start.boundingBox())?.width).toBeGreaterThan(120)
 })
 
-test('a small phone shows at once what is answered, and why a PIN was refused', async ({
+test('on a small phone the buttons of calls and alarms, and PIN errors, are visible without scrolling', async ({
   page,
   hub,
 }) => {

@@ -16,7 +16,10 @@ async function removeNote(page: Page, title: string) {
   await expect(cardOf(page, title)).toHaveCount(0)
 }
 
-/** Another device of the same person: it makes the note "Paint", or changes that at a path. */
+/**
+ * Creates the note "Paint" as if from another device of the user. With `path`, it changes the note
+ * there.
+ */
 const writeAsAnother = (page: Page, content: string, path = '', shared = false) =>
   page.evaluate(
     async ([content, path, shared]) => {
@@ -32,7 +35,7 @@ const writeAsAnother = (page: Page, content: string, path = '', shared = false) 
     [content, path, shared] as const,
   )
 
-test('markup in somebody’s note is text, or nothing', async ({ page, hub }) => {
+test('markup in another user’s note is shown as text or removed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
   const card = cardOf(page, '<b>You have won!</b>')
@@ -55,7 +58,7 @@ test('markup in somebody’s note is text, or nothing', async ({ page, hub }) =>
   expect(await page.title()).not.toBe('owned')
 })
 
-test('a long note full of open brackets holds nobody up', async ({ page, hub }) => {
+test('a long note full of open brackets doesn’t freeze the page', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await writeAsAnother(page, '<'.repeat(2e6), '', true)
@@ -63,7 +66,7 @@ test('a long note full of open brackets holds nobody up', async ({ page, hub }) 
   await expect(cardOf(page, 'Paint')).toContainText('<<<')
 })
 
-test('a picture that another device inserted is read from the hub in use, and keeps its address', async ({
+test('a picture inserted on another device is loaded from the current hub, and keeps its stored address', async ({
   page,
   hub,
 }) => {
@@ -83,7 +86,7 @@ test('a picture that another device inserted is read from the hub in use, and ke
   expect(sent.content).toContain(stored)
 })
 
-test('a picture that is dragged to another place in its note is moved, not sent again', async ({
+test('dragging a picture within a note moves it without uploading it again', async ({
   page,
   hub,
 }) => {
@@ -96,7 +99,7 @@ test('a picture that is dragged to another place in its note is moved, not sent 
   await page.reload()
   await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
   const text = page.getByRole('dialog').getByRole('textbox', { name: 'Content' })
-  // Outside tests, browsers add a dragged picture as a file.
+  // Adds the dragged picture to the event as a file, because browsers do so, but not in tests.
   await page.evaluate(() =>
     document.addEventListener(
       'drop',
@@ -115,7 +118,7 @@ test('a picture that is dragged to another place in its note is moved, not sent 
   expect(hub.journal.of(`POST /notes/${id}/images`)).toEqual([])
 })
 
-test('a new note takes its pictures and covers, and keeps what is typed while it is saved', async ({
+test('a new note is saved with its pictures and covers, and text typed meanwhile is kept', async ({
   page,
   hub,
 }) => {
@@ -154,7 +157,7 @@ test('a new note takes its pictures and covers, and keeps what is typed while it
   await removeNote(page, 'Packing list for Friday')
 })
 
-test('the toolbar formats, and links lead only where links may lead', async ({ page, hub }) => {
+test('the toolbar formats text, and rejects unsafe links', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await page.getByRole('button', { name: 'New Note' }).click()
@@ -173,7 +176,9 @@ test('the toolbar formats, and links lead only where links may lead', async ({ p
   const address = page.getByLabel('Enter URL')
   await address.fill('javascript:alert(1)')
   await address.press('Enter')
-  await expect(page.getByRole('alert')).toContainText('web address, an email address or a phone number')
+  await expect(page.getByRole('alert')).toContainText(
+    'web address, an email address or a phone number',
+  )
   await address.fill('ferry.example')
   await address.press('Enter')
   await expect(text.getByRole('link')).toHaveAttribute('href', 'https://ferry.example')
@@ -186,7 +191,7 @@ test('the toolbar formats, and links lead only where links may lead', async ({ p
   await expect(text.getByRole('link')).toHaveCount(0)
 })
 
-test('Back asks before it drops what was written, and closes what is only read', async ({
+test('Back asks before it discards a changed note, and closes an unchanged one', async ({
   page,
   hub,
 }) => {
@@ -229,14 +234,14 @@ async function writeOnTheTrain(page: Page, hub: RunningHub) {
   return dialog
 }
 
-test('a note that is saved while the connection goes is kept, and saved once', async ({
+test('a note that is saved while the connection breaks is kept on the device, and saved only once', async ({
   page,
   hub,
 }) => {
   const dialog = await writeOnTheTrain(page, hub)
   await dialog.getByRole('textbox', { name: 'Content' }).fill('Call the plumber')
 
-  // The hub takes the note, but its answer never arrives.
+  // The hub saves the note, but its response is lost.
   await page.route(
     '**/api/notes',
     async (route) => {
@@ -266,7 +271,7 @@ test('a note that is saved while the connection goes is kept, and saved once', a
   await removeNote(page, 'Written on the train')
 })
 
-test('a note that waits for the hub outlives its page, and signing out asks about it', async ({
+test('a note that couldn’t be saved is sent later from any page, and signing out asks about it', async ({
   page,
   hub,
 }) => {
@@ -287,16 +292,20 @@ test('a note that waits for the hub outlives its page, and signing out asks abou
   expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
 })
 
-test('a phone that closes the page while somebody writes loses nothing', async ({ page, hub }) => {
+test('a note is kept when the phone closes the page while the user is typing', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await page.getByRole('button', { name: 'New Note' }).click()
   const dialog = page.getByRole('dialog')
   const text = dialog.getByRole('textbox', { name: 'Content' })
   await text.fill('Six sour apples')
-  // Nor does a finger that pulls at the dialog load the page anew.
+  // Pulling down on the dialog must not reload the page either.
   await expect(page.locator('html')).toHaveCSS('overscroll-behavior-y', 'none')
-  // Whoever only looks at something else finds all as it was, and nothing beside it.
+  // The text is kept on the device only while the page is hidden. A user who just returns finds the
+  // dialog unchanged.
   const kept = () => page.evaluate(() => JSON.stringify(localStorage).includes('sour apples'))
   const turnTo = async (state: 'hidden' | 'visible') => {
     await page.evaluate((value) => {
@@ -324,7 +333,7 @@ test('a phone that closes the page while somebody writes loses nothing', async (
   await expect(main.getByText('is not saved yet')).toHaveCount(0)
 })
 
-test('a note that waits in two tabs is one note, with what was written in either', async ({
+test('an unsaved note that is open in two tabs stays one note, with the changes of both', async ({
   page,
   hub,
 }) => {
@@ -342,7 +351,8 @@ test('a note that waits in two tabs is one note, with what was written in either
   await other.getByRole('textbox', { name: 'Content' }).fill('Call the plumber today')
   await expect(text).toHaveText('Call the plumber today')
 
-  // The other tab learns first that the hub has got another name, by which things are kept.
+  // Unsaved notes are stored under the hub's ID. The other tab is the first to notice that this ID
+  // has changed.
   hub.home.hubId = 'hub-renamed'
   await other.reload()
   const places = () => page.evaluate(() => Object.keys(localStorage).join())
@@ -363,7 +373,10 @@ test('a note that waits in two tabs is one note, with what was written in either
   expect(hub.journal.of('POST /notes').filter(({ status }) => status === 201)).toHaveLength(1)
 })
 
-test('what another device has written is not overwritten unseen', async ({ page, hub }) => {
+test('a note that was changed on another device isn’t overwritten without a question', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/notes')
   const write = (content: string, path?: string) => writeAsAnother(page, content, path)
@@ -375,12 +388,12 @@ test('what another device has written is not overwritten unseen', async ({ page,
   const save = dialog.getByRole('button', { name: 'Save' })
   const saved = () => hub.journal.of(`PUT /notes${path}`).map(({ body }) => body)
 
-  // The card is older than the note: whoever opens it writes upon the newest.
+  // The list still shows an older version, but the editor opens the newest one.
   await write('<p>White, green</p>', path)
   await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
   await expect(text).toHaveText('White, green')
 
-  // Whether others read it, is no text that could be lost.
+  // Sharing the note on another device is no conflict, because no text could be lost.
   await text.fill('White, blue')
   await writeAsAnother(page, '<p>White, green</p>', path, true)
   await save.click()
@@ -398,7 +411,8 @@ test('what another device has written is not overwritten unseen', async ({ page,
   await expect(dialog).toBeHidden()
   await expect(cardOf(page, 'Paint')).toContainText('Blue')
 
-  // What waited for the hub waits for its author, too.
+  // A note that was stored while offline isn't sent if it was changed elsewhere meanwhile. The user
+  // has to choose a version.
   await cardOf(page, 'Paint').getByRole('button', { name: 'Edit note' }).click()
   await text.fill('Yellow')
   hub.faults.fail('GET /notes', 503)

@@ -3,7 +3,7 @@ import { expect, isListenedTo, signIn, test } from './hub'
 
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
-test('an alarm covers every page until somebody answers it', async ({ page, hub }) => {
+test('an alarm covers every page until it is snoozed or dismissed', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices?deviceId=living-ceiling')
   const beneath = page.getByRole('dialog')
@@ -15,7 +15,7 @@ test('an alarm covers every page until somebody answers it', async ({ page, hub 
   hub.hub.emit('alarm:ring', ring)
   await expect(alarm).toBeVisible()
   await page.keyboard.press('Escape')
-  // As a phone does at the second "back".
+  // Browsers on phones close a modal dialog at the second Back, whatever the page does.
   await alarm.evaluate((dialog: HTMLDialogElement) => dialog.close())
   await expect.poll(() => alarm.evaluate((dialog) => dialog.matches(':modal'))).toBe(true)
   hub.faults.fail('PATCH /alarms/school-days/snooze', 500)
@@ -33,7 +33,10 @@ test('an alarm covers every page until somebody answers it', async ({ page, hub 
   await expect(beneath).toBeFocused()
 })
 
-test('notifications are read and deleted one by one or all at once', async ({ page, hub }) => {
+test('notifications are marked as read and deleted one by one or all at once', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/devices')
   await page.getByRole('button', { name: 'Account', exact: true }).click()
@@ -42,7 +45,8 @@ test('notifications are read and deleted one by one or all at once', async ({ pa
   await entry.click()
   const cards = page.getByRole('article')
   await expect(cards).not.toHaveCount(0)
-  // What changes while a phone sleeps shows once it is awake.
+  // A notification that was deleted while the phone was asleep disappears after the page has
+  // reconnected.
   const count = await page.evaluate(async () => {
     const headers = { Authorization: `Bearer ${localStorage.getItem('accessToken')}` }
     const list = (await (await fetch('/api/notifications', { headers })).json()) as object[]
@@ -68,7 +72,10 @@ test('notifications are read and deleted one by one or all at once', async ({ pa
   await expect(page.getByText('No notifications yet')).toBeVisible()
 })
 
-test('nobody is told to have read all that the hub didn’t tell', async ({ page, hub }) => {
+test('if notifications fail to load, the page doesn’t say that all are read', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   hub.faults.fail('GET /notifications', 500, { error: 'The disk is full' }, 99)
   await page.goto('/notifications')
@@ -79,7 +86,7 @@ test('nobody is told to have read all that the hub didn’t tell', async ({ page
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByRole('article')).not.toHaveCount(0)
 
-  // Nor is anybody told of a refusal that he has overcome.
+  // After a failed request the second try succeeds, and the error is gone.
   hub.faults.fail('PUT /notifications/read-all', 500, { error: 'The disk is full' })
   const readAll = page.getByRole('button', { name: 'Mark All as Read' })
   await readAll.click()
@@ -88,7 +95,7 @@ test('nobody is told to have read all that the hub didn’t tell', async ({ page
   await expect(page.getByText('All caught up')).toBeVisible()
 })
 
-test('a panel on the wall tells what happens, and reads nobody’s list', async ({ page, hub }) => {
+test('a wall panel shows notifications, but requests no user’s list', async ({ page, hub }) => {
   await pairPanel(page)
   await page.goto('/panel')
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:hall-panel')).toBe(true)
@@ -99,7 +106,7 @@ test('a panel on the wall tells what happens, and reads nobody’s list', async 
   }
   hub.hub.emitTo('panel:hall-panel', 'notification', water)
   await expect(page.getByRole('heading', { name: 'Water in the cellar' })).toBeVisible()
-  // No new version of the program takes it away.
+  // `data-stays` prevents an automatic update from reloading the page and removing the warning.
   await expect(page.locator('[data-stays]')).toContainText('Water in the cellar')
   expect(hub.journal.of('GET /notifications')).toEqual([])
   expect(hub.journal.of('GET /notifications/unread-count')).toEqual([])

@@ -7,7 +7,7 @@ import { programIcons } from '../scripts/programIcons'
 
 const built = new Map<string, Promise<{ script: string; style: string }>>()
 
-/** Opens a piece of the client by itself, on the ground of the hub that the test runs against. */
+/** Bundles one file of the client and runs it in an otherwise empty page of the test's hub. */
 export async function openAlone(page: Page, file: string) {
   if (!built.has(file)) built.set(file, buildAlone(file))
   const { script, style } = await built.get(file)!

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { expect, signIn } from './hub'
 
-/** The settings of a device, opened as people do: by way of its controls. */
+/** Opens the settings of a device from its controls, as users do. */
 export async function openSettings(page: Page, hub: RunningHub, id: string) {
   await signIn(page, hub)
   await page.goto(`/devices?deviceId=${id}`)

@@ -5,7 +5,7 @@ import { expect, isListenedTo, signIn, test } from './hub'
 
 const account = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
 
-test('a chat beside any page outlives a lost connection, and nothing typed is lost', async ({
+test('a chat continues after a lost connection, and an unsent message stays in the field', async ({
   page,
   hub,
 }) => {
@@ -25,7 +25,7 @@ test('a chat beside any page outlives a lost connection, and nothing typed is lo
   await expect(chat.getByText('The left one')).toBeVisible()
   await expect(field).toHaveValue('')
 
-  // His answer comes while nobody can hear it.
+  // His reply arrives while the page is disconnected.
   hub.faults.refuseSockets = true
   hub.dropSockets()
   await field.fill('Please bring the ladder')
@@ -44,10 +44,7 @@ test('a chat beside any page outlives a lost connection, and nothing typed is lo
   await expect(field).toBeFocused()
 })
 
-test('a message that a dead line swallows stays, and is no longer unsent once it has arrived', async ({
-  page,
-  hub,
-}) => {
+test('a message stays in the field as unsent until the hub reports it', async ({ page, hub }) => {
   await page.routeWebSocket(/socket\.io/, (client) => {
     const server = client.connectToServer()
     client.onMessage((frame) => {
@@ -80,7 +77,7 @@ test('a message that a dead line swallows stays, and is no longer unsent once it
   await expect(main.getByRole('alert')).toHaveCount(0)
 })
 
-test('a picture that came without words is no empty bubble', async ({ page, hub }) => {
+test('a message with only a picture isn’t shown as an empty bubble', async ({ page, hub }) => {
   const picture = {
     id: 'p',
     senderId: 'jonas',
@@ -97,7 +94,10 @@ test('a picture that came without words is no empty bubble', async ({ page, hub 
   await expect(chat.locator('[data-icon=image]')).toBeVisible()
 })
 
-test('the assistant is at hand on every page, with one chat everywhere', async ({ page, hub }) => {
+test('the assistant is available on every page, and always continues the same chat', async ({
+  page,
+  hub,
+}) => {
   const lamp = () =>
     hub.home.devices
       .find(({ id }) => id === 'worktop')!
@@ -117,7 +117,7 @@ test('the assistant is at hand on every page, with one chat everywhere', async (
   await expect(field).toBeHidden()
   await expect(page.getByPlaceholder('Ask Yavo...')).toBeVisible()
   await expect(page.getByText('I’ve turned on the lights in the Kitchen.')).toBeVisible()
-  // Nobody is heard by a tab or drawer that was left.
+  // Leaving the tab or the drawer must close the microphone.
   const speak = async () => {
     await page.getByRole('button', { name: 'Speak', exact: true }).click()
     await expect.poll(() => openMicrophones(page)).toBe(1)
@@ -131,14 +131,15 @@ test('the assistant is at hand on every page, with one chat everywhere', async (
   await expect(page).toHaveURL(/\/agent$/)
   await expect.poll(() => openMicrophones(page)).toBe(0)
 
-  // Spoken to, it answers as well; the browser's test microphone beeps.
+  // The assistant responds to speech as well. The browser's fake microphone sends beeps.
   const main = page.getByRole('main')
   await main.getByRole('button', { name: 'Yavo', exact: true }).click()
   await expect(main).toContainText('Listening... Speak now')
   await main.getByRole('button', { name: 'Stop', exact: true }).click()
   await expect(main).toContainText('I’ve turned on the lights in the Living Room.')
 
-  // What was said before may be answered only after it was cleared.
+  // The response to an earlier command may arrive after the chat was cleared, so clear it until it
+  // stays empty.
   const patience = { timeout: 5000 }
   await expect(async () => {
     await page.getByRole('button', { name: 'Clear' }).click(patience)
@@ -147,7 +148,7 @@ test('the assistant is at hand on every page, with one chat everywhere', async (
   }).toPass()
 })
 
-test('a key opens the small chat for writing, and Escape leads back to its button', async ({
+test('the assistant’s small chat opens by keyboard, and Escape returns the focus to its button', async ({
   page,
   hub,
 }) => {
@@ -169,7 +170,7 @@ test('a key opens the small chat for writing, and Escape leads back to its butto
   await expect(button).toBeFocused()
 })
 
-test('pictures, files and notes to oneself have their place among the people', async ({
+test('a picture is sent with its caption, also after errors, and a chat can be emptied', async ({
   page,
   hub,
 }) => {
@@ -212,7 +213,7 @@ test('pictures, files and notes to oneself have their place among the people', a
   await expect(chat.getByText('Can it be glued?')).toBeHidden()
 })
 
-test('a photo that was sent before is sent again, also when the chat can’t be read at first', async ({
+test('the same file can be sent twice, even if the chat fails to load at first', async ({
   page,
   hub,
 }) => {
@@ -241,7 +242,7 @@ test('a photo that was sent before is sent again, also when the chat can’t be 
   expect(hub.journal.of(`POST ${chatPath}/attachments`)).toHaveLength(3)
 })
 
-test('what is written in a group can be read', async ({ page, hub }) => {
+test('the messages of a group can be read', async ({ page, hub }) => {
   await signIn(page, hub, 'milena@home.example')
   await page.goto('/people')
   const main = page.getByRole('main')
@@ -253,7 +254,7 @@ test('what is written in a group can be read', async ({ page, hub }) => {
   )
 })
 
-test('an answer that was read as it came is not unread the next day', async ({ page, hub }) => {
+test('a reply that is read at once isn’t unread after a reload', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/people')
   const main = page.getByRole('main')
@@ -273,10 +274,7 @@ test('an answer that was read as it came is not unread the next day', async ({ p
   expect(conversations.find(({ id }) => id === 'anna-with-ana-maria')?.unreadCount).toBe(0)
 })
 
-test('a phone that closes the page while somebody writes a message keeps it', async ({
-  page,
-  hub,
-}) => {
+test('an unsent message is kept when the phone closes the page', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/people')
   const main = page.getByRole('main')

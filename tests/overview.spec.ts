@@ -1,6 +1,6 @@
 import { expect, signIn, test } from './hub'
 
-test('the overview shows the first four rooms, and asks for no more pictures', async ({
+test('the overview shows the first four rooms, and loads only their pictures', async ({
   page,
   hub,
 }) => {
@@ -18,7 +18,7 @@ test('the overview shows the first four rooms, and asks for no more pictures', a
   await expect(page.getByRole('button', { name: 'Add Scene' })).toBeVisible()
 })
 
-test('a home that could not be read is no empty one, and is read again when asked', async ({
+test('a home that failed to load isn’t shown as empty, and can be loaded again', async ({
   page,
   hub,
 }) => {

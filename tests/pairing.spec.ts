@@ -9,7 +9,7 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 const freePin = (hub: RunningHub) => [...hub.home.panelPins.keys()][0]!
 const panelOf = (hub: RunningHub) => hub.home.panels.find(({ id }) => id === 'terrace-panel')!
 
-test('a tablet is paired with the PIN, and stays a panel whoever is signed in', async ({
+test('a tablet is paired with a PIN, and stays a panel even if a user is signed in', async ({
   page,
   hub,
 }) => {
@@ -45,7 +45,7 @@ test('a tablet is paired with the PIN, and stays a panel whoever is signed in', 
   await expect.poll(() => panelOf(hub).status).toBe('ONLINE')
 })
 
-test('another hub hears of nothing but the pairing, and has the panel alone', async ({
+test('another hub gets no request but the pairing, and the panel then connects only to that hub', async ({
   page,
   hub,
 }) => {
@@ -78,7 +78,7 @@ test('another hub hears of nothing but the pairing, and has the panel alone', as
   await expect(page.getByRole('img', { name: 'Disconnected' })).toBeHidden()
   expect(panelOf(hub).status).toBe('OFFLINE')
 
-  // Whoever signs in after that does so at home.
+  // After panel mode has ended, users sign in to the original hub again.
   await page.evaluate(() => localStorage.removeItem('touch_panel_mode'))
   await page.goto('/login')
   await page.getByPlaceholder('Email or username').fill('anna@home.example')
@@ -90,7 +90,7 @@ test('another hub hears of nothing but the pairing, and has the panel alone', as
   await other.stop()
 })
 
-test('a pairing that was left takes neither the device nor who is signed in', async ({
+test('leaving the pairing page cancels the pairing, and the user stays signed in', async ({
   page,
   hub,
 }) => {
@@ -120,7 +120,7 @@ test('a pairing that was left takes neither the device nor who is signed in', as
   await expect(page.getByPlaceholder('Search devices')).toBeVisible()
 })
 
-test('a device that the hub has just paired is not led back while it notes that', async ({
+test('Back doesn’t interrupt a completed pairing while the device saves it', async ({
   page,
   hub,
 }) => {
@@ -145,7 +145,7 @@ test('a device that the hub has just paired is not led back while it notes that'
   await expect(page.getByText('Set Exit PIN')).toBeVisible()
 })
 
-test('a sign-in that has run out is no obstacle to pairing or registering', async ({ page }) => {
+test('an expired session doesn’t prevent pairing or registering', async ({ page }) => {
   for (const path of ['/pair', '/play-pair', '/register']) {
     await page.goto('/config.json')
     await page.evaluate(() => localStorage.setItem('accessToken', 'run-out'))
@@ -156,7 +156,7 @@ test('a sign-in that has run out is no obstacle to pairing or registering', asyn
   }
 })
 
-test('a television reads the code from an administrator’s screen', async ({
+test('a television is paired by scanning the QR code on an administrator’s screen', async ({
   page: desk,
   hub,
 }, testInfo) => {
@@ -202,7 +202,7 @@ test('a television reads the code from an administrator’s screen', async ({
   await browser.close()
 })
 
-test('a remote moves through the screens of a television, and out of them with the PIN', async ({
+test('a remote control moves through a television’s screens, and leaves them with the PIN', async ({
   page,
   hub,
 }) => {
@@ -220,7 +220,8 @@ test('a remote moves through the screens of a television, and out of them with t
   }
   const focused = page.locator(':focus')
 
-  // The terrace sounds with the garden; another zone is chosen and played from the sofa.
+  // The panel belongs to the zone Garden. Another zone is selected and started with the remote
+  // control.
   await page.goto('/')
   await expect(page.getByRole('button', { name: 'Garden', pressed: true })).toBeVisible()
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:garden')).toBe(true)
@@ -250,7 +251,7 @@ test('a remote moves through the screens of a television, and out of them with t
   await keys('Enter')
   const house = page.getByRole('article', { name: 'House' })
   await house.getByRole('button', { name: 'Away' }).focus()
-  // Below the last row there is nothing, not even the menu beside it.
+  // In the last row ArrowDown must not jump to the menu beside it.
   await keys('ArrowDown')
   await expect(focused).toHaveText('Away')
   await keys('Enter', ...'111111')

@@ -19,7 +19,7 @@ const bar = (page: Page) => page.getByRole('button', { name: /^Next page/ })
 const swipe = async (page: Page, right: number) =>
   (await fingerOn(page)).swipe({ x: 600, y: 300 }, right, 0)
 
-test('a panel shows its pages, switches a light and follows what is arranged for it', async ({
+test('a panel shows its pages, switches a light and follows the hub’s navigation commands', async ({
   page,
   hub,
 }) => {
@@ -43,7 +43,7 @@ test('a panel shows its pages, switches a light and follows what is arranged for
   await expect(page).toHaveURL(/hall-panel-1$/)
 })
 
-test('a panel whose page is gone shows its first one, and without any what to do', async ({
+test('a panel whose page was removed shows its first one, and without any page a hint', async ({
   page,
   hub,
 }) => {
@@ -54,7 +54,7 @@ test('a panel whose page is gone shows its first one, and without any what to do
     hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { pages: saved })
   }
   const light = page.getByRole('button', { name: /^Hall Light/ })
-  /** For a moment there may be two: the page before fades out. */
+  /** While the previous page fades out, there may be two such buttons, so try again. */
   const showsLight = () => expect(() => expect(light).toBeVisible()).toPass()
   await hang(page)
   await showsLight()
@@ -78,10 +78,7 @@ test('a panel whose page is gone shows its first one, and without any what to do
   await showsLight()
 })
 
-test('a finger that moves on turns the page or sets a bar, and commands nothing else', async ({
-  page,
-  hub,
-}) => {
+test('a swipe turns the page or sets a slider, and switches no device', async ({ page, hub }) => {
   const { widgets } = hub.home.panels.find(({ id }) => id === 'hall-panel')!.pages![0]!
   widgets!.find(({ widgetConfig }) => widgetConfig?.deviceId === 'hall-light')!.widgetType =
     'device-grid'
@@ -103,12 +100,12 @@ test('a finger that moves on turns the page or sets a bar, and commands nothing 
   await expect(page).toHaveURL(/hall-panel-2$/)
 })
 
-test('the panel sleeps, is spoken to, and lets out only who knows its PIN', async ({
+test('a panel sleeps, shows announcements, and can be left only with its PIN', async ({
   page,
   hub,
 }) => {
   await hang(page)
-  // Somebody opened it and went away: all that follows lies above it.
+  // Leave a dialog open. Everything that follows must be shown above it.
   await page.getByRole('button', { name: 'Device controls' }).first().click()
   await expect(page.getByRole('dialog', { name: 'Hall Light' })).toBeVisible()
   order(hub, 'announce', { text: 'Dinner is ready' })
@@ -124,7 +121,7 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   const status = () => hub.home.panels.find(({ id }) => id === 'hall-panel')!.status
   await expect.poll(status).toBe('SLEEPING')
 
-  // A page that is loaded anew at night lights up no bedroom.
+  // A page that reloads at night must stay black, so that it doesn't light up a bedroom.
   let goOn = () => {}
   const isSeen = new Promise<void>((resolve) => (goOn = resolve))
   await page.route('**/*.js', (route) => isSeen.then(() => route.continue()))
@@ -151,7 +148,10 @@ test('the panel sleeps, is spoken to, and lets out only who knows its PIN', asyn
   await expect.poll(status).toBe('OFFLINE')
 })
 
-test('a photo that can’t be loaded isn’t drawn behind the clock', async ({ page, hub }) => {
+test('a photo that fails to load isn’t shown behind the screensaver’s clock', async ({
+  page,
+  hub,
+}) => {
   const isAsked = page.waitForRequest('**/api/gallery/*/**')
   await page.route('**/api/gallery/*/**', (route) => route.abort())
   await hang(page)
@@ -164,7 +164,7 @@ test('a photo that can’t be loaded isn’t drawn behind the clock', async ({ p
   await expect(page.locator('img[src*="/api/gallery/"]')).toBeHidden()
 })
 
-test('who passes a panel controls the home, but neither its devices’ settings nor its recordings', async ({
+test('on a panel, device settings need the PIN, and recordings can’t be downloaded or deleted', async ({
   page,
   hub,
 }) => {
@@ -184,7 +184,8 @@ test('who passes a panel controls the home, but neither its devices’ settings 
   await page.keyboard.type('1357')
   const opened = page.getByRole('dialog', { name: /Hall Light/ })
   await expect(opened).toBeVisible()
-  // Whoever knows the PIN has gone: the next one doesn't find them open.
+  // When the panel goes to sleep, the unlocked settings close, because the next user may not know
+  // the PIN.
   const sleepAfter = (screensaverTimeout: number) =>
     hub.hub.emitTo('panel:hall-panel', 'touch:config:updated', { screensaverTimeout })
   sleepAfter(0.1)
@@ -200,12 +201,13 @@ test('who passes a panel controls the home, but neither its devices’ settings 
   await expect(page.getByRole('button', { name: /^(Download|Delete)$/ })).toHaveCount(0)
 })
 
-test('a panel that its hub has forgotten says so, and leads to a new pairing', async ({
+test('a panel that its hub no longer knows says so, and can be paired again', async ({
   page,
   hub,
 }) => {
   await page.clock.install()
-  // A blocked one breaks the clock after a minute.
+  // The tests block service workers, and checking a blocked one for updates would break the fake
+  // clock after a minute.
   await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
   const { panels } = hub.home
   const own = panels.find(({ id }) => id === 'hall-panel')!
@@ -216,7 +218,8 @@ test('a panel that its hub has forgotten says so, and leads to a new pairing', a
     hub.journal.clear()
     hub.dropSockets()
     await expect.poll(() => hub.journal.of('GET /touch-panels')).toHaveLength(1)
-    // A hub that is just starting may say the same.
+    // A hub that is just starting may not know its panels yet, so the message is shown only after
+    // some time.
     await expect(notice).toBeHidden()
     await page.clock.fastForward('00:30')
     await notice.getByRole('link', { name: 'Pair again' }).click()
@@ -225,7 +228,8 @@ test('a panel that its hub has forgotten says so, and leads to a new pairing', a
   await hang(page)
   await expect(bar(page)).toBeVisible()
 
-  // Nobody goes on with it, and the hub gets its records back.
+  // If nobody uses the pairing page, the panel shows the message again. It recovers by itself once
+  // the hub's records are back.
   await forget()
   await page.clock.fastForward('05:00')
   await expect(notice).toBeVisible()
@@ -243,7 +247,7 @@ test('a panel that its hub has forgotten says so, and leads to a new pairing', a
   await expect(notice).toBeHidden()
 })
 
-test('a browser that is no panel says so, and keeps its look', async ({ page, hub }) => {
+test('a browser that isn’t a panel says so, and keeps its theme', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/panel')
   await expect(page.getByText("This browser isn't set up as a touch panel")).toBeVisible()
@@ -252,7 +256,7 @@ test('a browser that is no panel says so, and keeps its look', async ({ page, hu
   await expect(page).toHaveURL(/\/dashboards\//)
 })
 
-test('a panel that lost its hub is itself again when it is back', async ({ page, hub }) => {
+test('after a lost connection a panel still has its page and volume', async ({ page, hub }) => {
   const registered: unknown[] = []
   hub.hub.onSocket('touch:register', () => registered.push(1))
   await hang(page)
@@ -278,7 +282,7 @@ test('a panel that lost its hub is itself again when it is back', async ({ page,
   await expect(volume).toHaveValue('0')
 })
 
-test('two panels talk to each other, and neither keeps its microphone', async ({
+test('two panels talk to each other, and both close their microphones afterwards', async ({
   page,
   hub,
   browser,

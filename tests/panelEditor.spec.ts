@@ -3,10 +3,7 @@ import type { PanelPage } from '@/panel/types'
 import { issueToken } from '../hub/sessions'
 import { expect, signIn, test } from './hub'
 
-test('what an administrator arranges is on the panel as soon as it is saved', async ({
-  page,
-  hub,
-}) => {
+test('an edited page is on the panel as soon as it is saved', async ({ page, hub }) => {
   const heard: PanelPage[][] = []
   const panel = io(hub.url, {
     auth: { token: issueToken('panel', 'terrace-panel') },
@@ -55,7 +52,7 @@ test('what an administrator arranges is on the panel as soon as it is saved', as
   panel.close()
 })
 
-test('a double click on a page’s cross only takes that page away', async ({ page, hub }) => {
+test('a double click on a page’s delete button only deletes that page', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/touch')
   const row = page.getByRole('listitem').filter({ hasText: 'Hall Panel' })
@@ -64,7 +61,8 @@ test('a double click on a page’s cross only takes that page away', async ({ pa
   const downstairs = tabs.getByRole('button', { name: 'Downstairs' })
   await downstairs.click()
   const add = tabs.getByRole('button', { name: 'Add page' })
-  // Wherever the row moves to, it lies under the pointer.
+  // Once the delete button is gone, "Add page" covers the whole window, so that the second click
+  // hits it.
   await tabs.evaluate((row) => {
     const style = document.createElement('style')
     style.textContent =
@@ -78,7 +76,7 @@ test('a double click on a page’s cross only takes that page away', async ({ pa
   expect(hub.journal.of('PUT /touch-panels/hall-panel/pages')).toEqual([])
 })
 
-test('a button whose device was deleted can be found and removed', async ({ page, hub }) => {
+test('a widget whose device was deleted can be found and removed', async ({ page, hub }) => {
   const { widgets } = hub.home.panels.find(({ id }) => id === 'hall-panel')!.pages![0]!
   const button = widgets!.find(({ widgetType }) => widgetType === 'device-button')!
   button.widgetConfig = { deviceId: 'deleted' }
@@ -91,7 +89,7 @@ test('a button whose device was deleted can be found and removed', async ({ page
   await expect(widget).toBeHidden()
 })
 
-test('nobody leaves a panel half arranged by mistake', async ({ page, hub }) => {
+test('the editor asks before it discards unsaved changes to a panel', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/touch/kitchen-panel')
   await page.getByRole('button', { name: 'Weather', exact: true }).hover()
@@ -108,7 +106,7 @@ test('nobody leaves a panel half arranged by mistake', async ({ page, hub }) => 
   await expect(page).toHaveURL(/settings\/touch$/)
 })
 
-test('a save that hangs keeps nobody on the page, and one that ends lets him go', async ({
+test('the user can leave during a slow save after a question, or as soon as the save ends', async ({
   page,
   hub,
 }) => {
@@ -130,8 +128,11 @@ test('a save that hangs keeps nobody on the page, and one that ends lets him go'
 })
 
 for (const renewIds of [false, true]) {
-  const which = renewIds ? 'that names its pages anew at each save ' : ''
-  test(`a hub ${which}has a page once, though its answer got lost`, async ({ page, hub }) => {
+  const which = renewIds ? 'that gives pages new IDs at each save ' : ''
+  test(`a hub ${which}saves a new page only once, even if its response was lost`, async ({
+    page,
+    hub,
+  }) => {
     const saving = 'PUT /touch-panels/terrace-panel/pages'
     hub.faults.renewIds = renewIds
     hub.faults.lose(saving)
@@ -166,7 +167,7 @@ for (const renewIds of [false, true]) {
   })
 }
 
-test('a new panel gets its PIN, even when the list can’t be read again', async ({ page, hub }) => {
+test('a new panel gets its PIN even if the list of panels fails to load', async ({ page, hub }) => {
   await page.clock.install()
   await signIn(page, hub)
   await page.goto('/settings/touch')
@@ -193,7 +194,10 @@ test('a new panel gets its PIN, even when the list can’t be read again', async
   await expect(failure).toBeHidden()
 })
 
-test('a panel that somebody else has paired meanwhile stays as it is', async ({ page, hub }) => {
+test('a new panel doesn’t replace one of the same name that another user has added meanwhile', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/touch')
   await expect(page.getByText('Hall Panel')).toBeVisible()

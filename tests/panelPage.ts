@@ -7,7 +7,7 @@ import PanelVoiceOverlay from '@/panel/voice/PanelVoiceOverlay.vue'
 import PanelAudioBar from '@/panel/zoneAudio/PanelAudioBar.vue'
 import '@/ui/theme.css'
 
-/** What sounds and listens on a wall panel, without the panel's pages. */
+/** The audio player and the voice assistant of a wall panel, without the panel's pages. */
 await loadRuntimeConfig()
 const isSpeaking = ref(false)
 createApp(() => [

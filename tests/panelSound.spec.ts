@@ -7,7 +7,10 @@ import { openAlone } from './openAlone'
 
 declare global {
   interface Window {
-    /** Pieces of sound that were given to the loudspeaker, and the microphone that was opened last. */
+    /**
+     * `sounded` counts the pieces of sound that were played. `microphone` is the track that was
+     * opened last.
+     */
     sounded: number
     microphone?: MediaStreamTrack
   }
@@ -32,7 +35,7 @@ async function openPanel(page: Page, id?: string) {
   await openAlone(page, 'panelPage.ts')
 }
 
-/** Undefined until the browser has opened one: on a slow device it takes its time. */
+/** Returns the state of the microphone, or undefined until the browser has opened one. */
 const microphoneOf = (page: Page) => page.evaluate(() => window.microphone?.readyState)
 
 const ask = (hub: RunningHub, path: string, token: string, body = {}, method = 'POST') =>
@@ -44,10 +47,7 @@ const ask = (hub: RunningHub, path: string, token: string, body = {}, method = '
 const tokenOfAnna = ({ home }: RunningHub) =>
   issueToken('access', home.users.find(({ role }) => role === 'admin')!.id)
 
-test('a panel sounds what its zone plays, and again after a lost connection', async ({
-  page,
-  hub,
-}) => {
+test('a panel plays the music of its zone, also after a lost connection', async ({ page, hub }) => {
   await openPanel(page)
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('zone:downstairs')).toBe(true)
   await page.getByText('Hey Yavo').focus()
@@ -58,7 +58,7 @@ test('a panel sounds what its zone plays, and again after a lost connection', as
   await expect(bar).toContainText('First Snow')
   const sounded = () => page.evaluate(() => window.sounded)
   await expect.poll(sounded).toBeGreaterThan(0)
-  // No new version of the program breaks it off.
+  // `data-stays` prevents an automatic update from reloading the page and stopping the music.
   await expect(page.locator('[data-stays]')).toContainText('First Snow')
 
   hub.dropSockets()
@@ -79,7 +79,7 @@ test('a panel sounds what its zone plays, and again after a lost connection', as
   await expect(bar).toBeHidden()
 })
 
-test('a panel sounds with a zone that is new, and falls silent when it is taken out', async ({
+test('a panel plays the music of a new zone, and stops when it is removed from the zone', async ({
   page,
   hub,
 }) => {
@@ -105,7 +105,7 @@ test('a panel sounds with a zone that is new, and falls silent when it is taken 
   await expect.poll(isJoined).toBe(false)
 })
 
-test('a panel is spoken to, and its microphone is closed as soon as nobody listens', async ({
+test('a panel listens to a spoken command, and closes its microphone afterwards', async ({
   page,
   hub,
 }) => {
@@ -126,7 +126,7 @@ test('a panel is spoken to, and its microphone is closed as soon as nobody liste
   expect(await microphoneOf(page)).toBe('ended')
 })
 
-test('a conversation that a lost connection cut off is over, and its microphone closed', async ({
+test('a lost connection ends a conversation with the assistant and closes the microphone', async ({
   page,
   hub,
 }) => {

@@ -1,5 +1,8 @@
 import { vi } from 'vitest'
 
-/** The usual second is short on a machine that builds, checks and tests all at once. */
+/**
+ * Raises the default timeout of one second, which is too short while a build and other checks run
+ * at the same time.
+ */
 const waitFor = vi.waitFor.bind(vi)
 vi.waitFor = (check, options = 20_000) => waitFor(check, options)

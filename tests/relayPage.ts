@@ -7,7 +7,7 @@ import { useAuthStore } from '@/core/useAuthStore'
 import { useDeviceControl } from '@/devices/model/useDeviceControl'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 
-/** The client without its screens, for tests of what lies beneath them. */
+/** The client's stores and requests without any screen, for tests of the relay. */
 const client = {
   apiDelete,
   apiJson,

@@ -11,7 +11,7 @@ async function choose(page: Page, field: string, option: string) {
   await page.getByRole('option', { name: option, exact: true }).click()
 }
 
-test('rooms are made in one go, and what failed is made without the rest', async ({
+test('several rooms are created at once, and after an error only the missing one is created again', async ({
   page,
   hub,
 }) => {
@@ -26,7 +26,7 @@ test('rooms are made in one go, and what failed is made without the rest', async
   await choose(page, 'Building Type', 'House')
   await dialog.getByRole('button', { name: 'Select Default Rooms for House' }).click()
   await choose(page, 'Language', 'Slovenščina')
-  // What this home has under an English name only can be chosen now.
+  // The home has a kitchen only under its English name, so the Slovenian one can be chosen.
   await expect(dialog.getByRole('checkbox', { name: 'Kuhinja' })).toBeEnabled()
   await dialog.getByRole('checkbox', { name: 'Vrt' }).click()
   await expect(dialog.getByRole('button', { name: /^Remove / })).toHaveCount(3)
@@ -50,7 +50,7 @@ test('rooms are made in one go, and what failed is made without the rest', async
   await name.fill('Attic Bath')
   await create('Create 4 Rooms').click()
   await expect(dialog).toContainText('Room "Attic Bath" is not in your selection yet.')
-  // What the home has already isn't lost.
+  // The home already has the room whose name is typed now, so saving isn't blocked.
   await name.fill('kitchen')
   hub.faults.fail('POST /rooms', 503, { error: 'The hub is busy' })
   await create('Create 4 Rooms').click()
@@ -70,7 +70,7 @@ test('rooms are made in one go, and what failed is made without the rest', async
   })
 })
 
-test('an answer that comes late leaves the next dialog alone', async ({ page, hub }) => {
+test('a late response doesn’t change the next dialog', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/devices')
   const dialog = page.getByRole('dialog', { name: 'Add Area' })
@@ -93,7 +93,10 @@ test('an answer that comes late leaves the next dialog alone', async ({ page, hu
   expect(hub.home.areas.at(-1)).toMatchObject({ areaName: 'Orchard', parentAreaId: null })
 })
 
-test('an area moves under another one, unless it has areas of its own', async ({ page, hub }) => {
+test('an area can be moved below another one, unless it contains areas itself', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/devices')
   const dialog = page.getByRole('dialog', { name: 'Edit Area' })

@@ -7,7 +7,7 @@ import { expect, signIn, test } from './hub'
 const editor = (page: Page) => page.getByRole('dialog', { name: 'Edit Room' })
 const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name })
 
-test('on a phone the list of rooms is one tap away, and closes after the choice', async ({
+test('on a phone the list of rooms opens with one tap, and closes after the choice', async ({
   page,
   hub,
 }) => {
@@ -29,7 +29,7 @@ test('on a phone the list of rooms is one tap away, and closes after the choice'
   await expect(title(page, 'Kitchen')).toBeVisible()
 })
 
-test('the overview finds rooms by their area, and runs scenes without leaving', async ({
+test('the overview finds rooms by their area, and runs scenes without opening the room', async ({
   page,
   hub,
 }) => {
@@ -50,7 +50,7 @@ test('the overview finds rooms by their area, and runs scenes without leaving', 
   await expect(page.getByText('The lamp does not answer')).toBeVisible()
   await reading.click()
   await expect.poll(() => hub.journal.of('POST /scenes/reading/execute')).toHaveLength(2)
-  // Beside the chips nothing opens the room.
+  // A click between the scenes must not open the room.
   const chips = cards.getByRole('list', { name: 'Scenes' })
   const { width, height } = (await chips.boundingBox())!
   await chips.click({ position: { x: width - 2, y: height - 2 } })
@@ -59,7 +59,10 @@ test('the overview finds rooms by their area, and runs scenes without leaving', 
   await expect(title(page, 'Living Room')).toBeVisible()
 })
 
-test('the overview shows a new cover of which the hub told nobody', async ({ page, hub }) => {
+test('the overview shows a new cover image even without an event from the hub', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/rooms/kitchen')
   await expect(title(page, 'Kitchen')).toBeVisible()
@@ -70,7 +73,7 @@ test('the overview shows a new cover of which the hub told nobody', async ({ pag
   await expect(card.locator('img').first()).toHaveAttribute('src', new RegExp(cover))
 })
 
-test('a room that is gone leads to the overview, and a late answer to nowhere', async ({
+test('a deleted room leads to the overview, and a late response doesn’t change the open room', async ({
   page,
   hub,
 }) => {
@@ -97,7 +100,7 @@ test('a room that is gone leads to the overview, and a late answer to nowhere', 
   await expect(page).toHaveURL(/\/rooms\/overview$/)
 })
 
-test('one’s own changes show also where the hub reports none', async ({ page, hub }) => {
+test('the user’s own changes are shown even without events from the hub', async ({ page, hub }) => {
   hub.faults.refuseSockets = true
   await signIn(page, hub)
   await page.goto('/settings/devices')
@@ -117,7 +120,10 @@ test('one’s own changes show also where the hub reports none', async ({ page, 
   await expect(main.getByText('Worktop')).toHaveCount(0)
 })
 
-test('a refused change keeps what was typed; then everybody sees it', async ({ page, hub }) => {
+test('an error keeps what was typed for a room, and a saved change is shown at once', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/rooms/studio')
   await page.getByRole('button', { name: 'Edit Room' }).click()
@@ -131,7 +137,7 @@ test('a refused change keeps what was typed; then everybody sees it', async ({ p
   hub.faults.fail('PUT /rooms/studio', 503, { error: 'The hub is busy' })
   await dialog.getByRole('button', { name: 'Update' }).click()
   await expect(dialog).toContainText('The hub is busy')
-  // Hubs may tell a single room in another way than the list.
+  // Some hubs return fewer fields for a single room than in the list of rooms.
   hub.faults.fail('GET /rooms/studio', 200, { devices: [] })
   await dialog.getByRole('button', { name: 'Update' }).click()
   await expect(dialog).toBeHidden()
@@ -150,11 +156,11 @@ const PIXEL = Buffer.from(
   'base64',
 )
 
-test('a photo of 50 MB goes up with a moving bar; one byte more stays here', async ({
+test('a photo of 50 MB is uploaded with a progress bar, and a larger one is rejected', async ({
   page,
   hub,
 }) => {
-  // Fifty megabytes keep a busy machine busy: a step may take as long as the test.
+  // Uploading 50 MB is slow on a busy machine, so each step may use the test's whole timeout.
   const patiently = expect.configure({ timeout: test.info().timeout })
   const folder = await mkdtemp(join(tmpdir(), 'photos-'))
   async function photo(name: string, bytes: number) {
@@ -204,7 +210,7 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
 
   await editor(page).getByRole('button', { name: 'Cancel' }).click()
   await patiently(page.getByRole('img', { name: 'Studio layout' })).toBeVisible()
-  // Away from home no picture comes: the devices are there all the same.
+  // If the layout image can't be loaded, as away from home, the devices are listed instead.
   const lamp = page.getByRole('main').getByRole('button', { name: /^Desk Lamp/ })
   await patiently(lamp).toBeHidden()
   await page.route('**/*', (route) =>
@@ -215,7 +221,10 @@ test('a photo of 50 MB goes up with a moving bar; one byte more stays here', asy
   await rm(folder, { recursive: true })
 })
 
-test('a device that is added from a room begins in it', async ({ page, hub }) => {
+test('a device added on a room’s page begins in that room, and a click beside the form discards nothing', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/rooms/studio')
   await page.getByRole('button', { name: 'Add Device' }).click()
@@ -224,7 +233,7 @@ test('a device that is added from a room begins in it', async ({ page, hub }) =>
   await wizard.getByRole('button', { name: 'Next' }).click()
   await expect(wizard.getByRole('combobox', { name: 'Room' })).toHaveText('Studio')
 
-  // A press beside it is no wish to lose what was typed.
+  // A click beside the dialog must not discard what was typed.
   const name = wizard.getByRole('textbox', { name: 'Device Name' })
   await name.fill('Reading Lamp')
   const question = page.getByRole('alertdialog', { name: 'Discard unsaved changes?' })

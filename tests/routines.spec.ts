@@ -19,7 +19,7 @@ async function pickValue(page: Page, device: string, value: string) {
   await expect(picker).toBeHidden()
 }
 
-test('a rule is written in the words of the home, and outlasts a refusal', async ({
+test('a routine is created with a trigger and an action, and errors keep what was entered', async ({
   page,
   hub,
 }) => {
@@ -51,7 +51,7 @@ test('a rule is written in the words of the home, and outlasts a refusal', async
   const action = page.getByRole('dialog', { name: 'Add Action' })
   await choose(action, 'Action Type', 'Set Device Value')
   await pickValue(page, 'Hall Light', 'On/Off')
-  // To switch something off takes no further click.
+  // "Off" is preselected, so the action can be added without another click.
   await expect(action.getByRole('checkbox', { name: 'Off' })).toBeVisible()
   await expect(action.getByRole('button', { name: 'Add Action' })).toBeEnabled()
   await pickValue(page, 'Kitchen Ceiling Light', 'Brightness')
@@ -64,7 +64,8 @@ test('a rule is written in the words of the home, and outlasts a refusal', async
   hub.faults.fail('POST /routines', 503, { error: 'The hub is starting' })
   await create.click()
   await expect(page.getByText('The hub is starting')).toBeVisible()
-  // The hub has it and nobody heard: the next press makes no other, also where something was corrected.
+  // The hub creates the routine, but its response is lost. The next click must not create another
+  // one, even if the user has changed something.
   hub.faults.lose('POST /routines')
   await create.click()
   await expect(page.getByText('API error: 504')).toBeVisible()
@@ -82,7 +83,7 @@ test('a rule is written in the words of the home, and outlasts a refusal', async
   })
 })
 
-test('a trigger that was taken back after a lost answer isn’t kept by the hub', async ({
+test('a trigger that is removed after a lost response is removed from the hub as well', async ({
   page,
   hub,
 }) => {
@@ -108,7 +109,10 @@ test('a trigger that was taken back after a lost answer isn’t kept by the hub'
   expect(sent).toEqual([2, 1])
 })
 
-test('a routine that is switched off while the list is read stays off', async ({ page, hub }) => {
+test('a routine that is switched off while the list is loading stays off', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')
   const routine = card(page, 'School mornings')
@@ -116,7 +120,7 @@ test('a routine that is switched off while the list is read stays off', async ({
   await expect(toggle).toBeChecked()
   await routine.getByRole('button', { name: 'Edit' }).click()
 
-  // The hub answers before the change, but the answer takes long to arrive.
+  // The hub creates this response before the change, but it arrives after the change.
   let arrive = () => {}
   const isOff = new Promise<void>((resolve) => (arrive = resolve))
   const reading = page.waitForResponse('**/api/routines')
@@ -141,7 +145,7 @@ test('a routine that is switched off while the list is read stays off', async ({
   await expect(toggle).not.toBeChecked()
 })
 
-test('whoever gives up after a lost answer sees what the hub has taken', async ({ page, hub }) => {
+test('cancelling after a lost response shows what the hub has saved', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')
   await card(page, 'School mornings').getByRole('button', { name: 'Edit' }).click()
@@ -154,7 +158,7 @@ test('whoever gives up after a lost answer sees what the hub has taken', async (
   await expect(card(page, 'Every morning')).toBeVisible()
 })
 
-test('a schedule stays in step, however it is set', async ({ page, hub }) => {
+test('the fields and the expression of a schedule always match', async ({ page, hub }) => {
   test.slow()
   await signIn(page, hub)
   await page.goto('/settings/routines')
@@ -186,8 +190,8 @@ test('a schedule stays in step, however it is set', async ({ page, hub }) => {
   )
 })
 
-test('a webhook’s address is copied, and replaced for good', async ({ page, hub }) => {
-  // Hubs are reached by plain HTTP, where browsers give no access to the clipboard.
+test('the address of a webhook can be copied, and replaced by a new one', async ({ page, hub }) => {
+  // Pages over plain HTTP have no access to the clipboard.
   await page.addInitScript(() =>
     Object.defineProperty(navigator, 'clipboard', { value: undefined }),
   )
@@ -204,7 +208,8 @@ test('a webhook’s address is copied, and replaced for good', async ({ page, hu
   hub.faults.fail('POST /routines/triggers/lid/regenerate-hook', 500, { error: 'Not now' })
   await replace.click()
   await expect(page.getByText('The old URL is still valid: Not now')).toBeVisible()
-  // Without an answer the old address may be dead already.
+  // If the response is lost, the old address may be invalid already, so the page has to show the
+  // new one.
   hub.faults.lose('POST /routines/triggers/lid/regenerate-hook')
   await replace.click()
   await expect(address).not.toHaveValue(/parcel-box-lid/)
@@ -224,7 +229,10 @@ test('a webhook’s address is copied, and replaced for good', async ({ page, hu
   })
 })
 
-test('a routine is switched, run and deleted as the hub allows', async ({ page, hub }) => {
+test('a routine is switched, run and deleted, even if responses are lost', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/routines')
   const routine = card(page, 'Recycling goes out')
@@ -233,7 +241,7 @@ test('a routine is switched, run and deleted as the hub allows', async ({ page, 
   await power.click()
   await expect(page.getByText('Not now')).toBeVisible()
   await expect(power).toBeChecked()
-  // The hub has switched it, whether its answer arrives or not.
+  // The hub switches the routine, but its response is lost.
   hub.faults.lose('PUT /routines/recycling')
   await power.click()
   await expect(power).not.toBeChecked()

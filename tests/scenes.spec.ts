@@ -9,7 +9,7 @@ async function edit(page: Page, name: string) {
   return page.getByRole('dialog')
 }
 
-test('a scene that was run knows by itself how long the home is as it says', async ({
+test('a scene is shown as active while the devices have its values, without requests to the hub', async ({
   page,
   hub,
 }) => {
@@ -33,7 +33,7 @@ test('a scene that was run knows by itself how long the home is as it says', asy
   await expect(page.getByText('Scene "Cooking" failed: Cooker Hood is disabled')).toBeVisible()
 })
 
-test('scenes that are there stay when they can’t be read again', async ({ page, hub }) => {
+test('scenes stay visible if loading them again fails', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   await expect(tile(page, 'Reading')).toBeVisible()
@@ -46,7 +46,7 @@ test('scenes that are there stay when they can’t be read again', async ({ page
   await expect(page.getByRole('alert')).toHaveCount(0)
 })
 
-test('what a scene sets is changed only once it has been read', async ({ page, hub }) => {
+test('the values of a scene can be changed only after they were loaded', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   await expect(tile(page, 'Cooking')).toContainText('4 actions')
@@ -74,7 +74,7 @@ test('what a scene sets is changed only once it has been read', async ({ page, h
   expect(kept).toEqual([true, 80, 2])
 })
 
-test('what was taken back after a lost answer isn’t kept by the hub', async ({ page, hub }) => {
+test('values that are restored after a lost response are saved as well', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   const before = hub.home.sceneActions.get('cooking')!
@@ -97,7 +97,7 @@ test('what was taken back after a lost answer isn’t kept by the hub', async ({
   expect(hub.home.sceneActions.get('cooking')).toEqual(before)
 })
 
-test('a scene of the whole home keeps what one room doesn’t show, unless told otherwise', async ({
+test('assigning a scene to one room asks before it changes anything, and can keep the other actions', async ({
   page,
   hub,
 }) => {
@@ -121,7 +121,8 @@ test('a scene of the whole home keeps what one room doesn’t show, unless told 
   await save.click()
   await question.getByRole('button', { name: 'Keep them' }).click()
   await expect(dialog).toContainText('The hub is starting')
-  // The hub has taken the values: only the details go out again, and nobody is asked twice.
+  // The hub has already saved the actions, so only the details are sent again, without another
+  // question.
   await save.click()
   await expect(dialog).toBeHidden()
   expect(hub.journal.of('PUT /scenes/good-night/actions')).toHaveLength(1)
@@ -134,10 +135,7 @@ test('a scene of the whole home keeps what one room doesn’t show, unless told 
   )
 })
 
-test('either button saves what was changed on both tabs, and nothing that wasn’t', async ({
-  page,
-  hub,
-}) => {
+test('both save buttons save the changes of both tabs, and nothing else', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   const dialog = await edit(page, 'Cooking')
@@ -154,7 +152,7 @@ test('either button saves what was changed on both tabs, and nothing that wasn�
   await brightness.fill('35')
   await open('Details')
   await expect(dialog.getByLabel('Scene Name')).toHaveValue('Feast')
-  // A look at another room leaves the table of the first one as it was.
+  // Choosing another room and returning keeps what was typed for the first one.
   await choose('Bedroom')
   await open('Actions')
   await expect(dialog.getByRole('listitem', { name: /Shutter, Position/ })).toBeVisible()
@@ -180,7 +178,7 @@ test('either button saves what was changed on both tabs, and nothing that wasn�
   expect(hub.journal.of('PUT /scenes/good-night/actions')).toEqual([])
 })
 
-test('a scene is made, found, moved to a room and deleted', async ({ page, hub }) => {
+test('a scene is created, found, moved to a room and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/scenes')
   await page.getByRole('button', { name: 'Add Scene' }).click()
@@ -216,12 +214,14 @@ test('a scene is made, found, moved to a room and deleted', async ({ page, hub }
     await dialog.getByRole('button', { name: 'Delete Scene' }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   }
-  // Another program at the hub's address knows no scene, which says nothing of the home's.
+  // If another server at the hub's address responds with a 404 page, the scene doesn't count as
+  // deleted.
   await page.route(removal, (route) => route.fulfill({ status: 404, body: '<html></html>' }))
   await remove()
   await expect(dialog.getByRole('status')).toContainText('HTML')
   await page.unroute(removal)
-  // The second time the hub knows no such scene any more.
+  // The hub deletes the scene, but its response is lost. The second try gets a 404, which counts as
+  // success.
   await page.route(removal, async (route) => {
     if (route.request().method() !== 'DELETE') return route.fallback()
     await route.fetch()
@@ -235,7 +235,7 @@ test('a scene is made, found, moved to a room and deleted', async ({ page, hub }
   expect(hub.journal.entries.some(({ path }) => path.endsWith('/execute'))).toBe(false)
 })
 
-test('a new version of the program waits until a scene and its picture are saved', async ({
+test('an update of the app waits until a scene and its picture are saved', async ({
   page,
   hub,
 }) => {
@@ -263,7 +263,7 @@ test('a new version of the program waits until a scene and its picture are saved
   await expect(page.getByText('Baking')).toBeVisible()
 })
 
-test('a scene that is created again after a lost answer is there once, with its later name', async ({
+test('a scene that is created again after a lost response exists once, with the later name', async ({
   page,
   hub,
 }) => {

@@ -2,7 +2,10 @@ import type { Locator } from '@playwright/test'
 import { expect, signIn, test } from './hub'
 import { openSettings } from './openSettings'
 
-/* Whose hand trembles, or whose tablet is slow, taps twice: both taps are on their way at once. */
+/*
+ * Users with trembling hands or a slow tablet often tap twice. The second tap must not hit what the
+ * first one has opened.
+ */
 
 async function middleOf(place: Locator): Promise<[number, number]> {
   await place.scrollIntoViewIfNeeded()
@@ -10,7 +13,10 @@ async function middleOf(place: Locator): Promise<[number, number]> {
   return [x + width / 2, y + height / 2]
 }
 
-test('a second tap neither answers nor closes what the first one opened', async ({ page, hub }) => {
+test('a second tap neither uses nor closes the dialog that the first one opened', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/security')
   const away = page.getByRole('article', { name: 'House' }).getByRole('button', { name: 'Away' })
@@ -31,7 +37,7 @@ test('a second tap neither answers nor closes what the first one opened', async 
   })
   for (const [x, y] of [onDigit, onVeil]) {
     await page.mouse.dblclick(x, y)
-    // A key is no second tap.
+    // A key press isn't a second tap, so it counts at once.
     await page.keyboard.press('7')
     await expect(progress).toHaveText('1 of 6 digits entered')
     await page.keyboard.press('Escape')
@@ -39,7 +45,7 @@ test('a second tap neither answers nor closes what the first one opened', async 
   }
 })
 
-test('a second tap on what the first one closed or left means nothing that lies there now', async ({
+test('if the first tap closes a dialog or opens a page, the second one hits nothing that appears there', async ({
   page,
   hub,
 }) => {
@@ -57,7 +63,7 @@ test('a second tap on what the first one closed or left means nothing that lies 
   await expect(dialog).toBeHidden()
   await away.click()
   await close.click({ trial: true })
-  // Beside the dialog: a mouse closes it by being pressed.
+  // Click beside the dialog, which closes as soon as the mouse button is down.
   const panel = (await dialog.boundingBox())!
   await page.mouse.dblclick(panel.x - 20, panel.y + 20)
   await expect(dialog).toBeHidden()
@@ -67,7 +73,10 @@ test('a second tap on what the first one closed or left means nothing that lies 
   await page.goto('/rooms/overview')
   const room = page.getByRole('link', { name: 'Living Room' }).first()
   const [x, y] = await middleOf(room)
-  /** What a finger meets there on the next page, as soon as that is there, however slow the machine. */
+  /**
+   * Checks whether a second tap at this place would hit the next page as soon as that opens. The
+   * page's clock stands still, so that a slow machine changes nothing.
+   */
   const seen = await page.evaluateHandle(
     ([x, y]) => {
       const { pathname } = location
@@ -87,7 +96,7 @@ test('a second tap on what the first one closed or left means nothing that lies 
   expect(await seen.evaluate(({ isPageMet }) => isPageMet)).toBe(false)
 })
 
-test('a second tap on a choice changes nothing beneath its list', async ({ page, hub }) => {
+test('a second tap on an option changes nothing beneath the list', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/calendar')
   await page.getByRole('button', { name: 'New Event' }).click()
@@ -106,7 +115,7 @@ test('a second tap on a choice changes nothing beneath its list', async ({ page,
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 } })
 
-  test('a second tap on a contact calls nobody', async ({ page, hub }) => {
+  test('a second tap on a contact doesn’t start a call', async ({ page, hub }) => {
     const asked: string[] = []
     hub.hub.onSocket<{ panelId: string }>('people:call:panel', ({ panelId }) => {
       asked.push(panelId)
@@ -125,7 +134,7 @@ test.describe('on a phone', () => {
     await expect.poll(() => asked).toEqual(['kitchen-panel'])
   })
 
-  test('a second tap on “Next” leaves the new device open', async ({ page, hub }) => {
+  test('a second tap on “Next” keeps the form for the new device open', async ({ page, hub }) => {
     await signIn(page, hub)
     await page.goto('/settings/devices')
     await page.getByRole('button', { name: 'Add', exact: true }).click()
@@ -136,7 +145,7 @@ test.describe('on a phone', () => {
     await dialog.getByLabel('Camera Name').fill('Back Door')
   })
 
-  test('a second tap leaves a password that is told only once', async ({ page, hub }) => {
+  test('a second tap doesn’t close a password that is shown only once', async ({ page, hub }) => {
     await page.clock.install()
     await signIn(page, hub)
     await page.goto('/users')
@@ -146,7 +155,7 @@ test.describe('on a phone', () => {
     await generate.click({ trial: true })
     const { x, y, width, height } = (await generate.boundingBox())!
     const place = [x + width - 20, y + height / 2] as const
-    // However slow the machine is, the taps follow each other at once.
+    // Stop the clock, so that the second tap follows at once even on a slow machine.
     await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000))
     await page.mouse.click(...place)
     await expect(dialog).toContainText('Password:')
@@ -158,10 +167,10 @@ test.describe('on a phone', () => {
   })
 })
 
-test.describe('by finger', () => {
+test.describe('on a touch screen', () => {
   test.use({ hasTouch: true })
 
-  test('“Save” counts while a list of addresses is open', async ({ page, hub }) => {
+  test('“Save” works while a list of addresses is open', async ({ page, hub }) => {
     const dialog = await openSettings(page, hub, 'landing-light')
     const field = dialog.getByRole('group', { name: 'On Off Control' }).getByRole('combobox')
     const save = dialog.getByRole('button', { name: 'Save Changes' })
@@ -173,7 +182,7 @@ test.describe('by finger', () => {
     await expect(dialog).toBeHidden()
   })
 
-  test('the next page scrolls where a tap has opened it', async ({ page, hub }) => {
+  test('a page opened by a tap can be scrolled at once', async ({ page, hub }) => {
     await page.clock.install()
     await signIn(page, hub)
     await page.goto('/rooms/overview')
@@ -192,7 +201,7 @@ test.describe('by finger', () => {
   })
 })
 
-test('a second tap on “Next” adds no integration yet', async ({ page, hub }) => {
+test('a second tap on “Next” doesn’t add the integration yet', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/integrations')
   await page.getByRole('button', { name: 'Add Integration' }).click()
@@ -207,7 +216,7 @@ test('a second tap on “Next” adds no integration yet', async ({ page, hub })
   ])
 })
 
-test('a second tap neither ends a pairing nor begins it anew', async ({ page, hub }) => {
+test('a second tap neither ends a pairing nor starts another one', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/integrations/zwave/zwave')
   const begin = page.getByRole('button', { name: 'Include Device' })
@@ -218,7 +227,7 @@ test('a second tap neither ends a pairing nor begins it anew', async ({ page, hu
   expect(hub.journal.of('POST /integrations/zwave/zwave/include')).toHaveLength(1)
 })
 
-test('a second tap on “Play” lets the timer run', async ({ page, hub }) => {
+test('a second tap on “Play” doesn’t pause the timer', async ({ page, hub }) => {
   await page.clock.install()
   await signIn(page, hub)
   await page.goto('/timers')
@@ -240,7 +249,7 @@ test('a second tap on “Play” lets the timer run', async ({ page, hub }) => {
   await expect(timer).toContainText('paused')
 })
 
-test('a second tap on a bin spares the next row', async ({ page, hub }) => {
+test('a second tap on a delete button doesn’t delete the next row', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/energy')
   await page.getByRole('tab', { name: 'Tariffs' }).click()
@@ -256,7 +265,7 @@ test('a second tap on a bin spares the next row', async ({ page, hub }) => {
   await expect(bins).toHaveCount(before - 2)
 })
 
-test('a second tap on “Lock” leaves the door locked', async ({ page, hub }) => {
+test('a second tap on “Lock” doesn’t unlock the door', async ({ page, hub }) => {
   const isUnlocked = () =>
     hub.home.devices.find(({ id }) => id === 'front-door')!.values[0]!.currentValue
   hub.home.setValue('front-door', 'unlock', true)
@@ -264,7 +273,10 @@ test('a second tap on “Lock” leaves the door locked', async ({ page, hub }) 
   await page.goto('/devices?deviceId=front-door')
   const button = (name: string) =>
     page.getByRole('dialog').getByRole('button', { name, exact: true }).last()
-  /** What a finger meets there in the moment in which the button comes to say the opposite. */
+  /**
+   * Checks whether a second tap would hit the button at the moment when its label changes to
+   * "Unlock".
+   */
   const seen = await button('Lock').evaluateHandle((lock) => {
     const { x, y, width, height } = lock.getBoundingClientRect()
     const isLock = () => lock.contains(document.elementFromPoint(x + width / 2, y + height / 2))

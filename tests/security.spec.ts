@@ -5,7 +5,7 @@ import { expect, signIn, test as base } from './hub'
 const PIN = '246810'
 const DURESS_PIN = '246811'
 
-/** Every test finds the house disarmed, and leaves it so. */
+/** The security zone of the house, which is reset after each test. */
 const test = base.extend<{ house: RunningHub['home']['securityZones'][number] }>({
   house: async ({ hub }, use) => {
     const zone = hub.home.securityZones.find(({ id }) => id === 'house')!
@@ -30,7 +30,7 @@ async function disarm(page: Page, pin: string) {
   await expect(card(page).getByRole('status')).toHaveText('Disarmed')
 }
 
-test('two screens arm, sound the alarm and disarm together; under duress it looks as always', async ({
+test('two screens show arming, alarm and disarming together, and the duress PIN looks like the usual one', async ({
   page,
   hub,
   house,
@@ -56,7 +56,7 @@ test('two screens arm, sound the alarm and disarm together; under duress it look
       await expect(screen.getByRole('alert')).toHaveText('ALARM ACTIVE — House')
     }
   }
-  /** All that somebody who stands beside the person could see. */
+  /** Returns everything that a person beside the user can see on both screens. */
   const seen = async () => {
     await expect(page.getByRole('alert')).toBeHidden()
     await expect(card(other).getByRole('status')).toHaveText('Disarmed')
@@ -72,7 +72,7 @@ test('two screens arm, sound the alarm and disarm together; under duress it look
   await other.context().close()
 })
 
-test('a wrong PIN is told in the dialog, which sends one request a PIN', async ({
+test('a wrong PIN is reported in the dialog, and each PIN is sent only once', async ({
   page,
   hub,
   house,
@@ -100,7 +100,7 @@ test('a wrong PIN is told in the dialog, which sends one request a PIN', async (
   await disarm(page, PIN)
 })
 
-test('a panic alarm that fails says so on whatever page one is, and is sent again', async ({
+test('if a panic alarm fails, any open page says so and offers to send it again', async ({
   page,
   hub,
   house,
@@ -121,11 +121,7 @@ test('a panic alarm that fails says so on whatever page one is, and is sent agai
   await disarm(page, PIN)
 })
 
-test('a zone is set up, and keeps what was typed when the hub refuses it', async ({
-  page,
-  hub,
-  house,
-}) => {
+test('a zone is edited, and an error keeps what was typed', async ({ page, hub, house }) => {
   await signIn(page, hub)
   await page.goto('/settings/security')
   await page.getByRole('button', { name: 'Edit House' }).click()
@@ -145,7 +141,7 @@ test('a zone is set up, and keeps what was typed when the hub refuses it', async
   await expect(dialog).toBeHidden()
   expect(house.autoArmSchedule).toHaveLength(2)
 
-  // A number that somebody has corrected meanwhile is the one that is called.
+  // Disabling a contact must keep the phone number that another user has corrected meanwhile.
   await page.getByRole('tab', { name: 'Contacts' }).click()
   const [contact] = house.emergencyContacts
   contact!.phoneNumber = '+386 1 555'
@@ -167,7 +163,7 @@ test('a zone is set up, and keeps what was typed when the hub refuses it', async
   await expect(page.getByText('SENSOR_BYPASS').first()).toBeVisible()
 })
 
-test('the television says that the home is being armed; disarmed, the focus stays there', async ({
+test('the television shows that the zone is arming, and after disarming the focus stays on the zone', async ({
   page,
   hub,
   house,
@@ -189,7 +185,7 @@ test('the television says that the home is being armed; disarmed, the focus stay
   await expect(card(page)).toBeFocused()
 })
 
-test('a log that the hub didn’t tell isn’t called empty', async ({ page, hub }) => {
+test('a log that failed to load isn’t shown as empty', async ({ page, hub }) => {
   await signIn(page, hub)
   for (const service of ['security', 'irrigation']) {
     hub.faults.fail(`GET /${service}/zones`, 500, { error: 'The disk is full' }, 99)
@@ -202,7 +198,10 @@ test('a log that the hub didn’t tell isn’t called empty', async ({ page, hub
   }
 })
 
-test('a contact that is half written is kept without a question', async ({ page, hub }) => {
+test('Back closes a half-written contact without a question, and what was typed is kept', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/settings/security')
   await page.getByRole('tab', { name: 'Contacts' }).click()
@@ -216,7 +215,7 @@ test('a contact that is half written is kept without a question', async ({ page,
   await expect(dialog.getByLabel('Name')).toHaveValue('Grandma')
 })
 
-test('whom the hub took unheard is called once when the alarm sounds, and a zone is there once', async ({
+test('after lost responses an emergency contact and a zone exist only once', async ({
   page,
   hub,
 }) => {
@@ -241,7 +240,8 @@ test('whom the hub took unheard is called once when the alarm sounds, and a zone
   await expect(dialog).toBeHidden()
   expect(added(1)).toEqual([['Grandma', '+49 30 12']])
 
-  // Whoever sees her in the list writes the next one over her name.
+  // The hub adds Grandpa, but the response is lost. After Cancel he is in the list, while the form
+  // still holds his name. Typing another name over it must add a new contact.
   await page.getByRole('button', { name: 'Add Contact' }).first().click()
   await dialog.getByLabel('Name').fill('Grandpa')
   await dialog.getByLabel('Phone Number').fill('+49 30 3')

@@ -1,6 +1,6 @@
 import { expect, signIn, test } from './hub'
 
-test('what was never read is not overwritten', async ({ page, hub }) => {
+test('settings that failed to load can’t be saved', async ({ page, hub }) => {
   hub.faults.fail('GET /system/monitor/thresholds', 500, { error: 'The disk is asleep' })
   await signIn(page, hub)
   await page.goto('/settings/system')
@@ -20,7 +20,7 @@ test('what was never read is not overwritten', async ({ page, hub }) => {
   await expect(section.getByRole('status')).toContainText('Monitoring settings saved successfully')
 })
 
-test('on a phone the list of settings lies in a drawer', async ({ page, hub }) => {
+test('on a phone the list of settings opens in a drawer', async ({ page, hub }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, hub)
   await page.goto('/settings/system')

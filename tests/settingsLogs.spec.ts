@@ -1,8 +1,11 @@
 import { expect, signIn, test } from './hub'
 
-test('an administrator reads what everybody did, and what the hub wrote', async ({ page, hub }) => {
+test('an administrator sees the activity of all users, and the hub’s logs', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
-  // The page asks before it knows that an administrator is signed in.
+  // The page sends its first request before it knows that the user is an administrator.
   hub.faults.delay('GET /users/me', 4000)
   hub.faults.delay('GET /audit-log/me', 5000)
   await page.goto('/settings/logs')
@@ -18,7 +21,7 @@ test('an administrator reads what everybody did, and what the hub wrote', async 
   await expect(page.getByText(`${await rows.count()} entries`)).toBeVisible()
 })
 
-test('a guest reads only what he did himself', async ({ page, hub }) => {
+test('a guest sees only their own activity', async ({ page, hub }) => {
   await signIn(page, hub, 'jonas@home.example')
   hub.faults.fail('GET /audit-log/me', 200, [])
   await page.goto('/settings/logs')

@@ -10,7 +10,10 @@ const dot = Buffer.from(
 const section = (page: Page, title: string) =>
   page.locator('section').filter({ has: page.getByRole('heading', { name: title, exact: true }) })
 
-/** The services outside the home: tiles, and an elevation for each latitude, answered when told to. */
+/**
+ * Simulates the public map services: map tiles, and an elevation for each latitude, which is sent
+ * when its promise resolves.
+ */
 async function world(page: Page, elevations: Record<string, Promise<number>> = {}) {
   await page.route('https://tile.openstreetmap.org/**', (route) =>
     route.fulfill({ contentType: 'image/png', body: dot }),
@@ -63,7 +66,7 @@ test('the hub gets a name and a picture', async ({ page, hub }, testInfo) => {
   hub.home.name = before
 })
 
-test('a guest is told what he may not do, and keeps what he typed', async ({ page, hub }) => {
+test('a guest is told what isn’t allowed, and what was typed stays', async ({ page, hub }) => {
   await signIn(page, hub, hub.home.users.find(({ role }) => role === 'guest')!.email)
   await page.goto('/settings/system')
   await expect(section(page, 'System Information').getByRole('alert')).toContainText('not allowed')
@@ -82,7 +85,7 @@ test('a guest is told what he may not do, and keeps what he typed', async ({ pag
   })
 })
 
-test('the home is placed on the map, at the height of the point chosen last', async ({
+test('the home’s location is chosen on the map, with the elevation of the last chosen point', async ({
   page,
   hub,
 }) => {
@@ -124,7 +127,7 @@ test('the home is placed on the map, at the height of the point chosen last', as
   await expect(card.getByLabel('Elevation')).toHaveValue('502')
 })
 
-test('without the services of the world a place is typed in', async ({ page, hub }) => {
+test('without map services the location can be typed in', async ({ page, hub }) => {
   await page.route(/openstreetmap|open-elevation/, (route) => route.abort())
   hub.faults.fail('GET /system/hub-location', 200, { id: 3, automatic: false }, 2)
   await signIn(page, hub)
@@ -147,7 +150,7 @@ test('without the services of the world a place is typed in', async ({ page, hub
   expect(hub.journal.of('POST /system/hub-location').at(-1)!.body).not.toHaveProperty('id')
 })
 
-test('the weather is told for a city that was searched for', async ({ page, hub }) => {
+test('the location for the weather is found by searching for a city', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/system')
   const card = section(page, 'Weather')
@@ -179,7 +182,7 @@ test('the weather is told for a city that was searched for', async ({ page, hub 
   })
 })
 
-test('the hub joins the cloud service, is shared, and leaves it again', async ({ page, hub }) => {
+test('the hub registers with the cloud, is shared, and unregisters', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/system')
   const card = section(page, 'Cloud Services')
@@ -202,7 +205,7 @@ test('the hub joins the cloud service, is shared, and leaves it again', async ({
   await expect(card).toContainText('grandma@home.example • viewer')
   await expect(email).toHaveValue('')
 
-  // Whoever may enter the home is listed, also where the answer got lost.
+  // The hub shares the home, but its response is lost. The new user has to be listed all the same.
   await email.fill('uncle@home.example')
   hub.faults.lose('POST /cloud/shares')
   await email.press('Enter')

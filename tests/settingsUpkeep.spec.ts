@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { readFile } from 'node:fs/promises'
 import { expect, signIn, test } from './hub'
 
-// Whole homes are emptied, and hubs really restart.
+// These tests delete and restore whole homes and restart the hub, which takes longer.
 test.describe.configure({ timeout: 120_000 })
 
 async function answer(page: Page, question: string | RegExp, button: string) {
@@ -11,7 +11,7 @@ async function answer(page: Page, question: string | RegExp, button: string) {
   await expect(dialog).toBeHidden()
 }
 
-test('a backup brings the home back, and the client comes back with the hub', async ({
+test('a backup restores the home, and the page reconnects after the restart', async ({
   page,
   hub,
 }) => {
@@ -66,7 +66,7 @@ test('a backup brings the home back, and the client comes back with the hub', as
   expect(hub.home.devices).toHaveLength(count)
   expect(hub.home.users[0]!.password).toBe(password)
 
-  // The hub restores it also where its answer gets lost.
+  // The hub restores the backup even if its response is lost.
   await page.getByRole('link', { name: 'Settings' }).click()
   await deleteDevices()
   await choose()
@@ -77,7 +77,7 @@ test('a backup brings the home back, and the client comes back with the hub', as
   await expect(lamp).toBeVisible()
 })
 
-test('what a guest may not do is refused with a sentence', async ({ page, hub }) => {
+test('a guest gets an error message for everything that isn’t allowed', async ({ page, hub }) => {
   const refusal = 'Error: You are not allowed to do this'
   await signIn(page, hub, hub.home.users.find(({ role }) => role === 'guest')!.email)
   await page.goto('/settings/backup')
@@ -99,7 +99,7 @@ test('what a guest may not do is refused with a sentence', async ({ page, hub })
   await expect(told.getByRole('button', { name: 'OK' })).toBeInViewport()
 })
 
-test('images are fetched each for itself, and an update is there after the restart', async ({
+test('images are updated one by one, and a new version is shown after the restart', async ({
   page,
   hub,
 }) => {
@@ -127,7 +127,7 @@ test('images are fetched each for itself, and an update is there after the resta
   await expect(page.getByText('Current Version: 4.3.0')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Installing...' })).toBeHidden()
 
-  // Whoever restarts himself can't say so: that is no failure.
+  // A hub that restarts itself can't respond, so a broken connection isn't an error.
   await page.route('**/api/system/images/restart', (route) => route.abort('connectionreset'))
   const cut = page.waitForEvent('requestfailed')
   await card('Yavo Hub').getByRole('button', { name: 'Restart' }).click()
@@ -135,7 +135,7 @@ test('images are fetched each for itself, and an update is there after the resta
   await cut
   await expect(card('Yavo Hub').getByRole('button', { name: 'Restart', exact: true })).toBeEnabled()
 
-  // A hub that says why it can't has not restarted.
+  // An error response means that the hub has not restarted.
   await page.unroute('**/api/system/images/restart')
   hub.faults.fail('POST /system/images/restart', 503, { error: 'Docker does not answer' })
   await card('Yavo Hub').getByRole('button', { name: 'Restart' }).click()
@@ -143,7 +143,10 @@ test('images are fetched each for itself, and an update is there after the resta
   await answer(page, /Error restarting Yavo Hub: Docker does not answer/, 'OK')
 })
 
-test('the factory reset takes the exact word and half a minute', async ({ page, hub }) => {
+test('the factory reset requires the exact word and a wait of half a minute', async ({
+  page,
+  hub,
+}) => {
   await page.clock.install()
   await signIn(page, hub)
   await page.goto('/settings/danger')

@@ -8,7 +8,7 @@ const dot = Buffer.from(
   'base64',
 )
 
-/** Somebody who may be changed and taken away without any other test missing him. */
+/** Adds a guest account that the test can change and delete. */
 function lodger({ home }: RunningHub, username: string) {
   const account = {
     id: `id-of-${username}`,
@@ -25,7 +25,7 @@ function lodger({ home }: RunningHub, username: string) {
 const confirm = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name }).click()
 
-test('an administrator adds people, who can then sign in', async ({ page, hub }) => {
+test('an administrator adds users, who can then sign in', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/users')
   await page.getByRole('button', { name: 'Add User' }).click()
@@ -68,8 +68,9 @@ test('an administrator adds people, who can then sign in', async ({ page, hub })
   hub.home.users.splice(-2)
 })
 
-test('an installer gets an account for a while, and signs in with it', async ({ page, hub }) => {
-  // The first one's time is over.
+test('an installer gets a temporary account, and signs in with it', async ({ page, hub }) => {
+  // The account `installer-1` has expired, so its name is free again, but `installer-2` still
+  // exists.
   Object.assign(lodger(hub, 'installer-2'), { role: 'installer' })
   await signIn(page, hub)
   await page.goto('/users')
@@ -84,7 +85,7 @@ test('an installer gets an account for a while, and signs in with it', async ({ 
   const { username, password } = hub.home.users.at(-1)!
   await expect(dialog).toContainText(username)
 
-  // Told only once, it outlives a tap beside the dialog.
+  // The password is shown only once, so closing the dialog by accident must not lose it.
   await page.keyboard.press('Escape')
   await expect(dialog).toBeHidden()
   await expect(page.getByRole('listitem').filter({ hasText: 'Installer 1' })).toBeVisible()
@@ -104,7 +105,7 @@ test('an installer gets an account for a while, and signs in with it', async ({ 
   await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
 })
 
-test("a person's profile is edited, and what isn't known here stays", async ({ page, hub }) => {
+test('a user’s profile is edited, and unknown preferences are kept', async ({ page, hub }) => {
   const account = Object.assign(lodger(hub, 'pia'), { preferences: { theme: '', rows: 4 } })
   await signIn(page, hub)
   await page.goto('/settings/users')
@@ -142,7 +143,8 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   await page.getByRole('button', { name: 'Save Changes' }).click()
   await expect.poll(() => account.password).toBe('marigold')
 
-  // The second time the hub knows nobody by that name any more.
+  // The hub deletes the user, but its response is lost. The second try gets a 404, which counts as
+  // success.
   hub.faults.lose(`DELETE /users/${account.id}`)
   await page.getByRole('button', { name: 'Delete User' }).click()
   await confirm(page, 'Delete')
@@ -156,7 +158,7 @@ test("a person's profile is edited, and what isn't known here stays", async ({ p
   expect(hub.home.users).not.toContain(account)
 })
 
-test('Back leads to the people where somebody’s page is the first of its tab', async ({
+test('Back leads to the list of users if a profile was the first page of the tab', async ({
   page,
   hub,
 }) => {
@@ -166,7 +168,7 @@ test('Back leads to the people where somebody’s page is the first of its tab',
   await expect(page).toHaveURL(/\/users$/)
 })
 
-test('a person gets a picture', async ({ page, hub }, testInfo) => {
+test('a user uploads and removes a profile picture', async ({ page, hub }, testInfo) => {
   const { id, email } = lodger(hub, 'tim')
   await signIn(page, hub, email)
   await page.goto(`/users/${id}`)
@@ -190,7 +192,7 @@ test('a person gets a picture', async ({ page, hub }, testInfo) => {
   expect(hub.journal.of(`POST /users/${id}/image`)).toHaveLength(0)
 
   await send(dot.length)
-  // Closing the editor leaves the picture as it was chosen.
+  // Cancelling the editor uploads the picture unchanged.
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
   await expect(field.getByRole('status').first()).toContainText(
     'Profile picture updated successfully',
@@ -208,7 +210,7 @@ test('a person gets a picture', async ({ page, hub }, testInfo) => {
   hub.home.users.pop()
 })
 
-test('a resident changes only himself', async ({ page, hub }) => {
+test('a resident can change only their own account', async ({ page, hub }) => {
   await signIn(page, hub, 'ana-maria@home.example')
   await page.goto('/settings/users')
   await page.getByRole('button', { name: 'Jonas Weber' }).click()
@@ -231,7 +233,7 @@ test('a resident changes only himself', async ({ page, hub }) => {
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByText('No mobile devices registered.')).toBeVisible()
 
-  // Who is made an administrator needn't load the page anew.
+  // A user who becomes an administrator gets the new rights without a reload.
   hub.home.users.find(({ id }) => id === 'ana-maria')!.role = 'admin'
   await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(page.getByLabel('Role')).toBeDisabled()

@@ -12,7 +12,7 @@ const confirm = (page: Page, answer: string) =>
 
 test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
-test('two people share a list, one at home and one in the shop', async ({ page, browser, hub }) => {
+test('two users edit the same shopping list at the same time', async ({ page, browser, hub }) => {
   await signIn(page, hub)
   await page.goto('/shopping')
   await page.getByRole('button', { name: 'Display options' }).click()
@@ -28,7 +28,7 @@ test('two people share a list, one at home and one in the shop', async ({ page, 
     await here.getByRole('button', { name: 'Add', exact: true }).tap()
     await expect(tick(page, name)).toBeInViewport()
     await expect(field).toHaveValue('')
-    // The phone's keyboard stays for the next thing.
+    // The field keeps the focus, so that the phone's keyboard stays open for the next item.
     await expect(field).toBeFocused()
   }
   await add('Grapes')
@@ -41,14 +41,14 @@ test('two people share a list, one at home and one in the shop', async ({ page, 
   const there = card(other, 'Picnic')
   await expect(there).toContainText('2 remaining')
 
-  // A tick brings what the other has written meanwhile.
+  // Ticking an item also loads what the other user has added meanwhile.
   await add('Walnuts')
   await there.getByText('Grapes').click()
   await expect(there).toContainText('2 remaining')
   await expect(tick(other, 'Grapes')).toBeChecked()
   await expect(tick(other, 'Walnuts')).toBeVisible()
 
-  // Both tick the same: it stays ticked.
+  // If both users tick the same item, it stays ticked.
   await there.getByText('Juice').click()
   await expect(there).toContainText('1 remaining')
   await expect(tick(page, 'Juice')).not.toBeChecked()
@@ -66,7 +66,7 @@ test('two people share a list, one at home and one in the shop', async ({ page, 
   await context.close()
 })
 
-test('what is entered while the hub still adds the one before is added, too', async ({
+test('items that are entered while the hub is still adding the previous one are added, too', async ({
   page,
   hub,
 }) => {
@@ -85,7 +85,10 @@ test('what is entered while the hub still adds the one before is added, too', as
   await expect(field).toHaveValue('Lem')
 })
 
-test('what was entered without reception comes back item by item', async ({ page, hub }) => {
+test('items entered while offline are kept, and are added when the hub is available again', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/notes')
   await page.getByRole('button', { name: 'Menu' }).click()
@@ -107,7 +110,7 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toBeHidden()
   await page.goForward()
   await expect(field).toHaveValue('Rice')
-  // Phones close pages that nobody looks at, also before the hub has refused anything.
+  // Phones may close a page in the background, even before the hub has responded.
   const isRefused = hub.faults.hold('POST /shopping/groceries/items')
   const refuse = { error: 'No way to the hub' }
   hub.faults.fail('POST /shopping/groceries/items', 503, refuse, Infinity)
@@ -120,7 +123,7 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toHaveValue('Rice')
   await expect(waiting.getByRole('listitem')).toHaveText([/Salt/, /Mint/])
   isRefused()
-  // Whether the page that is gone still reached the hub isn't certain.
+  // It isn't certain whether the request of the closed page has reached the hub.
   hub.faults.clear()
   await field.press('Enter')
   for (const name of ['Rice', 'Salt', 'Mint']) await expect(tick(page, name)).toBeVisible()
@@ -131,7 +134,10 @@ test('what was entered without reception comes back item by item', async ({ page
   await expect(field).toHaveValue('')
 })
 
-test('without reception the list stays, and so does what was typed', async ({ page, hub }) => {
+test('while offline, the shopping list stays visible and typed text is kept', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/shopping')
   const groceries = card(page, 'Groceries')
@@ -145,7 +151,7 @@ test('without reception the list stays, and so does what was typed', async ({ pa
   const html = page.locator('html')
   await expect(html).toHaveCSS('overscroll-behavior-y', 'auto')
   await field.fill('Rice')
-  // A finger that pulls at the page doesn't load it anew now.
+  // While something is typed, pulling the page down must not reload it.
   await expect(html).toHaveCSS('overscroll-behavior-y', 'none')
   await groceries.getByRole('button', { name: 'Add', exact: true }).click()
   await confirm(page, 'OK')
@@ -153,7 +159,7 @@ test('without reception the list stays, and so does what was typed', async ({ pa
   await expect(tick(page, 'Pasta')).toBeVisible()
 })
 
-test('an item whose answer got lost is not there twice after another try', async ({
+test('an item that is added again after a lost response exists only once', async ({
   page,
   hub,
 }) => {
@@ -164,7 +170,7 @@ test('an item whose answer got lost is not there twice after another try', async
   await field.fill('Saffron')
   const isLost = hub.faults.hold('POST /shopping/groceries/items')
   await field.press('Enter')
-  // Meanwhile the next one is typed, and comes first when both are added.
+  // Meanwhile the next item is typed. Pressing Enter sends it first, and then the lost one again.
   await field.fill('Thyme')
   isLost()
   await confirm(page, 'OK')
@@ -178,7 +184,7 @@ test('an item whose answer got lost is not there twice after another try', async
   await expect(tick(page, 'Saffron')).toHaveCount(1)
 })
 
-test('a new list is filled from the retailer’s search and goes into its cart', async ({
+test('a new list is filled from the retailer’s search, and its items go into the retailer’s cart', async ({
   page,
   hub,
 }) => {
@@ -222,7 +228,7 @@ test('a new list is filled from the retailer’s search and goes into its cart',
   await expect(breakfast).toBeHidden()
 })
 
-test('a store whose name was discarded is not there the next time', async ({ page, hub }) => {
+test('a discarded store name is gone when the dialog opens again', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/shopping')
   await page.getByRole('button', { name: 'Display options' }).click()

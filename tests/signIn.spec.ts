@@ -7,7 +7,7 @@ async function fillIn(page: Page, email: string, password: string) {
   await page.getByRole('button', { name: 'Sign In' }).click()
 }
 
-/** A phone that has been at this hub, and at another one before. */
+/** Simulates the phone app, which was connected to this hub last and to another one before. */
 const inPhoneShell = (page: Page, hubPort: number) =>
   page.addInitScript((port) => {
     Object.assign(window, { Capacitor: { isNativePlatform: () => true } })
@@ -17,7 +17,7 @@ const inPhoneShell = (page: Page, hubPort: number) =>
     localStorage.setItem('yavo_saved_connections', JSON.stringify([other]))
   }, hubPort)
 
-test('a press beside the cloud’s sign-in just closes it, and the e-mail is still there', async ({
+test('a click beside the cloud sign-in closes it, and keeps the typed email address', async ({
   page,
 }) => {
   await page.goto('/connect')
@@ -34,7 +34,7 @@ test('a press beside the cloud’s sign-in just closes it, and the e-mail is sti
   await expect(email).toHaveValue('anna@home.example')
 })
 
-test('a person signs in, and stays signed in', async ({ page, hub }) => {
+test('a user signs in, and stays signed in after a reload', async ({ page, hub }) => {
   await page.goto('/devices')
   await expect(page).toHaveURL(/\/login$/)
 
@@ -51,7 +51,10 @@ test('a person signs in, and stays signed in', async ({ page, hub }) => {
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
 })
 
-test('a tablet that is there before its hub goes on with it', async ({ page, hub }) => {
+test('a tablet that starts before its hub continues as soon as the hub is available', async ({
+  page,
+  hub,
+}) => {
   const waits = page.getByText("Your home can't be reached. Trying again…")
   const starting = () =>
     hub.faults.fail('GET /users/me', 503, { error: 'The hub is starting' }, Infinity)
@@ -65,7 +68,8 @@ test('a tablet that is there before its hub goes on with it', async ({ page, hub
   await expect(page).toHaveURL(/\/devices$/)
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible()
 
-  // Somebody has pressed "Reload" while it waited: then the form is where it begins.
+  // If the page is reloaded while it waits, it starts at the sign-in page, and has to continue from
+  // there as well.
   starting()
   await page.goto('/login')
   await expect(waits).toBeVisible()
@@ -83,7 +87,7 @@ test.describe('a phone that is opened away from home', () => {
     await signIn(page, hub)
     await inPhoneShell(page, hub.port)
     asked = []
-    // Somebody else has the hub's address here.
+    // In this network another device has the hub's address.
     await page.route(`${hub.url}/api/**`, (route) => {
       const path = new URL(route.request().url()).pathname
       asked.push({ path, token: 'authorization' in route.request().headers() })
@@ -95,7 +99,10 @@ test.describe('a phone that is opened away from home', () => {
     asked = []
   })
 
-  test('goes on when it is back, and shows its sign-in to nobody else', async ({ page, hub }) => {
+  test('continues when it is home again, and sends its token to no other server', async ({
+    page,
+    hub,
+  }) => {
     await page.clock.fastForward(10_000)
     await expect.poll(() => asked).not.toEqual([])
     await page.unroute(`${hub.url}/api/**`)
@@ -106,10 +113,7 @@ test.describe('a phone that is opened away from home', () => {
     await expect(page.getByPlaceholder('Search devices')).toBeVisible()
   })
 
-  test('waits no longer once another home was chosen, but is still signed in', async ({
-    page,
-    hub,
-  }) => {
+  test('stops waiting once another home is chosen, but stays signed in', async ({ page, hub }) => {
     await page.getByText('Lake Cabin').click()
     await page.keyboard.press('Escape')
     await expect(notice(page)).toBeHidden()
@@ -124,7 +128,7 @@ test.describe('a phone that is opened away from home', () => {
   })
 })
 
-test('a phone that leaves the house with the app open shows the other ways to it', async ({
+test('if a phone loses its hub, the app offers the connection through the cloud', async ({
   page,
   hub,
 }) => {
@@ -136,12 +140,12 @@ test('a phone that leaves the house with the app open shows the other ways to it
   hub.dropSockets()
   await page.getByRole('status').getByRole('link', { name: 'Cloud' }).click()
   await expect(page.getByRole('button', { name: 'Sign in to Cloud' })).toBeVisible()
-  // It is no sign-out.
+  // The user is still signed in.
   await page.goBack()
   await expect(page.getByPlaceholder('Search devices')).toBeVisible()
 })
 
-test('a page that waits for a slow hub says so', async ({ page, hub }) => {
+test('a page that waits for a slow hub shows that it is loading', async ({ page, hub }) => {
   await signIn(page, hub)
   const answer = hub.faults.hold('GET /dashboards')
   await page.goto('/')
@@ -159,7 +163,7 @@ test('a page that waits for a slow hub says so', async ({ page, hub }) => {
   await expect(page).toHaveURL(/\/timers$/)
 })
 
-test('an account is made from a form that agrees with itself', async ({ page, hub }) => {
+test('an account is created only if both passwords match', async ({ page, hub }) => {
   await page.goto('/login')
   await page.getByRole('link', { name: 'Sign Up' }).click()
   await expect(page.getByRole('heading', { name: 'Create Account' })).toBeVisible()
@@ -179,7 +183,7 @@ test('an account is made from a form that agrees with itself', async ({ page, hu
   ])
 })
 
-test('a sign-in says what it lacks, and a silent hub is no obstacle to another one', async ({
+test('the sign-in reports missing fields, and a hub that doesn’t respond doesn’t block another one', async ({
   page,
   hub,
 }) => {
@@ -200,7 +204,7 @@ test('a sign-in says what it lacks, and a silent hub is no obstacle to another o
     })
   })
   await page.goto('/')
-  // As little room as the keyboard of a phone leaves.
+  // Only this much of the page is visible above a phone's keyboard.
   await page.setViewportSize({ width: 390, height: 400 })
   await page.getByText('Silent').click()
   await page.getByRole('button', { name: 'Connect', exact: true }).click()
@@ -219,7 +223,7 @@ test('a sign-in says what it lacks, and a silent hub is no obstacle to another o
   await signInTo('Linden House')
   await expect(page.getByRole('button', { name: 'Account', exact: true })).toBeVisible()
 
-  // Nor does it call anybody back, when it answers after all.
+  // A late response of the first hub must not switch the user back to it.
   const late = page.waitForResponse('http://10.0.0.9:*/**')
   answer()
   await (await late).finished()
@@ -229,7 +233,10 @@ test('a sign-in says what it lacks, and a silent hub is no obstacle to another o
   expect(home).toBe('localhost')
 })
 
-test('who leaves a sign-in to a slow hub is not signed in by its answer', async ({ page, hub }) => {
+test('a late response doesn’t sign in a user who has left the sign-in form', async ({
+  page,
+  hub,
+}) => {
   const answer = hub.faults.hold('POST /auth/login')
   await page.goto('/login')
   await fillIn(page, 'anna@home.example', 'sunflower')
@@ -242,7 +249,7 @@ test('who leaves a sign-in to a slow hub is not signed in by its answer', async 
   await expect(page.getByRole('heading', { name: 'Create Account' })).toBeVisible()
 })
 
-test('a link with tokens leaves none in the address, and replaces nobody unasked', async ({
+test('a sign-in link leaves no tokens in the address, and asks before it replaces the current user', async ({
   page,
   hub,
 }) => {
@@ -263,7 +270,9 @@ test('a link with tokens leaves none in the address, and replaces nobody unasked
   expect(jonas()).toBeGreaterThan(before)
 })
 
-test('a screen of a build that is gone is fetched from the new one', async ({ page }) => {
+test('a page whose files were replaced by an update is loaded from the new build', async ({
+  page,
+}) => {
   await page.goto('/login')
   await page.route('**/assets/Register-*.js', (route) => route.fulfill({ status: 404 }), {
     times: 1,
@@ -272,7 +281,7 @@ test('a screen of a build that is gone is fetched from the new one', async ({ pa
   await expect(page.getByPlaceholder('Confirm Password')).toBeVisible()
 })
 
-test('a dialog that could not be fetched opens once the hub is back', async ({ page, hub }) => {
+test('a dialog that failed to load opens once the hub is back', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/devices')
   const open = () => page.getByText('Ceiling Light').first().click({ delay: 600 })
@@ -289,13 +298,10 @@ test('a dialog that could not be fetched opens once the hub is back', async ({ p
   await expect(page.getByRole('dialog')).toBeVisible()
 })
 
-test.describe('installed', () => {
+test.describe('with a service worker', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  test('the client starts without a network, and keeps nothing of the home', async ({
-    page,
-    context,
-  }) => {
+  test('the app starts offline, and caches no data of the home', async ({ page, context }) => {
     await page.goto('/login')
     await page.waitForFunction(() => navigator.serviceWorker.controller)
     await page.evaluate(() => fetch('/api/users/anna/image.png'))
@@ -311,7 +317,7 @@ test.describe('installed', () => {
     expect(kept.length).toBeGreaterThan(10)
     expect(kept.filter((url) => /\/api\/|config\.json/.test(url))).toEqual([])
   })
-  test('after an update the next page is loaded anew', async ({ page }) => {
+  test('after an update the next page is loaded from the new build', async ({ page }) => {
     await page.goto('/login')
     await page.waitForFunction(() => navigator.serviceWorker.controller)
     const registered = page.waitForEvent('console', (line) => line.text().includes('registered'))
@@ -327,7 +333,7 @@ test.describe('installed', () => {
   })
 })
 
-test('signing out in one tab signs out in the others', async ({ page, hub }) => {
+test('signing out in one tab signs out all tabs', async ({ page, hub }) => {
   await page.goto('/login')
   await fillIn(page, 'anna@home.example', 'sunflower')
   const other = await page.context().newPage()

@@ -3,11 +3,11 @@ import { supportedLocales } from '../src/locales/catalogs'
 import { expect, signIn, test } from './hub'
 
 /*
- * A slow tablet pays for each file and each kilobyte of a start. Which module goes into which file is
- * told in vite.config.ts by the names of folders and files: whoever moves one looks there, too.
+ * On a slow tablet every file and every kilobyte delays the start. `vite.config.ts` assigns modules
+ * to files by the names of their folders and files, so update it when you move one.
  */
 
-test('the page and what it imports come in few files', async ({ hub }) => {
+test('the app starts with few and small files', async ({ hub }) => {
   const sizes = new Map<string, number>()
   async function take(path: string) {
     if (sizes.has(path)) return
@@ -30,12 +30,13 @@ test('the page and what it imports come in few files', async ({ hub }) => {
   expect(weigh(texts) / supportedLocales.length, 'KB of each language').toBeLessThan(30)
 })
 
-test('the first dashboard adds little to them', async ({ page, hub }) => {
+test('the first dashboard loads only a few more files', async ({ page, hub }) => {
   const loaded: string[] = []
   page.on('request', (request) => {
     if (['script', 'stylesheet'].includes(request.resourceType())) loaded.push(request.url())
   })
-  // What gives the first screen a head start of a second is no part of it, and never comes here.
+  // The client loads less urgent files only after the first page has had a second to start. They
+  // don't count, so timers of a second or more never fire here.
   await page.addInitScript(() => {
     const { setTimeout } = window
     window.setTimeout = ((run: () => void, ms = 0) =>
@@ -48,7 +49,7 @@ test('the first dashboard adds little to them', async ({ page, hub }) => {
   expect(loaded.length, loaded.join('\n')).toBeLessThanOrEqual(10)
 })
 
-test('the page runs its own scripts alone, the one that makes it dark at once, too', async ({
+test('the page runs only its own scripts, and is dark before the app has loaded', async ({
   page,
 }) => {
   await page.emulateMedia({ colorScheme: 'dark' })

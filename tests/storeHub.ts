@@ -9,8 +9,9 @@ import { startHub, type RunningHub } from '../hub/server'
 export let hub: RunningHub
 
 /**
- * A hub for the stores of one test file, which runs in Node: `// @vitest-environment node`. The home
- * lives on from test to test; who was signed in, and how the hub was to misbehave, doesn't.
+ * Starts a hub for the store tests of one file, which needs `// @vitest-environment node`. The home
+ * keeps its data from test to test, but the session, simulated failures and recorded requests are
+ * cleared after each one.
  */
 export function runHub() {
   beforeAll(async () => {

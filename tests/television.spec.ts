@@ -13,12 +13,12 @@ async function press(page: Page, ...names: string[]) {
 test.beforeEach(async ({ page }) => {
   await pairPanel(page, 'terrace-panel')
   await page.addInitScript(() => {
-    // Frames without an origin of their own have no storage.
+    // Frames with an opaque origin have no access to `localStorage`.
     if (top === self) localStorage.setItem('yavo_device_mode', 'play')
   })
 })
 
-test('arrows pass over a slider, and change it only after "OK"', async ({ page, hub }) => {
+test('arrow keys move past a slider, and change it only after “OK”', async ({ page, hub }) => {
   const focused = page.locator(':focus')
   const sent = () => hub.journal.of('POST /devices/living-ceiling/values/brightness/control')
   await page.goto('/play/dashboards')
@@ -58,16 +58,14 @@ test('arrows pass over a slider, and change it only after "OK"', async ({ page, 
   await expect(focused).not.toHaveRole('tab')
 })
 
-test('the remote answers an alarm also when somebody rings at the door meanwhile', async ({
-  page,
-  hub,
-}) => {
+test('the remote control can dismiss an alarm while the doorbell rings', async ({ page, hub }) => {
   await page.goto('/play/clock')
   await isListenedTo(hub)
   hub.hub.emit('alarm:ring', { alarmId: 'school-days', label: 'Up', sound: 'bell' })
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   await expect(alarm).toBeVisible()
-  // The door takes no keys in its first moment: those here are the alarm's.
+  // The doorbell's overlay ignores keys for a moment after it opens. This style extends that
+  // moment, so that the keys go to the alarm.
   await page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
   hub.hub.inside.emit('doorbell', 'front-door-camera')
   const door = page.getByText('Incoming Call', { exact: true })
@@ -80,7 +78,10 @@ test('the remote answers an alarm also when somebody rings at the door meanwhile
   await expect(page.getByRole('button', { name: 'Answer' })).toBeFocused()
 })
 
-test('a television rings, and its remote declines or takes the call', async ({ page, hub }) => {
+test('a television shows an incoming call, and the remote control declines or accepts it', async ({
+  page,
+  hub,
+}) => {
   await page.goto('/play/dashboards')
   await expect(page.locator('.tile').first()).toBeVisible()
   await expect.poll(() => hub.hub.io.sockets.adapter.rooms.has('panel:terrace-panel')).toBe(true)
@@ -101,7 +102,7 @@ test('a television rings, and its remote declines or takes the call', async ({ p
   await expect(page.getByText('Connected')).toBeVisible()
 })
 
-test('what is announced lies above a camera that fills the screen', async ({ page, hub }) => {
+test('an announcement is shown above a camera that fills the screen', async ({ page, hub }) => {
   await page.goto('/play/cameras')
   await page.getByRole('button', { name: 'Front Door' }).click()
   const live = page.getByRole('dialog', { name: 'Front Door' })
@@ -114,7 +115,7 @@ test('what is announced lies above a camera that fills the screen', async ({ pag
   await expect(live).toBeVisible()
 })
 
-test('"OK" and Back close what is announced, and nothing beneath it', async ({ page, hub }) => {
+test('“OK” and Back close an announcement, and nothing beneath it', async ({ page, hub }) => {
   await page.goto('/play/dashboards')
   const tile = page.locator('.tile', { hasText: 'Ceiling Light' }).first()
   await tile.getByRole('button', { name: /^Ceiling Light/ }).focus()
@@ -136,7 +137,7 @@ test('"OK" and Back close what is announced, and nothing beneath it', async ({ p
   await expect(dialog).toBeVisible()
 })
 
-test('a web page on a dashboard takes neither the remote nor anybody out', async ({
+test('a web page on a dashboard can’t take the focus from the remote control', async ({
   page,
   hub,
 }) => {
@@ -164,7 +165,7 @@ test('a web page on a dashboard takes neither the remote nor anybody out', async
   await home.focus()
   await taken
   await expect(home).toBeFocused()
-  // A press can come while the page has the focus: people press again.
+  // A key press is lost if the embedded page has the focus at that moment, so press again.
   await expect(async () => {
     await home.focus()
     await press(page, 'ArrowRight')
@@ -175,12 +176,9 @@ test('a web page on a dashboard takes neither the remote nor anybody out', async
   site.close()
 })
 
-test('somebody deletes the dashboard that a television shows: it opens another one', async ({
-  page,
-  hub,
-}) => {
+test('if the dashboard on a television is deleted, another one opens', async ({ page, hub }) => {
   const { dashboards } = hub.home
-  // Two with tiles come next.
+  // Remove the next three, so that two dashboards with tiles follow.
   dashboards.splice(1, 3)
   const firstIsShown = async () => {
     const button = page.getByRole('button', { name: dashboards[0]!.name, exact: true })
@@ -203,13 +201,16 @@ test('somebody deletes the dashboard that a television shows: it opens another o
   hub.dropSockets()
   await expect(page.getByText('No dashboards configured')).toBeVisible()
 
-  // Somebody makes one while the television is off.
+  // Dashboards are created while the television is off.
   dashboards.push(...others)
   await comeBack(page)
   await firstIsShown()
 })
 
-test('a television that was on before its hub shows a dashboard, too', async ({ page, hub }) => {
+test('a television that starts before its hub shows a dashboard as soon as the hub is available', async ({
+  page,
+  hub,
+}) => {
   await page.clock.install()
   hub.faults.fail('GET /devices', 503, { error: 'Starting' }, Infinity)
   await page.goto('/play/dashboards')
@@ -220,7 +221,7 @@ test('a television that was on before its hub shows a dashboard, too', async ({ 
   await expect(page.locator('.tile').first()).toBeVisible()
 })
 
-test('the remote reaches the port beside a hub’s address', async ({ page }) => {
+test('the remote control reaches the port field beside the hub’s address', async ({ page }) => {
   await page.addInitScript(() => localStorage.clear())
   await page.goto('/play-pair')
   const address = page.getByLabel('Hub IP address')
@@ -235,7 +236,10 @@ test('the remote reaches the port beside a hub’s address', async ({ page }) =>
   await expect(port).toHaveValue(typed)
 })
 
-test('a camera that is given its privacy closes, and opens no more', async ({ page, hub }) => {
+test('a camera closes when its privacy mode begins, and can’t be opened until it ends', async ({
+  page,
+  hub,
+}) => {
   const camera = hub.home.cameras.find(({ cameraName }) => cameraName === 'Front Door')!
   const setPrivacy = (privacyBlurActive: boolean) => {
     camera.privacyBlurActive = privacyBlurActive

@@ -3,7 +3,7 @@ import { expect, signIn, test } from './hub'
 
 const card = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text })
 
-test('a timer is the same on two screens, and can be stopped on either', async ({
+test('a timer is the same on two screens, and can be paused on either', async ({
   page,
   hub,
   browser,
@@ -37,7 +37,7 @@ test('a timer is the same on two screens, and can be stopped on either', async (
   await other.context().close()
 })
 
-test('an alarm is set, switched off and taken away', async ({ page, hub }) => {
+test('an alarm is created, switched off and deleted', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/alarms')
   await page.getByRole('button', { name: 'New Alarm' }).click()
@@ -63,9 +63,10 @@ test('an alarm is set, switched off and taken away', async ({ page, hub }) => {
   await expect(alarm).toBeHidden()
 })
 
-test('an alarm that two people switch off stays off', async ({ page, hub, browser }) => {
+test('an alarm that two users switch off stays off', async ({ page, hub, browser }) => {
   const other = await (await browser.newContext({ baseURL: hub.url })).newPage()
-  // A line that opens late would have it read the alarms anew, and see what the first one did.
+  // Without a socket the second page doesn't learn that the alarm was switched off on the first
+  // one.
   await other.routeWebSocket(/socket\.io/, (line) => line.close())
   const power = (screen: Page) => card(screen, '08:15').getByRole('switch')
   for (const screen of [page, other]) {
@@ -82,7 +83,7 @@ test('an alarm that two people switch off stays off', async ({ page, hub, browse
   await other.context().close()
 })
 
-test('an alarm rings on in a tab that is loaded anew, until it is answered in any tab', async ({
+test('an alarm keeps ringing after a reload, until it is dismissed in any tab', async ({
   page,
   context,
   hub,
@@ -106,8 +107,8 @@ test('an alarm rings on in a tab that is loaded anew, until it is answered in an
   await expect(alarm(hidden)).toBeHidden()
 })
 
-test('a reminder whose time has passed is there until it is done', async ({ page, hub }) => {
-  // A line that opens would have the list read a second time.
+test('an overdue reminder stays in the list until it is completed', async ({ page, hub }) => {
+  // Block the socket, because connecting would load the list a second time.
   await page.routeWebSocket(/socket\.io/, (line) => line.close())
   await signIn(page, hub)
   await page.goto('/reminders')
@@ -122,7 +123,7 @@ test('a reminder whose time has passed is there until it is done', async ({ page
   await expect(card(page, 'Pay the chimney sweep')).toBeVisible()
 })
 
-test('a reminder that is done moves to the other tab', async ({ page, hub }) => {
+test('a completed reminder moves to the other tab', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/reminders')
   const reminder = card(page, 'Dentist, Jonas')
@@ -142,7 +143,7 @@ for (const { kind, field, early, late, save } of [
   { kind: 'Alarm', field: 'Time', early: '05:10', late: '05:50', save: 'Save Alarm' },
   { kind: 'Reminder', field: 'Title', early: 'Bins', late: 'Bottles', save: 'Create Reminder' },
 ]) {
-  test(`a new ${kind} is as it was saved last, and there is no other one, after a lost answer`, async ({
+  test(`a new ${kind} that is saved again after a lost response exists once, as it was saved last`, async ({
     page,
     hub,
   }) => {

@@ -15,7 +15,10 @@ const barOf = async (page: Page, name: string) => {
   return middleOf(bar)
 }
 
-test('a swipe across the bars of a lamp scrolls, one along them sets', async ({ page, hub }) => {
+test('a swipe across a lamp’s sliders scrolls, and a swipe along them sets the value', async ({
+  page,
+  hub,
+}) => {
   await signIn(page, hub)
   await page.goto('/devices?deviceId=living-ceiling')
   const { swipe } = await fingerOn(page)
@@ -32,7 +35,7 @@ test('a swipe across the bars of a lamp scrolls, one along them sets', async ({ 
   expect(value).toBeGreaterThan(4400)
 })
 
-test('on a dashboard a swipe scrolls past upright bars and dials, and a tap sets them', async ({
+test('on a dashboard a swipe scrolls past vertical sliders and dials, and a tap sets them', async ({
   page,
   hub,
 }) => {
@@ -43,7 +46,7 @@ test('on a dashboard a swipe scrolls past upright bars and dials, and a tap sets
   const commands = () => hub.journal.entries.filter(({ path }) => path.endsWith('/control'))
   const bars = page.getByRole('slider', { name: 'Target temperature' })
   await expect(bars.nth(1)).toBeVisible()
-  // A dial first, then an upright bar.
+  // A dial first, then a vertical slider.
   for (const index of [0, 1]) {
     const bar = bars.nth(index)
     await bar.scrollIntoViewIfNeeded()
@@ -54,11 +57,11 @@ test('on a dashboard a swipe scrolls past upright bars and dials, and a tap sets
     expect(commands()).toEqual([])
   }
   const upright = bars.nth(1)
-  // A tap on a page that still glides only stops it.
+  // A tap on a page that is still scrolling would only stop it.
   let last = NaN
   await expect
     .poll(async () => {
-      // In the middle nothing lies over it.
+      // In the middle of the screen nothing covers the slider.
       await upright.evaluate((bar) => bar.scrollIntoView({ block: 'center' }))
       return last === (last = await scrolled())
     })
@@ -81,7 +84,7 @@ test('on a dashboard a finger turns a dial by its handle', async ({ page, hub })
   await expect.poll(() => asked().length).toBeGreaterThan(0)
 })
 
-test('a finger on a live picture turns the camera, one below it only scrolls', async ({
+test('a swipe on live video turns the camera, and a swipe below it scrolls', async ({
   page,
   hub,
 }) => {
@@ -110,7 +113,7 @@ test('a finger on a live picture turns the camera, one below it only scrolls', a
   expect(await topOf(dialog.locator('video'))).toBe(pictureTop)
 })
 
-test('a long name pushes no button off a phone', async ({ page, hub }) => {
+test('a long name doesn’t push buttons off a phone’s screen', async ({ page, hub }) => {
   const name = 'Vegetable garden behind the summer house, by the old apple tree'
   hub.home.cameras[0]!.cameraName = name
   await signIn(page, hub)

@@ -3,7 +3,7 @@ import { expect, signIn, test } from './hub'
 
 const zone = (page: Page, name: string) => page.getByRole('listitem').filter({ hasText: name })
 
-test('the lawn runs for ten minutes, also for whoever looks later', async ({ page, hub }) => {
+test('watering runs for ten minutes, and is still shown after a reload', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/irrigation')
   const lawn = zone(page, 'Front Lawn')
@@ -34,7 +34,7 @@ test('the lawn runs for ten minutes, also for whoever looks later', async ({ pag
   await expect(since).toBeHidden()
 })
 
-test('a leak stops the water and warns until it is dry', async ({ page, hub }) => {
+test('a leak stops the watering, and shows a warning until it is dry', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/irrigation')
   const lawn = zone(page, 'Front Lawn')
@@ -48,7 +48,7 @@ test('a leak stops the water and warns until it is dry', async ({ page, hub }) =
   await expect(lawn.getByRole('button', { name: 'Start' })).toBeEnabled()
 })
 
-test('nobody starts a pool that is being looked after', async ({ page, hub }) => {
+test('a pool in maintenance can’t be started', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/pool')
   const main = zone(page, 'Main Pool')
@@ -66,7 +66,7 @@ test('nobody starts a pool that is being looked after', async ({ page, hub }) =>
   await expect(main.getByRole('button', { name: 'Start' })).toBeEnabled()
 })
 
-test('a zone is set up with a thumb: device, time and days', async ({ page, hub }) => {
+test('on a phone an irrigation zone gets its device, time and days', async ({ page, hub }) => {
   await page.setViewportSize({ width: 390, height: 844 })
   await signIn(page, hub)
   await page.goto('/settings/irrigation')
@@ -116,7 +116,7 @@ test('a zone is set up with a thumb: device, time and days', async ({ page, hub 
   await expect(roses).toHaveCount(0)
 })
 
-test('the log of a zone is its own', async ({ page, hub }) => {
+test('the log shows only entries of the chosen zone', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/settings/pool')
   await page.getByRole('tab', { name: 'Log' }).click()
@@ -132,7 +132,7 @@ test('the log of a zone is its own', async ({ page, hub }) => {
   await expect(page.getByRole('combobox')).toHaveText(/Hot Tub/)
 })
 
-test('what is saved again after a lost answer is there once, as it was changed meanwhile', async ({
+test('a record that is saved again after a lost response exists once, with its later changes', async ({
   page,
   hub,
 }) => {

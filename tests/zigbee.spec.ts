@@ -12,8 +12,11 @@ const I = '/integrations/zigbee'
 const open = (page: Page) => page.goto('/integrations/zigbee/zigbee')
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
-test('the network stays open for four minutes, and who joins appears', async ({ page, hub }) => {
-  // The clock would stumble over the worker that tests go without.
+test('the network is open for pairing for four minutes, and a new device appears', async ({
+  page,
+  hub,
+}) => {
+  // The tests block service workers, and registering one would break the fake clock.
   await page.addInitScript(() => {
     navigator.serviceWorker.register = () => Promise.reject(new Error('None'))
   })
@@ -36,7 +39,10 @@ test('the network stays open for four minutes, and who joins appears', async ({ 
   await expect(button(page, '+ Add Device')).toBeVisible()
 })
 
-test('a node shows what it is down to its values, and joins a group', async ({ page, hub }) => {
+test('a node shows its endpoints, clusters and values, and can join a group', async ({
+  page,
+  hub,
+}) => {
   await open(page)
   await button(page, /LIGHT-10/).click()
   await expect(button(page, 'All nodes')).toBeFocused()
@@ -58,7 +64,7 @@ test('a node shows what it is down to its values, and joins a group', async ({ p
   expect(more).toEqual([])
 })
 
-test('an open network is closed by who comes back to it, also while a node is read', async ({
+test('an open network can be closed after a change of tabs, also while a node is interviewed', async ({
   page,
   hub,
 }) => {
@@ -66,7 +72,7 @@ test('an open network is closed by who comes back to it, also while a node is re
   await button(page, /LIGHT-10/).click()
   hub.faults.hold(`POST ${I}/zigbee-nodes/0x00158d00045f1a20/interview`)
   await button(page, 'Re-interview').click()
-  // What runs tells it, and nothing else does.
+  // Only the command that is running is shown as busy.
   await expect(button(page, 'Re-interview')).toHaveAttribute('aria-busy', 'true')
   await expect(page.getByRole('button', { name: 'Create', exact: true })).toBeDisabled()
   await button(page, '+ Add Device').click()
@@ -81,7 +87,7 @@ test('an open network is closed by who comes back to it, also while a node is re
   expect(hub.journal.of(`POST ${I}/zigbee/stop-permit-join`)).toHaveLength(1)
 })
 
-test('a node that is only half known leaves the others standing', async ({ page, hub }) => {
+test('a node with incomplete data doesn’t hide the others', async ({ page, hub }) => {
   const whole = { id: 'e1', endpointNumber: 1, profileId: null, clusters: [null, { id: 'c1' }] }
   const nodes = [
     { ieeeAddress: '0x01', modelId: 'New', endpoints: null },
@@ -101,7 +107,7 @@ test('a node that is only half known leaves the others standing', async ({ page,
   await expect(page.getByText('No attributes discovered')).toBeVisible()
 })
 
-test('a group keeps its name in the field until it is there', async ({ page, hub }) => {
+test('the name of a new group stays in the field until the group exists', async ({ page, hub }) => {
   await open(page)
   const name = page.getByPlaceholder('Group name')
   await name.fill('Night Lights')
@@ -121,7 +127,7 @@ test('a group keeps its name in the field until it is there', async ({ page, hub
   await expect(group).toBeHidden()
 })
 
-test('an adapter is found, and secrets that were left empty stay as they are', async ({
+test('the adapter is detected, and secrets that are left empty keep their value', async ({
   page,
   hub,
 }) => {

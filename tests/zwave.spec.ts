@@ -15,7 +15,7 @@ const include = (page: Page) => button(page, '+ Include Device').click()
 const grantDialog = (page: Page) => page.getByRole('dialog', { name: 'Grant Security Keys' })
 const keyDialog = (page: Page) => page.getByRole('dialog', { name: 'Verify Device DSK' })
 
-test('a lock is paired with its keys and becomes a device', async ({ page, hub }) => {
+test('a lock is paired with its security keys and becomes a device', async ({ page, hub }) => {
   await include(page)
   await expect(page.getByText('Inclusion mode active')).toBeVisible()
   await grantDialog(page).getByRole('checkbox', { name: 'S0 (Legacy)' }).click()
@@ -44,17 +44,14 @@ test('a lock is paired with its keys and becomes a device', async ({ page, hub }
   await expect(page.getByRole('row', { name: /Workbench Plug|Shed/ })).toContainText('10')
 })
 
-test('whoever gives up halfway leaves no controller that takes in strangers', async ({
-  page,
-  hub,
-}) => {
+test('cancelling or leaving a pairing also ends it on the controller', async ({ page, hub }) => {
   await include(page)
   await grantDialog(page).getByRole('button', { name: 'Grant', exact: true }).click()
   await keyDialog(page).getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByRole('alert')).toHaveText('Pairing was cancelled')
   expect(hub.journal.of(`POST ${I}/zwave/s2-verify-dsk`)[0]!.body).toEqual({ pin: false })
 
-  // The hub would refuse another one if it still waited for the first.
+  // If the hub still waited for the first device, it would refuse to include another one.
   await include(page)
   await expect(grantDialog(page)).toBeVisible()
   await page.keyboard.press('Escape')
@@ -62,7 +59,7 @@ test('whoever gives up halfway leaves no controller that takes in strangers', as
   expect(hub.journal.of(`POST ${I}/zwave/s2-grant`)[1]!.body).toMatchObject({ securityClasses: [] })
   await expect(page.getByRole('listitem').filter({ hasText: 'Node 10 —' })).toBeVisible()
 
-  // No device answers: its questions would lie over the tabs.
+  // No device responds here, because its dialogs would cover the tabs.
   hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   const started = page.waitForResponse(`**${I}/zwave/include`)
   await include(page)
@@ -77,9 +74,7 @@ test('whoever gives up halfway leaves no controller that takes in strangers', as
   ])
 })
 
-test('whoever comes back to a controller that still waits for an answer can free it', async ({
-  page,
-}) => {
+test('a controller that still waits for an earlier pairing can be freed', async ({ page }) => {
   await include(page)
   await expect(grantDialog(page)).toBeVisible()
   await page.reload()
@@ -91,12 +86,15 @@ test('whoever comes back to a controller that still waits for an answer can free
   await expect(grantDialog(page)).toBeVisible()
 })
 
-test('the nodes are read anew after a stop, and when the hub returns', async ({ page, hub }) => {
+test('the list of nodes is refreshed after a pairing is stopped, and when the hub returns', async ({
+  page,
+  hub,
+}) => {
   const nowThereIs = (id: number) => {
     hub.faults.clear()
     hub.faults.fail(`GET ${I}/zwave-nodes`, 200, { nodes: [{ id }] }, Infinity)
   }
-  // The same here.
+  // No device responds here either.
   hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   await include(page)
   await expect.poll(() => hub.journal.of(`POST ${I}/zwave/include`)).toHaveLength(1)
@@ -108,7 +106,10 @@ test('the nodes are read anew after a stop, and when the hub returns', async ({ 
   await expect(page.getByText('Node 43')).toBeVisible()
 })
 
-test('a refused start says why, and a silent node that it is silent', async ({ page, hub }) => {
+test('a refused pairing says why, and a node that doesn’t respond is reported', async ({
+  page,
+  hub,
+}) => {
   hub.faults.fail(`POST ${I}/zwave/include`, 409, { error: 'The controller is busy' })
   await include(page)
   await expect(page.getByRole('alert')).toHaveText('The controller is busy')
@@ -128,11 +129,11 @@ test('a refused start says why, and a silent node that it is silent', async ({ p
   await expect(button(page, 'Heal Network')).toBeVisible()
 })
 
-test('each mode is ended by its own button, and a node does one thing at a time', async ({
+test('pairing and removal end with their own buttons, and a node runs one command at a time', async ({
   page,
   hub,
 }) => {
-  // No device answers here either.
+  // No device responds here either.
   hub.faults.fail(`POST ${I}/zwave/include`, 200, {})
   hub.faults.fail(`POST ${I}/zwave/exclude`, 200, {})
   await include(page)
@@ -156,7 +157,7 @@ test('each mode is ended by its own button, and a node does one thing at a time'
   await expect(node.getByRole('button', { name: 'Remove' })).toBeEnabled()
 })
 
-test('keys are made at random, masked, and saved over what else is stored', async ({
+test('keys are generated at random, masked, and saved without changing other settings', async ({
   page,
   hub,
 }) => {

@@ -3,7 +3,7 @@ export interface Place {
   y: number
 }
 
-/** The little that the tests need of a browser, in the same way from each engine. */
+/** The browser functions that the tests use, the same for each engine. */
 export interface EngineBrowser {
   goto(url: string): Promise<void>
   /** Runs a function in the page. It can't use anything from outside itself but its arguments. */
@@ -22,6 +22,9 @@ export interface EngineBrowser {
   close(): Promise<void>
 }
 
-/** Nothing listens there, so that a browser with this proxy reaches this machine only. */
+/**
+ * Nothing listens at this address, so a browser that uses it as its proxy can reach only this
+ * machine.
+ */
 export const DEAD_PROXY = { host: '127.0.0.1', port: 9 }
 export const NOT_BY_PROXY = 'localhost,127.0.0.1'

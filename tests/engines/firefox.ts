@@ -9,7 +9,7 @@ const settings = {
   'network.proxy.ssl': DEAD_PROXY.host,
   'network.proxy.ssl_port': DEAD_PROXY.port,
   'network.proxy.no_proxies_on': NOT_BY_PROXY,
-  // Calls don't go through the proxy: without these, Firefox would ask public servers for its address.
+  // WebRTC bypasses the proxy, so without these settings Firefox would contact public STUN servers.
   'media.peerconnection.use_document_iceservers': false,
   'media.peerconnection.ice.loopback': true,
   'media.navigator.streams.fake': true,

@@ -7,11 +7,11 @@ test('a light is switched in its dialog', async ({ user }) => {
   await user.sees('Switch off')
 })
 
-test('a device that is dragged to another place opens nothing', async ({ user }) => {
+test('dragging a device to another place doesn’t open its dialog', async ({ user }) => {
   await user.signIn()
   await user.open('/settings/devices')
   await user.drag('Floor Lamp', 'Curtains')
-  // A dialog would cover it.
+  // An open dialog would cover this button.
   await user.press('Types')
 })
 
@@ -43,7 +43,7 @@ test('an event is put into the calendar', async ({ user }) => {
   await user.sees('Cinema')
 })
 
-test('the door rings, and is answered', async ({ user, hub, engine }) => {
+test('the doorbell sounds and can be answered', async ({ user, hub, engine }) => {
   await user.signIn()
   await user.browser.evaluate(countTones)
   hub.hub.inside.emit('doorbell', 'front-door-camera')
@@ -58,7 +58,7 @@ test('the door rings, and is answered', async ({ user, hub, engine }) => {
   }
 })
 
-/** Counts the tones that begin while the browser lets the page be heard. */
+/** Counts the tones that start while the audio context is running, so that they can be heard. */
 function countTones() {
   let tones = 0
   const start = OscillatorNode.prototype.start

@@ -1,7 +1,10 @@
 import { defineConfig } from '@playwright/test'
 import type { EngineOptions } from './test'
 
-/** What people do most, in Firefox and in Safari's engine. The other tests run in Chromium. */
+/**
+ * Runs the most common tasks in Firefox and in WebKit, Safari's engine. All other tests run in
+ * Chromium.
+ */
 export default defineConfig<object, EngineOptions>({
   globalSetup: '../built.ts',
   fullyParallel: true,

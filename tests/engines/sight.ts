@@ -14,7 +14,7 @@ export function findInSight(name: string, pressable: boolean): { x: number; y: n
     return [...names, ...[element, ...labels].map(textOf)]
   }
 
-  /** Without icons, which are letters of a font. */
+  /** Returns an element's text without its icons, because they are characters of an icon font. */
   function textOf(element: Element): string {
     const parts = [...element.childNodes].map((node) => {
       if (node instanceof Text) return node.data

@@ -30,7 +30,10 @@ export const test = base.extend<{ user: User }, EngineOptions & { opened: Engine
   },
 })
 
-/** Does with the page what a person does, and only what can be seen without scrolling. */
+/**
+ * Uses the page as a person does: finds elements by their text, and only those visible without
+ * scrolling.
+ */
 export class User {
   constructor(
     readonly browser: EngineBrowser,
@@ -54,7 +57,7 @@ export class User {
     await this.browser.click(x, y)
   }
 
-  /** Drags one thing to the place of another. */
+  /** Drags one element onto another. */
   async drag(name: string, to: string) {
     const from = await this.placeOf(name, false)
     await this.browser.drag(from, await this.placeOf(to, false))

@@ -6,7 +6,7 @@ import { DEAD_PROXY, NOT_BY_PROXY, type EngineBrowser } from './browser'
 
 const proxy = `http://${DEAD_PROXY.host}:${DEAD_PROXY.port}`
 
-/** Starts WebKit on a screen of its own, since it can't run without a window. */
+/** Starts WebKit on a virtual screen of its own, because it can't run without a window. */
 export async function launchWebKit(): Promise<EngineBrowser> {
   const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1920x1200x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],
@@ -49,7 +49,10 @@ export async function launchWebKit(): Promise<EngineBrowser> {
   const session = `/session/${sessionId}`
   const evaluate: EngineBrowser['evaluate'] = (run, ...args) =>
     send('POST', `${session}/execute/sync`, { script: `return (${run})(...arguments)`, args })
-  /** `id` keeps the state of a device, such as where the mouse is. */
+  /**
+   * The driver remembers the state of each input device by its `id`, such as the position of the
+   * mouse.
+   */
   const act = (type: string, id: string, actions: object[]) =>
     send<void>('POST', `${session}/actions`, { actions: [{ type, id, actions }] })
 
