@@ -18,7 +18,7 @@ beforeEach(() => setActivePinia(createPinia()))
 
 test('a tile tells of motion at its own camera', async () => {
   const tile = mount(CameraWidget, { props: { cameraId: 7, cameraName: 'Gate' } })
-  // The list arrives after the tile.
+  // The list of cameras loads after the tile is mounted.
   useCamerasStore().addCamera({ cameraId: '7', cameraName: 'Gate', deviceId: 'gate-device' })
   const shows = async (value: unknown, deviceId = 'gate-device', valueKey = 'motion_detected') => {
     dispatchHubEvent('device_value_changed', { deviceId, valueKey, value })
@@ -32,14 +32,15 @@ test('a tile tells of motion at its own camera', async () => {
   expect(await shows(true)).toBe(true)
   expect(await shows('false')).toBe(false)
 
-  // An end that was missed while the hub was away leaves no badge behind.
+  // A reconnect removes the badge, because the event for the end of the motion may have been
+  // missed.
   await shows(true)
   setHubLink('socket', true)
   await tile.vm.$nextTick()
   expect(tile.text()).not.toContain('MOTION')
   setHubLink('socket', false)
 
-  // Nor does one of a camera that went off meanwhile.
+  // A disconnected camera has no badge either, because it won't report the end of the motion.
   await shows(true)
   useCamerasStore().updateCamera('7', { connected: false })
   await tile.vm.$nextTick()
@@ -87,7 +88,7 @@ test('a tile hands its camera to the dialog, unless it is private or secret', as
   await tile.trigger('click')
   expect(modal.isOpen.value).toBe(false)
 
-  // Without the list nobody knows whether it is secret.
+  // Until the list has loaded, any camera may be secret.
   const store = useCamerasStore()
   const initialize = vi.spyOn(store, 'initialize').mockResolvedValue()
   await tile.setProps({ privacyBlurActive: false })

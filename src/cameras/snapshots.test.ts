@@ -54,13 +54,13 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   expect(asked()).toEqual(['gate'])
   expect(kept.size).toBe(2)
 
-  // What is no picture leaves the last one standing.
+  // If the response isn't a picture, the last one stays.
   const before = one!.snapshot.value
   type = 'application/json'
   await vi.advanceTimersByTimeAsync(31_000)
   expect(one!.snapshot.value).toBe(before)
 
-  // The answer for the camera before is late, and lands nowhere.
+  // A late response for the previous camera is ignored.
   type = 'image/jpeg'
   void one!.refresh()
   id.value = 'garden'

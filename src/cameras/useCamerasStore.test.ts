@@ -7,7 +7,7 @@ import { hub, runHub, signIn as signInPerson } from '../../tests/storeHub'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 
-/* What a person gets to see of the cameras, against a hub. */
+/* Tests which cameras a user gets to see, against the demonstration hub. */
 
 let cameras: ReturnType<typeof useCamerasStore>
 
@@ -75,7 +75,7 @@ test('privacy, order and changes arrive as events, also on a later connection', 
   await signIn()
   hub.dropSockets()
   await vi.waitFor(() => expect(useSocketStore().connected).toBe(false))
-  // Nobody hears of this.
+  // The hub sends no event for this change. Only the reload after the reconnect finds it.
   recordOf('garden-camera').cameraName = 'Orchard'
   await vi.waitFor(() => expect(seen()).toContain('Orchard'))
   recordOf('garden-camera').cameraName = 'Garden'

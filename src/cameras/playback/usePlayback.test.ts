@@ -11,7 +11,7 @@ const HOUR_MS = 3600_000
 const DAY_MS = 24 * HOUR_MS
 const start = Date.UTC(2026, 0, 5, 13, 30)
 
-/** What a browser does for a film, without one. */
+/** Stands in for a video element, because the test environment can't play any. */
 class Film {
   address = ''
   currentTime = 0
@@ -37,7 +37,7 @@ class Film {
   }
 }
 
-/** A camera that records around the clock, a file an hour. */
+/** Responds like a hub whose camera records around the clock, in files of one hour. */
 function answer(path: string) {
   const query = new URLSearchParams(path.split('?')[1])
   const id = query.get('cameraIds')!
@@ -89,7 +89,7 @@ test('films begin with a start or a jump, and keep the pace of the playhead', as
   vi.advanceTimersByTime(3000)
   expect(playback.currentTime.getTime()).toBe(start + 12_000)
 
-  // Who joins in while the others play waits for the next jump.
+  // A camera that is added during playback starts with the next jump.
   playback.toggleCamera('yard')
   const yard = new Film()
   films.set('yard', yard)
@@ -152,7 +152,7 @@ test('the bars are those of the last jump, whichever answer comes last', async (
   await flushPromises()
   expect(loaded('gate')).toBe('2026-01-04T02:00:00.000Z')
 
-  // A camera that was taken away doesn't come back with its answer.
+  // A late response doesn't bring back a camera that was deselected.
   playback.skip(30)
   playback.toggleCamera('gate')
   late.forEach((arrive) => arrive())

@@ -9,7 +9,7 @@ import { useStreamSettings } from './editor/useStreamSettings'
 import { useCameraList } from './useCameraList'
 import { useDiscovery } from './useDiscovery'
 
-/* What those who set up the cameras ask of a hub. */
+/* Tests the camera settings against the demonstration hub. */
 
 runHub()
 beforeEach(async () => {

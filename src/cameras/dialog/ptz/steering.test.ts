@@ -17,7 +17,7 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   await loadRuntimeConfig()
   vi.useFakeTimers()
-  // Hubs have nothing to say to a camera's moves.
+  // The hub's response to a PTZ command is empty.
   send.mockReset().mockImplementation(async () => new Response())
   vi.stubGlobal('fetch', send)
 })
@@ -27,14 +27,17 @@ afterEach(() => {
 })
 enableAutoUnmount(afterEach)
 
-/** What the camera was told: a command's name, and what came with it. */
+/**
+ * Returns the commands that were sent since the last call: each with its name, and its body if it
+ * has one.
+ */
 const told = () =>
   send.mock.calls
     .splice(0)
     .map(([url, { body }]) => [url.split('/').at(-1), ...(body ? [JSON.parse(String(body))] : [])])
 const complaints = () => useToastStore().toasts.map(({ message }) => message)
 
-/** A picture of 400 by 200 at the page's corner, and a hand on it. */
+/** Mounts a picture of 400 × 200 px in the page's corner. `hand` sends it pointer events. */
 function open() {
   const surface = mount(PtzSurface, { props: { cameraId: 'gate' }, attachTo: document.body })
   surface.element.getBoundingClientRect = () => new DOMRect(0, 0, 400, 200)
@@ -94,7 +97,7 @@ test('however a hand leaves the picture, the camera stops and nothing else', () 
   hand('cancel', 240, 100)
   expect(told()).toEqual([['stop']])
 
-  // The browser scrolls the page, before anything was steered.
+  // The browser starts to scroll the page before the drag has moved the camera.
   hand('down', 200, 100)
   hand('cancel', 200, 100)
   expect(told()).toEqual([])
@@ -229,7 +232,7 @@ test('a camera that is sent to a place gets there, also right after a slow move 
   await vi.advanceTimersByTimeAsync(60_000)
   expect(told()).toEqual([['move', direction], ['stop'], ['street']])
 
-  // Where the line is gone for both, it doesn't turn on.
+  // If both the stop and the preset are lost, the stop is sent again.
   move(direction)
   await vi.advanceTimersByTimeAsync(10)
   send.mockImplementationOnce(isLost).mockImplementationOnce(isLost)
