@@ -77,7 +77,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('films begin with a start or a jump, and keep the pace of the playhead', async () => {
+test('recordings start with playback or a jump, at the position and speed of the playhead', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   const gate = films.get('gate')!
@@ -104,7 +104,7 @@ test('films begin with a start or a jump, and keep the pace of the playhead', as
   expect([gate.paused, yard.paused]).toEqual([true, true])
 })
 
-test('a film that had to wait for its data comes back to the others', async () => {
+test('a recording that had to wait for data gets back in sync', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   playback.setSpeed(4)
@@ -122,7 +122,7 @@ test('a film that had to wait for its data comes back to the others', async () =
   expect(gate.playbackRate).toBe(4)
 })
 
-test('another day keeps the time of day, asks once, and shows as soon as it is known', async () => {
+test('jumping to another day loads its recordings once, and then plays them', async () => {
   playback.toggleCamera('gate')
   playback.setPlaying(true)
   await flushPromises()
@@ -139,7 +139,7 @@ test('another day keeps the time of day, asks once, and shows as soon as it is k
   )
 })
 
-test('the bars are those of the last jump, whichever answer comes last', async () => {
+test('the timeline shows the recordings of the last jump, even if an older response arrives later', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   const late: (() => void)[] = []
@@ -160,7 +160,7 @@ test('the bars are those of the last jump, whichever answer comes last', async (
   expect(playback.segments.size).toBe(0)
 })
 
-test('what could not be read is told, keeps its bars, and is asked again', async () => {
+test('after a loading error, the timeline keeps its recordings and can be loaded again', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   playback.toggleCamera('gate')
   await flushPromises()
@@ -174,7 +174,7 @@ test('what could not be read is told, keeps its bars, and is asked again', async
   expect(playback.failures.size).toBe(0)
 })
 
-test('a camera of which the hub says nothing keeps its bars, or has recorded nothing', async () => {
+test('if a response has nothing about a camera, its recordings stay or are an empty list', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   const before = loaded('gate')
@@ -187,7 +187,7 @@ test('a camera of which the hub says nothing keeps its bars, or has recorded not
   expect(playback.segments.get('gate')).toEqual([])
 })
 
-test('an address that is no file is not followed', async () => {
+test("a recording with an unsafe URL isn't played", async () => {
   vi.mocked(apiJson).mockImplementation(async (path) => {
     const files = answer(path).gate!
     return { gate: files.map((file) => ({ ...file, fileUrl: 'javascript:alert(1)' })) }
