@@ -99,7 +99,7 @@ export const useCamerasStore = defineStore('cameras', () => {
     }
   }
 
-  /** Blurs a camera for everyone; 0 minutes end it. */
+  /** Blurs a camera for everyone. With 0 minutes, the blur ends. */
   async function setPrivacyBlur(cameraId: string, minutes: number) {
     const path = apiPath`/cameras/${cameraId}/privacy-blur`
     await list.send(apiSend<Partial<Camera>>('POST', path, { minutes }), (answer) =>

@@ -65,7 +65,7 @@ const known = (type: string) => (Object.hasOwn(types, type) ? types[type] : unde
 
 export const pictureOf = (type: string) => known(type)?.picture
 
-/** The types that people can add. */
+/** The types that users can add. */
 export const offeredTypes = Object.entries(types).flatMap(([type, { first }]) =>
   first ? [{ type, ...first }] : [],
 )

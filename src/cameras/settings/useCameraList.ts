@@ -9,7 +9,6 @@ import { apiJson, apiSend } from '@/core/transport'
 import { unwrapped } from '../unwrapped'
 import type { ListedCamera } from './types'
 
-/** The number and size of a camera's recordings. */
 export interface CameraStats {
   storageBytes?: number
   recordingCount?: number

@@ -29,7 +29,7 @@ export function knxAddressOf(record: object): KnxAddressRow {
     isReadOnly: flag('isReadOnly', 'is_read_only'),
     readOnStart: flag('readOnStart', 'read_on_start'),
     cyclicalRead: Number(first('cyclicalRead', 'cyclical_read') ?? 0),
-    // Not by `first`, because that would skip `false` and 0, such as the value of a lamp that is
+    // Not read by `first`, because that skips `false` and 0, such as the value of a lamp that is
     // off.
     currentValue: fields.currentValue,
     lastUpdated: first('lastUpdated', 'last_updated'),

@@ -78,7 +78,7 @@ export async function saveIntegration(id: string, changes: IntegrationChanges): 
   try {
     await apiSend('PUT', apiPath`/integrations/${id}`, changes)
   } catch (error) {
-    // Without a response, the hub may have saved the change or not.
+    // Without a response, the hub may still have saved the change, so reload the record.
     if (isUnanswered(error)) integrationChanged(id)
     throw error
   }

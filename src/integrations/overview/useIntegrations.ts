@@ -13,7 +13,6 @@ export async function readIntegrations(): Promise<IntegrationRecord[]> {
   return list.filter(({ integrationType }) => !elsewhere.has(integrationType))
 }
 
-/** Loads the home's integrations. */
 export const useIntegrations = () =>
   useHubRecord<IntegrationRecord[]>({
     initial: [],

@@ -47,8 +47,8 @@ export function useMonitor<T extends object>(options: MonitorOptions) {
   })
 
   /**
-   * Runs each start and stop after the one before, because the connection may be lost and return
-   * during one.
+   * Runs each start and stop after the one before, because the connection may be lost and restored
+   * while one is running.
    */
   let steps = Promise.resolve()
   const waiting = ref(0)
