@@ -35,8 +35,8 @@ export function usePlayback() {
 
   let videos: VideoTable = new Map()
   /**
-   * Cameras that should be playing. If their timeline hasn't loaded yet, the video starts as soon
-   * as it has.
+   * Cameras that should show their recording. If their timeline hasn't loaded yet, the video
+   * appears as soon as it has.
    */
   const asked = new Set<string>()
   /** The time of the playhead when each camera's timeline was last requested. */
