@@ -16,9 +16,9 @@ import WebRTCPlayer from './WebRTCPlayer.vue'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('a tile tells of motion at its own camera', async () => {
+test('a tile shows a badge while its own camera detects motion', async () => {
   const tile = mount(CameraWidget, { props: { cameraId: 7, cameraName: 'Gate' } })
-  // The list arrives after the tile.
+  // The list of cameras loads after the tile is mounted.
   useCamerasStore().addCamera({ cameraId: '7', cameraName: 'Gate', deviceId: 'gate-device' })
   const shows = async (value: unknown, deviceId = 'gate-device', valueKey = 'motion_detected') => {
     dispatchHubEvent('device_value_changed', { deviceId, valueKey, value })
@@ -32,21 +32,22 @@ test('a tile tells of motion at its own camera', async () => {
   expect(await shows(true)).toBe(true)
   expect(await shows('false')).toBe(false)
 
-  // An end that was missed while the hub was away leaves no badge behind.
+  // A reconnect removes the badge, because the event for the end of the motion may have been
+  // missed.
   await shows(true)
   setHubLink('socket', true)
   await tile.vm.$nextTick()
   expect(tile.text()).not.toContain('MOTION')
   setHubLink('socket', false)
 
-  // Nor does one of a camera that went off meanwhile.
+  // A disconnected camera has no badge either, because it won't report the end of the motion.
   await shows(true)
   useCamerasStore().updateCamera('7', { connected: false })
   await tile.vm.$nextTick()
   expect(tile.text()).not.toContain('MOTION')
 })
 
-test('the live dialog keeps the latest of what moved', () => {
+test('the live dialog keeps the latest 50 motion events', () => {
   useCamerasStore().addCamera({ cameraId: '7', cameraName: 'Gate', deviceId: 'gate-device' })
   const { isMoving, events } = effectScope().run(() => useMotionEvents(() => 7))!
   for (let turn = 0; turn < 60; turn++) {
@@ -62,7 +63,7 @@ test('the live dialog keeps the latest of what moved', () => {
   expect(events.value.slice(0, 2).map(({ active }) => active)).toEqual([true, false])
 })
 
-test('in a talk only the camera is heard that one talks through', async () => {
+test('during a call, all cameras are muted except the one of the call', async () => {
   const players = [undefined, async () => undefined].map((openMicrophone) =>
     mount(WebRTCPlayer, {
       props: { cameraId: 'gate', autoConnect: false, muted: false, openMicrophone },
@@ -78,7 +79,7 @@ test('in a talk only the camera is heard that one talks through', async () => {
   expect(await areSilent()).toEqual([false, false])
 })
 
-test('a tile hands its camera to the dialog, unless it is private or secret', async () => {
+test('a click on a tile opens the live dialog, unless the camera is private or secret', async () => {
   const modal = useCameraModal()
   const heard = vi.fn(() => modal.isOpen.value)
   const props = { cameraId: 'gate', hasPtz: false }
@@ -87,7 +88,7 @@ test('a tile hands its camera to the dialog, unless it is private or secret', as
   await tile.trigger('click')
   expect(modal.isOpen.value).toBe(false)
 
-  // Without the list nobody knows whether it is secret.
+  // Until the list has loaded, any camera may be secret.
   const store = useCamerasStore()
   const initialize = vi.spyOn(store, 'initialize').mockResolvedValue()
   await tile.setProps({ privacyBlurActive: false })
@@ -117,7 +118,7 @@ test('a tile hands its camera to the dialog, unless it is private or secret', as
   expect(modal.isOpen.value).toBe(false)
 })
 
-test('nobody goes on watching a camera that is given its privacy, or becomes a secret one', async () => {
+test('the live dialog and the floating window close when their camera becomes private or secret', async () => {
   const store = useCamerasStore()
   store.loaded = true
   store.addCamera({ cameraId: 'gate', cameraName: 'Gate' })
@@ -152,7 +153,7 @@ test('nobody goes on watching a camera that is given its privacy, or becomes a s
   for (const part of shown) part.unmount()
 })
 
-test('the joystick turns a finger into a direction', async () => {
+test('dragging the joystick emits the direction, and releasing it emits zeros', async () => {
   const joystick = mount(PTZJoystick, { attachTo: document.body })
   const box = { left: 100, top: 100, width: 100, height: 100 } as DOMRect
   vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(box)

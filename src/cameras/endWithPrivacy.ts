@@ -1,7 +1,10 @@
 import { whenever } from '@vueuse/core'
 import { useCamerasStore } from './useCamerasStore'
 
-/** What shows a camera live closes once that is given its privacy, or becomes a secret one. */
+/**
+ * Calls `close` as soon as a camera that is shown live must not be shown any more: because it is in
+ * privacy mode, or because it is secret and its PIN hasn't been entered.
+ */
 export function endWithPrivacy(
   camera: () => { cameraId: string | number } | null | undefined,
   close: () => void,

@@ -1,7 +1,10 @@
 import { useIntervalFn } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 
-/** Long enough for a camera that seldom sends a whole picture. */
+/**
+ * The time between two tries. A camera may rarely send a keyframe, and no picture appears before
+ * the first one.
+ */
 const RETRY_MS = 20_000
 
 interface Player {
@@ -10,7 +13,10 @@ interface Player {
   reconnect: () => void
 }
 
-/** For pictures that hang on a wall: nobody stands by there to fetch a lost one back. */
+/**
+ * Reconnects a live stream until its picture is back. Use it where nobody is there to press a
+ * button, such as on a wall panel.
+ */
 export function keepLive(player: Readonly<Ref<Player | null>>) {
   const { pause, resume } = useIntervalFn(
     () => document.visibilityState === 'visible' && player.value?.reconnect(),

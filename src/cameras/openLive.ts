@@ -4,8 +4,8 @@ import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 
 /**
- * Opens the live dialog of a camera, unless it is locked or private. Only the store's list tells which
- * cameras are, so the list is awaited first.
+ * Opens the live dialog of a camera, unless the camera is locked or in privacy mode. To know that,
+ * the list of cameras has to be loaded first.
  */
 export async function openLive({
   cameraId,

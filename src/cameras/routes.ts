@@ -5,7 +5,7 @@ export const routes: RouteRecordRaw[] = [
     path: '/cameras',
     name: 'Cameras',
     component: () => import('./page/screens/Cameras.vue'),
-    // The timeline stands at its foot.
+    // Hides the assistant's button, which would cover the playback timeline.
     meta: { hasComposer: true },
   },
   {

@@ -36,7 +36,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('pictures are fetched once for all, only for eyes that see them, and released', async () => {
+test('a picture is loaded once for all its users, only while the page is visible, and its URL is released', async () => {
   const id = ref('gate')
   const scopes = [effectScope(), effectScope()]
   const [one, other] = scopes.map((scope) => scope.run(() => useCameraSnapshot(() => id.value))!)
@@ -54,13 +54,13 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   expect(asked()).toEqual(['gate'])
   expect(kept.size).toBe(2)
 
-  // What is no picture leaves the last one standing.
+  // If the response isn't a picture, the last one stays.
   const before = one!.snapshot.value
   type = 'application/json'
   await vi.advanceTimersByTimeAsync(31_000)
   expect(one!.snapshot.value).toBe(before)
 
-  // The answer for the camera before is late, and lands nowhere.
+  // A late response for the previous camera is ignored.
   type = 'image/jpeg'
   void one!.refresh()
   id.value = 'garden'
@@ -70,7 +70,7 @@ test('pictures are fetched once for all, only for eyes that see them, and releas
   expect(kept.size).toBe(0)
 })
 
-test('cameras that never answer do not hold up the others', async () => {
+test("cameras that never respond don't block the pictures of the others", async () => {
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
     const limit = new AbortController()
     setTimeout(() => limit.abort(), ms)
@@ -96,7 +96,7 @@ test('cameras that never answer do not hold up the others', async () => {
   vi.mocked(AbortSignal.timeout).mockRestore()
 })
 
-test('a picture that was scrolled away for a moment is still good', async () => {
+test("scrolling away for a moment doesn't reload the picture", async () => {
   const isNear = ref(true)
   const scope = effectScope()
   scope.run(() =>
@@ -120,7 +120,7 @@ test('a picture that was scrolled away for a moment is still good', async () => 
   scope.stop()
 })
 
-test('a camera that is off is asked when somebody wants it, or when it is back', async () => {
+test('a disconnected camera is only asked for a picture by the user, or when it is back', async () => {
   const scope = effectScope()
   const cameras = useCamerasStore()
   await cameras.initialize()
@@ -137,7 +137,7 @@ test('a camera that is off is asked when somebody wants it, or when it is back',
   scope.stop()
 })
 
-test('a secret camera has no picture until its PIN was given', async () => {
+test('a secret camera has no picture until its PIN was entered', async () => {
   const scope = effectScope()
   const { snapshot } = scope.run(() => useCameraSnapshot(() => 'nursery'))!
   await vi.advanceTimersByTimeAsync(60_000)
@@ -148,7 +148,7 @@ test('a secret camera has no picture until its PIN was given', async () => {
   scope.stop()
 })
 
-test('what a camera saw before it was given its privacy is shown no longer', async () => {
+test('privacy mode removes the last picture', async () => {
   const scope = effectScope()
   const { snapshot } = scope.run(() => useCameraSnapshot(() => 'hall'))!
   await vi.advanceTimersByTimeAsync(30_050)

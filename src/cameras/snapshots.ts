@@ -6,23 +6,30 @@ import { apiClient } from '@/core/transport'
 import { useCamerasStore } from './useCamerasStore'
 
 const RENEW_MS = 30_000
-/** A camera that never answers would hold up the pictures of all others. */
+/**
+ * The timeout for a picture. Without it, a camera that never responds would block the pictures of
+ * the others.
+ */
 const ANSWER_MS = 30_000
 
-/** A home can have dozens of cameras, and each makes its picture when it is asked. */
+/**
+ * Loads four pictures at a time. A home can have dozens of cameras, and each takes its picture when
+ * it is requested.
+ */
 const soon = inTurn(4)
 const running = new Map<string, Promise<Blob>>()
 
 const renewals = ref(0)
 
-/** Whatever shows a picture asks for a new one now. */
+/** Reloads all pictures that are shown. */
 export const renewSnapshots = () => {
   renewals.value++
 }
 
-/** A camera's current still picture. Whoever asks while it is on its way shares the answer. */
+/** Loads a camera's current picture. Calls during the same request share its response. */
 export function fetchSnapshot(cameraId: string): Promise<Blob> {
-  // What was asked for before somebody wanted privacy shows what nobody may see now.
+  // A picture that was requested before privacy mode was turned on must not be shown after it. So
+  // the two don't share a request.
   const key = `${cameraId} ${useCamerasStore().isPrivate(cameraId)}`
   const shared = running.get(key)
   if (shared) return shared
@@ -42,11 +49,12 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
 }
 
 /**
- * The address of a camera's still picture, renewed as long as the page is seen. A picture that
- * can't be had leaves the last one standing, unless the camera was given its privacy since. With
- * `renewMs` 0 it is fetched once. Of a secret camera there is none until the PIN was given. While
- * `isWanted` says no, only `refresh()` asks, for people who press a button: it fails where the camera
- * does.
+ * Returns the URL of a camera's current picture, and reloads the picture every `renewMs` while the
+ * page is visible. With 0, it is loaded only once.
+ * - If loading fails, the last picture stays.
+ * - Turning privacy mode on or off removes the last picture and loads a new one.
+ * - A secret camera has no picture until its PIN was entered.
+ * - While `isWanted` returns false, only `refresh()` loads a picture. It rejects if that fails.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
@@ -68,13 +76,16 @@ export function useCameraSnapshot(
     shownAt = picture ? Date.now() : 0
   }
 
-  /** Hubs wait long for a camera that is off: nobody else's picture is to wait, too. */
+  /**
+   * Don't request pictures of disconnected cameras: the hub would wait long for each, and delay the
+   * pictures of the others.
+   */
   const isOff = () => cameras.getCamera(shownId())?.connected === false
 
   async function read(isAsked: boolean) {
     if (!cameraId() || document.hidden) return
     const isLatest = latest()
-    // Only the hub's list tells which cameras are secret.
+    // The list has to be loaded first, because it says which cameras are secret.
     await cameras.initialize()
     const id = isLatest() && (isAsked || !isOff()) && shownId()
     const picture = id && (await fetchSnapshot(id))
@@ -96,7 +107,7 @@ export function useCameraSnapshot(
     { immediate: true },
   )
   watch(renewals, renew)
-  // What was scrolled away for a moment is still good.
+  // After a short scroll away and back, the last picture is still recent enough.
   watch([isWanted, isOff], () => {
     if (Date.now() - shownAt >= toValue(renewMs)) renew()
   })

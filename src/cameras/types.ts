@@ -1,17 +1,20 @@
 import type { Device } from '@/devices/model/types'
 
-/** A camera as the hub describes it. Its records are kept as they came, with all their fields. */
+/**
+ * A camera, as the hub describes it. Records keep all fields that the hub sends, including those
+ * not listed here.
+ */
 export interface Camera {
   cameraId: string
   cameraName: string
   integrationId?: string | null
   integration_id?: string | null
-  /** The device whose values tell of motion. */
+  /** The device whose values report motion at this camera. */
   deviceId?: string | null
   displayOrder?: number | null
   /** Shown to administrators only. */
   hidden?: boolean
-  /** Shown to nobody until the PIN was given. */
+  /** Only shown after the PIN was entered. */
   secret?: boolean
   connected?: boolean
   hasPtz?: boolean
@@ -28,7 +31,10 @@ export type CameraOrderEntry = Required<Pick<Camera, 'cameraId' | 'secret'>> & {
   displayOrder: number
 }
 
-/** A direction for a camera's motors: right, up and closer are positive, each from -1 to 1. */
+/**
+ * A direction for a camera's motors, each from -1 to 1. Positive values turn it right and up, and
+ * zoom in.
+ */
 export interface PtzMove {
   x: number
   y: number
@@ -39,7 +45,7 @@ export const canMove = (camera: Camera | undefined) => Boolean(camera?.hasPtz ||
 export const canHear = (camera: Camera | undefined) =>
   Boolean(camera?.hasAudio || camera?.has_audio)
 
-/** The camera behind a device of the home, if its record names one. */
+/** Returns the id of the camera that a device belongs to, if its record has one. */
 export function cameraIdOf(device: Device): string | undefined {
   const { camera, endpoint } = device as {
     camera?: { id?: string } | null

@@ -1,5 +1,5 @@
 import { isRecord } from '@/core/hubList'
 
-/** Older hubs wrap what they answer about cameras. */
+/** Returns the content of a response about cameras. Older hubs wrap it in `{ data }`. */
 export const unwrapped = (answer: unknown): unknown =>
   isRecord(answer) && 'data' in answer ? answer.data : answer

@@ -8,7 +8,7 @@ export interface CameraModalTarget {
   hasAudio: boolean
 }
 
-/** The dialog keeps its picture while it fades out. */
+/** How long the dialog takes to fade out. It needs its camera until then. */
 const FADE_MS = 300
 
 const isOpen = ref(false)
@@ -29,7 +29,7 @@ function close() {
 
 onSessionEnd(close)
 
-/** The one live camera dialog: any screen opens it by handing it a camera. */
+/** Opens and closes the live camera dialog. The app has only one, which all screens share. */
 export const useCameraModal = () => ({
   isOpen: readonly(isOpen),
   current: readonly(current),

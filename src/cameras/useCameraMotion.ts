@@ -4,7 +4,10 @@ import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import type { DeviceValueChange } from '@/devices/model/types'
 import { useCamerasStore } from './useCamerasStore'
 
-/** Whether something moves at a camera, as its linked device tells; `heard` hears each time it does. */
+/**
+ * Returns whether a camera detects motion, as its linked device reports it. `heard` is called with
+ * each report.
+ */
 export function useCameraMotion(
   cameraId: () => string | number,
   heard?: (isMoving: boolean) => void,
@@ -17,9 +20,9 @@ export function useCameraMotion(
     isMoving.value = value === true || value === 'true'
     heard?.(isMoving.value)
   })
-  // The movement may have ended while no events came, and nobody would ever say so.
+  // While the hub was disconnected, the event for the end of the motion may have been missed.
   onHubConnect(() => (isMoving.value = false))
-  // Nor does a camera that has gone off.
+  // A disconnected camera doesn't report the end of the motion either.
   whenever(
     () => camera()?.connected === false,
     () => (isMoving.value = false),

@@ -7,7 +7,7 @@ import { hub, runHub, signIn as signInPerson } from '../../tests/storeHub'
 import { useCameraModal } from './useCameraModal'
 import { useCamerasStore } from './useCamerasStore'
 
-/* What a person gets to see of the cameras, against a hub. */
+/* Tests which cameras a user gets to see, against the demonstration hub. */
 
 let cameras: ReturnType<typeof useCamerasStore>
 
@@ -28,7 +28,7 @@ async function signIn(email?: string) {
   await Promise.all([cameras.initialize(), cameras.initialize()])
 }
 
-test('hidden cameras are for administrators', async () => {
+test('only administrators see hidden cameras', async () => {
   recordOf('garage-camera').hidden = true
   await signIn('jonas@home.example')
   expect(seen()).toEqual(['Front Door', 'Garden'])
@@ -42,7 +42,7 @@ test('hidden cameras are for administrators', async () => {
   ])
 })
 
-test('secret cameras show after the PIN, and only to the one who gave it', async () => {
+test('secret cameras appear after the PIN was entered, and only until the user signs out', async () => {
   await signIn()
   expect(cameras.hasSecretCameras).toBe(true)
   expect(await cameras.verifySecretPin('000000')).toBe(false)
@@ -61,7 +61,7 @@ test('secret cameras show after the PIN, and only to the one who gave it', async
   expect(seen()).not.toContain('Nursery')
 })
 
-test('a PIN that is confirmed after its person left unlocks nothing', async () => {
+test('a PIN that is confirmed after the user has signed out unlocks nothing', async () => {
   await signIn()
   hub.faults.delay('POST /system/secret-pin/verify', 100)
   const verified = cameras.verifySecretPin('246810')
@@ -71,11 +71,11 @@ test('a PIN that is confirmed after its person left unlocks nothing', async () =
   expect(cameras.secretUnlocked).toBe(false)
 })
 
-test('privacy, order and changes arrive as events, also on a later connection', async () => {
+test("the hub's events keep the list current, and a reconnect reloads it", async () => {
   await signIn()
   hub.dropSockets()
   await vi.waitFor(() => expect(useSocketStore().connected).toBe(false))
-  // Nobody hears of this.
+  // The hub sends no event for this change. Only the reload after the reconnect finds it.
   recordOf('garden-camera').cameraName = 'Orchard'
   await vi.waitFor(() => expect(seen()).toContain('Orchard'))
   recordOf('garden-camera').cameraName = 'Garden'
@@ -102,7 +102,7 @@ test('privacy, order and changes arrive as events, also on a later connection', 
   await vi.waitFor(() => expect(seen()).toEqual(['Garage', 'Gate', 'Front Door']))
 })
 
-test('a camera that was deleted while the list was on its way stays away', async () => {
+test("a camera that is deleted while the list is loading doesn't come back", async () => {
   await signIn()
   hub.faults.fail('GET /cameras', 200, cameras.cameras)
   const answer = hub.faults.hold('GET /cameras')
@@ -114,7 +114,7 @@ test('a camera that was deleted while the list was on its way stays away', async
   expect(seen()).not.toContain('Garden')
 })
 
-test('a failed load says why, and the next one tries again', async () => {
+test('if loading fails, the store has the reason, and the next call loads again', async () => {
   hub.faults.fail('GET /cameras', 503, { error: 'The cameras are starting' })
   await signIn()
   expect(cameras.error).toBe('The cameras are starting')

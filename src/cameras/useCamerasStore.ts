@@ -38,7 +38,10 @@ export const useCamerasStore = defineStore('cameras', () => {
   })
   const { list: cameras, loading, loaded, error } = list
 
-  /** A secret camera is nobody's to see until the PIN was given; only the list tells which are. */
+  /**
+   * True if the camera is secret and the PIN hasn't been entered. Until the list has loaded, this
+   * is true for all cameras, because any of them may be secret.
+   */
   const isLocked = (cameraId: string) =>
     !secretUnlocked.value && (!loaded.value || Boolean(list.get(cameraId)?.secret))
   const isPrivate = (cameraId: string) => Boolean(list.get(cameraId)?.privacyBlurActive)
@@ -61,7 +64,7 @@ export const useCamerasStore = defineStore('cameras', () => {
     return groups
   })
 
-  /** Loads the list again. Never fails: the list then stays as it was. */
+  /** Reloads the list. It never rejects: after an error, the old list stays. */
   const refresh = () => list.load()
   const isStale = () => Date.now() - lastUpdated.value > STALE_MS
 
@@ -74,8 +77,8 @@ export const useCamerasStore = defineStore('cameras', () => {
   }
 
   /**
-   * Whether the PIN was right; the secret cameras then show until the person signs out. Raises why
-   * nobody could tell.
+   * Returns whether the PIN is correct. If it is, the secret cameras are shown until the user signs
+   * out. Throws if the hub couldn't check it.
    */
   async function verifySecretPin(pin: string): Promise<boolean> {
     const isSame = sameSession()
@@ -96,7 +99,7 @@ export const useCamerasStore = defineStore('cameras', () => {
     }
   }
 
-  /** Blurs a camera for everyone; 0 minutes end it. */
+  /** Blurs a camera for everyone. With 0 minutes, the blur ends. */
   async function setPrivacyBlur(cameraId: string, minutes: number) {
     const path = apiPath`/cameras/${cameraId}/privacy-blur`
     await list.send(apiSend<Partial<Camera>>('POST', path, { minutes }), (answer) =>
@@ -121,7 +124,8 @@ export const useCamerasStore = defineStore('cameras', () => {
     list.update(cameraId, { privacyBlurActive, privacyBlurUntil })
   })
 
-  // After a reload of the page the first list can arrive before the hub has said who this is.
+  // After a page reload, the list may load before the user's role is known. Administrators get more
+  // cameras, so it has to be loaded again.
   watch(
     () => useAuthStore().isAdmin,
     (isAdmin) => {
@@ -149,7 +153,7 @@ export const useCamerasStore = defineStore('cameras', () => {
     getCamerasByIntegration: (integrationId: string) =>
       cameras.value.filter((camera) => camera.integration_id === integrationId),
     isLocked,
-    /** Somebody wants not to be seen there for a while. */
+    /** True while the camera is in privacy mode, which blurs it for everyone. */
     isPrivate,
     initialize: list.initialize,
     refresh,

@@ -1,8 +1,9 @@
 import { onScopeDispose } from 'vue'
 
 /**
- * Follows one finger or the mouse from its press until it lifts, wherever on the page that is, or
- * until the page loses it. Answers whether the press begins a drag.
+ * Returns a function that follows one finger or the mouse from its press until it is released, also
+ * outside the pressed element. It ends early when the window loses the focus. The function returns
+ * false if the press can't start a drag, such as one with the right mouse button.
  */
 export function useDrag() {
   let listeners: AbortController | undefined
@@ -26,7 +27,7 @@ export function useDrag() {
     window.addEventListener('pointermove', own(move), { signal })
     window.addEventListener('pointerup', own(finish), { signal })
     window.addEventListener('pointercancel', own(finish), { signal })
-    // Where the hand lifts after that, nobody tells.
+    // After the window has lost the focus, the browser doesn't report the release.
     window.addEventListener('blur', finish, { signal })
     return true
   }

@@ -48,7 +48,10 @@ function updatePosition(change: Partial<FloatingCameraPosition>) {
 
 onSessionEnd(close)
 
-/** The one floating camera window. Its place is remembered on the device. */
+/**
+ * Opens and closes the floating camera window. The app has only one. Its position is stored on the
+ * device.
+ */
 export const useFloatingCamera = () => ({
   isOpen: readonly(isOpen),
   current: readonly(current),

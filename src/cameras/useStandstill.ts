@@ -5,8 +5,9 @@ const CHECK_MS = 1000
 const STILL_AFTER_MS = 5000
 
 /**
- * Whether a stream that plays has brought no new picture for a while: the last one stays on the
- * screen and looks like any other. Nobody can tell while the page is hidden, or without a count.
+ * Returns true if a playing stream has brought no new frame for five seconds. The last frame stays
+ * on the screen then and looks like a live picture. While the page is hidden, or if the browser
+ * doesn't count frames, it returns false.
  */
 export function useStandstill(
   isPlaying: Ref<boolean>,
@@ -16,7 +17,7 @@ export function useStandstill(
   const visibility = useDocumentVisibility()
   const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
   let counted: number | undefined
-  /** Counted in checks: a clock runs on while the device sleeps. */
+  /** Counts checks instead of time, because the clock also runs while the device sleeps. */
   let missed = 0
 
   async function check() {

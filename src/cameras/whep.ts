@@ -5,7 +5,7 @@ import { publicServices } from '@/core/publicServices'
 import { apiJson } from '@/core/transport'
 import { closeMicrophone } from '@/media/audio/microphone'
 
-/** Where a camera's live stream is to be had. */
+/** The address of a camera's live stream. */
 export interface StreamSource {
   whepUrl: string
   iceServers?: RTCIceServer[]
@@ -16,7 +16,7 @@ interface StreamEndpoints {
   endpoints?: Partial<StreamSource>
 }
 
-/** For hubs that name none; at home a stream needs no such help. */
+/** Used if the hub names no ICE servers. Within the home, a stream works without any. */
 export const defaultIceServers = publicServices.iceServers.slice(0, 1)
 
 const GATHERING_MS = 2000
@@ -30,7 +30,7 @@ export async function findStream(cameraId: string | number): Promise<StreamSourc
   return { whepUrl, iceServers }
 }
 
-/** What is held for one try at a stream. */
+/** One attempt to connect, with everything that has to be closed after it. */
 interface Attempt {
   peer?: RTCPeerConnection
   microphone?: MediaStream
@@ -38,17 +38,19 @@ interface Attempt {
 }
 
 /**
- * One live stream, received by WHEP: an offer with everything in it goes out, an answer comes back.
- * Ends with the component that uses it; what arrives after that is ignored.
+ * Receives one live stream by the WHEP protocol: it sends an offer with all its ICE candidates, and
+ * the stream server responds with an answer. The connection closes with the component, and late
+ * responses are ignored.
  */
 export function useWhepStream(options: {
   source: () => Promise<StreamSource>
   /**
-   * The microphone, if there is one, for doors where people are answered. It is closed here. An empty
-   * stream keeps a line free for it: `speak` then asks again.
+   * Opens the microphone, for doorphones. It is closed with the connection. To keep the microphone
+   * off at first, return an empty stream: that negotiates an audio line, and `speak` calls this
+   * function again later.
    */
   openMicrophone?: () => Promise<MediaStream | undefined>
-  /** Hears each track's stream. */
+  /** Called for each track, with the stream that it belongs to. */
   onStream: (stream: MediaStream) => void
   onConnected?: () => void
   onDisconnected?: () => void
@@ -59,7 +61,7 @@ export function useWhepStream(options: {
   const connected = ref(false)
   const error = ref<string | null>(null)
 
-  /** An older attempt finds itself aborted. */
+  /** The current attempt. A new attempt aborts the one before. */
   let attempt: Attempt | null = null
   let pause: ReturnType<typeof setTimeout> | undefined
 
@@ -79,7 +81,7 @@ export function useWhepStream(options: {
     options.onError?.(message)
   }
 
-  /** Whether the stream was agreed upon; pictures follow a moment later. */
+  /** Returns whether the connection was negotiated. The picture arrives a moment later. */
   async function connect(): Promise<boolean> {
     if (connecting.value || connected.value) return connected.value
     release()
@@ -92,7 +94,7 @@ export function useWhepStream(options: {
       const { whepUrl, iceServers } = await options.source()
       signal.throwIfAborted()
       mine.microphone = await options.openMicrophone?.()
-      // The microphone may have been granted only after the call had ended.
+      // The user may allow the microphone only after the connection was closed.
       if (signal.aborted) closeMicrophone(mine.microphone)
       signal.throwIfAborted()
       mine.peer = openPeer(iceServers ?? defaultIceServers, mine.microphone)
@@ -128,10 +130,10 @@ export function useWhepStream(options: {
     return peer
   }
 
-  /** Opens the microphone that was closed when the stream began. */
+  /** Opens the microphone if it was kept off when the stream began. */
   async function speak() {
     const mine = attempt
-    // Whoever is still on the way to a stream will be asked for it there.
+    // While the connection is still being negotiated, `connect` opens the microphone itself.
     if (!mine?.peer) return
     const microphone = await options.openMicrophone?.()
     if (mine !== attempt) return closeMicrophone(microphone)
@@ -140,7 +142,7 @@ export function useWhepStream(options: {
     await line!.sender.replaceTrack(microphone?.getAudioTracks()[0] ?? null)
   }
 
-  /** How many pictures have come in; undefined where the browser doesn't tell. */
+  /** Returns the number of frames received, or undefined if the browser doesn't report it. */
   async function countFrames(): Promise<number | undefined> {
     const [line] = attempt?.peer?.getTransceivers() ?? []
     for (const report of (await line?.receiver.getStats())?.values() ?? []) {
@@ -177,7 +179,7 @@ async function exchange(peer: RTCPeerConnection, whepUrl: string, signal: AbortS
   if (!address) throw new Error('The hub sent no valid stream address')
   await peer.setLocalDescription(await peer.createOffer())
   await gathered(peer, signal)
-  // Straight to the stream server, which gets no credential of the hub's.
+  // This goes directly to the stream server, which must not get the hub's credential.
   const response = await fetch(address, {
     method: 'POST',
     headers: { 'Content-Type': 'application/sdp' },
@@ -191,7 +193,10 @@ async function exchange(peer: RTCPeerConnection, whepUrl: string, signal: AbortS
   await peer.setRemoteDescription({ type: 'answer', sdp })
 }
 
-/** The offer goes out with the addresses found so far; no later ones are sent. */
+/**
+ * Waits up to two seconds for ICE candidates. The offer contains only those found by then, because
+ * later ones are never sent.
+ */
 function gathered(peer: RTCPeerConnection, signal: AbortSignal): Promise<void> {
   if (peer.iceGatheringState === 'complete') return Promise.resolve()
   return new Promise((resolve) => {

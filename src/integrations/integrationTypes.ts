@@ -1,15 +1,18 @@
 import type { IntegrationRecord } from './frame/integrations'
 
 interface IntegrationType {
-  /** Its own page, at this path below the integration: the route stands in `routes.ts`. */
+  /**
+   * The last part of its page's path, which has a route in `routes.ts`. Null if the type has no
+   * page of its own.
+   */
   page: string | null
-  /** What a new one is called and set up with. Without it, people can't add one. */
+  /** The name and configuration of a new integration. Null if users can't add one. */
   first: { name: string; config: Record<string, unknown> } | null
-  /** Its file in `/Images`. */
+  /** The name of its picture's file in `/Images`. */
   picture: string | null
 }
 
-/** What the client knows of each type, in the order in which people are offered them. */
+/** The types that the app knows. The wizard offers them in this order. */
 const types: Record<string, IntegrationType> = {
   matter: {
     page: 'matter',
@@ -62,7 +65,7 @@ const known = (type: string) => (Object.hasOwn(types, type) ? types[type] : unde
 
 export const pictureOf = (type: string) => known(type)?.picture
 
-/** The types that people can add. */
+/** The types that users can add. */
 export const offeredTypes = Object.entries(types).flatMap(([type, { first }]) =>
   first ? [{ type, ...first }] : [],
 )
@@ -72,7 +75,10 @@ type Known = Pick<IntegrationRecord, 'id' | 'integrationType'>
 
 const path = (id: string, page: string) => `/integrations/${encodeURIComponent(id)}/${page}`
 
-/** Where a press on an integration leads: what it reaches, where there is nothing else to see. */
+/**
+ * Returns the page that opens when an integration is clicked. A type without a page of its own
+ * shows its datapoints.
+ */
 export const pageOf = ({ id, integrationType }: Known) =>
   path(id, known(integrationType)?.page ?? 'datapoints')
 

@@ -3,7 +3,7 @@ export type SidePanelTab = 'ptz' | 'recordings' | 'events'
 export const sidePanelTabs: {
   value: SidePanelTab
   icon: string
-  /** The tab's name, on the button that opens it and as its heading. */
+  /** `label` is for the button that opens the tab, `title` is the heading above it. */
   label: string
   title: string
 }[] = [

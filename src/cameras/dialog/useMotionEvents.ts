@@ -9,7 +9,10 @@ export interface MotionEvent {
 
 const KEPT = 50
 
-/** What moves at a camera now, and what did while somebody was looking, newest first. */
+/**
+ * Returns whether a camera detects motion now, and the motion events since the dialog was opened,
+ * newest first.
+ */
 export function useMotionEvents(cameraId: () => string | number) {
   const events = shallowRef<MotionEvent[]>([])
 

@@ -14,7 +14,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a stream comes back when the hub is asked for it, though it answers with nothing', async () => {
+test("reconnecting restarts the stream, even if the hub's response is empty", async () => {
   const producers: string[] = []
   vi.stubGlobal('fetch', async (url: string) => {
     if (url.endsWith('/status')) return Response.json({ registered: true, producers })

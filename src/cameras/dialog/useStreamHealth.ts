@@ -12,10 +12,13 @@ interface StreamStatus {
 }
 
 const CHECK_MS = 10_000
-/** The hub needs a moment until the camera's pictures arrive again. */
+/** How long the hub takes to receive the camera's stream again. */
 const RESTART_MS = 800
 
-/** Whether the hub still receives a camera, asked again and again; and the way to get it back. */
+/**
+ * Checks every ten seconds whether the hub receives a camera's stream. `reconnect` restarts the
+ * stream.
+ */
 export function useStreamHealth(cameraId: string | number, reconnectPlayer: () => void) {
   const health = ref<StreamHealth>('unknown')
 

@@ -5,7 +5,7 @@ import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
 import { useToastStore } from '@/shell/useToastStore'
 import DoorphoneButton from './DoorphoneButton.vue'
 
-test('only a doorphone that can be reached is called, and a call that fails is told', async () => {
+test('the button appears only while the doorphone is online, and a failed call shows a toast', async () => {
   setActivePinia(createPinia())
   const intercom = useIntercomStore()
   const call = vi.spyOn(intercom, 'callDevice').mockResolvedValue(null)

@@ -7,7 +7,7 @@ import { useCameraOrder } from './useCameraOrder'
 
 runHub()
 
-test('a new order leaves alone what a colleague has made secret, and nothing of a lost save', async () => {
+test('saving the order keeps what another user has changed, even after a save without a response', async () => {
   await signIn()
   const store = useCamerasStore()
   await store.initialize()
@@ -37,7 +37,7 @@ test('a new order leaves alone what a colleague has made secret, and nothing of 
   ])
 })
 
-test('whoever is done has saved what was changed, and has asked for nothing where nothing was', async () => {
+test('finishing sends a changed order, but nothing if nothing was changed', async () => {
   await signIn()
   const store = useCamerasStore()
   await store.initialize()

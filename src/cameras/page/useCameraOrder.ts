@@ -6,7 +6,7 @@ import { reasonOf } from '@/ui/useActions'
 import { useAsker } from '@/ui/useAsker'
 import { useCamerasStore } from '../useCamerasStore'
 
-/** A camera in the order that is being worked on. */
+/** A camera in the list that is being sorted. */
 export interface PlacedCamera {
   id: string
   cameraId: string
@@ -16,14 +16,20 @@ export interface PlacedCamera {
 
 export type CameraOrder = ReturnType<typeof useCameraOrder>
 
-/** In which order the home's cameras stand, and which are secret: nothing is sent before it is saved. */
+/**
+ * Holds the order of the cameras, and which of them are secret, while an administrator edits them.
+ * Nothing is sent to the hub before `save`.
+ */
 export function useCameraOrder() {
   const store = useCamerasStore()
-  /** Null while nobody works on it. */
+  /** Null while nobody is editing. */
   const cameras = shallowRef<readonly PlacedCamera[] | null>(null)
   const saving = ref(false)
   let begun: readonly PlacedCamera[]
-  /** What was shown at each save since that failed. */
+  /**
+   * The lists that were sent since the last successful save. The hub may have stored one of them
+   * although its response was lost.
+   */
   let tried: (readonly PlacedCamera[])[]
 
   const placed = () =>
@@ -47,7 +53,7 @@ export function useCameraOrder() {
     cameras.value = null
   }
 
-  /** What is secret stays so for whoever doesn't know the PIN. */
+  /** A secret camera stays secret as long as its PIN hasn't been entered. */
   function toggleSecret(cameraId: string) {
     if (store.isLocked(cameraId)) return
     cameras.value =
@@ -56,7 +62,7 @@ export function useCameraOrder() {
       ) ?? null
   }
 
-  // Signing out leaves the page: nothing is asked then.
+  // Signing out leaves the page. Without this, the user would be asked about unsaved changes.
   onSessionEnd(leave)
 
   const ask = useAsker()
@@ -74,7 +80,7 @@ export function useCameraOrder() {
           secret: secret || store.isLocked(cameraId),
         })),
       )
-      // Whoever went on arranging meanwhile isn't finished.
+      // If the user has changed the list during the save, editing continues.
       if (cameras.value === sent) leave()
       else if (cameras.value) {
         cameras.value = withOwnItems(merged, sent, cameras.value)
@@ -98,7 +104,10 @@ export function useCameraOrder() {
   const isChanged = () =>
     cameras.value !== null && (tried.length > 0 || !saysSame(cameras.value, begun))
 
-  /** Whoever only looked needs no hub to be done. */
+  /**
+   * Ends editing. If nothing was changed, nothing is sent, so this also works while the hub is
+   * offline.
+   */
   async function finish() {
     if (isChanged()) await save()
     else leave()

@@ -1,21 +1,27 @@
-/* Video elements that follow one playhead, each with a file of its own. */
+/* Keeps video elements in sync with one playhead. Each plays a file of its own. */
 
 interface Film {
-  /** When its file begins. */
+  /** The timestamp at which the recording begins. */
   start: number
-  /** How long the last jump took, in seconds: the next one lands that much ahead. */
+  /**
+   * How long the last seek took, in seconds. The next seek goes that much further ahead to make up
+   * for it.
+   */
   took: number
   jumpedAt: number
 }
 
-/** In seconds of film: nearer than this, nobody sees a difference. */
+/** In seconds. A smaller difference isn't visible. */
 const CLOSE = 0.1
 
 const films = new WeakMap<HTMLVideoElement, Film>()
 
 const placeOf = ({ start }: Film, moment: number) => Math.max(0, (moment - start) / 1000)
 
-/** Unless the playhead jumped, a film that is shown already stays where it is. */
+/**
+ * Loads a recording into a video element and seeks to the playhead. If the element already has this
+ * recording, it only seeks after a jump of the playhead.
+ */
 export function showFilm(
   video: HTMLVideoElement,
   { address, start }: { address: string; start: number },
@@ -29,7 +35,7 @@ export function showFilm(
   if (isNew || isJump) video.currentTime = placeOf(film, moment)
 }
 
-/** The box goes black. */
+/** Unloads the recording. The video element turns black. */
 export function clearFilm(video: HTMLVideoElement) {
   if (!video.hasAttribute('src')) return
   video.removeAttribute('src')
@@ -37,8 +43,9 @@ export function clearFilm(video: HTMLVideoElement) {
 }
 
 /**
- * While a film waits for its data the playhead goes on, and the other films with it. From far behind
- * it jumps to where they are; what is left it makes up for by running a little faster or slower.
+ * Corrects a video that has fallen behind the playhead, for example because it had to wait for
+ * data. If it is off by more than a second, it seeks. Otherwise it plays a little faster or slower
+ * until it is in sync.
  */
 export function keepInStep(video: HTMLVideoElement, moment: number, speed: number) {
   const film = films.get(video)

@@ -12,14 +12,14 @@ test.each([
   [6, 40, { left: 75, width: 25 }],
   [-20, -12, null],
   [12, 13, null],
-])('of a recording from %i to %i hours only what lies in the window shows', (from, to, seen) => {
+])('a recording from %i to %i hours only shows the part within the timeline', (from, to, seen) => {
   const stretch = stretchOf(at(from).toISOString(), at(to).toISOString(), day)
   if (!seen) return expect(stretch).toBeNull()
   expect(stretch?.left).toBeCloseTo(seen.left)
   expect(stretch?.width).toBeCloseTo(seen.width)
 })
 
-test('marks stand on full hours, and a window without length has a beginning', () => {
+test('the marks are at full hours, and a timeline without length causes no error', () => {
   const hours = (marks: Date[]) => marks.map((time) => time.getUTCHours())
   expect(hours(marksOf(day))).toEqual([2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 0])
   expect(hours(marksOf({ start: at(-0.5), end: at(1.5) }))).toEqual([12, 13, 14])
@@ -30,10 +30,10 @@ test.each([
   ['on a recording', -3.5, -3.5],
   ['right before one', -4.2, -4],
   ['right after one', -2.8, -3.3],
-  ['after a short one in two files', -0.8, -1],
+  ['after a short one that has two files', -0.8, -1],
   ['between two, nearer to the later one', -1.2, -1],
   ['far from all', -2.2, -2.2],
-])('a press %s', (_, pressed, meant) => {
+])('a click %s plays the right moment', (_, pressed, meant) => {
   const recorded = [
     [-0.98, -0.96],
     [-4, -3],

@@ -1,6 +1,6 @@
 import type { TimelineSegment } from '../recordings/types'
 
-/* Where moments lie on a timeline that shows a part of time, in per cent of its width. */
+/* Converts times to positions on a timeline, in percent of its width. */
 
 export interface TimeWindow {
   start: Date
@@ -9,7 +9,7 @@ export interface TimeWindow {
 
 const HOUR_MS = 3600_000
 const LONG_MS = 20 * HOUR_MS
-/** Between two files of one recording. */
+/** The longest gap between two files of the same recording. */
 const BREAK_MS = 1000
 
 const lengthOf = ({ start, end }: TimeWindow) => end.getTime() - start.getTime()
@@ -19,14 +19,14 @@ export function placeOf(time: Date | string, window: TimeWindow): number {
   return length ? ((new Date(time).getTime() - window.start.getTime()) / length) * 100 : 0
 }
 
-/** What of a stretch of time can be seen; null when it lies outside. */
+/** Returns the visible part of a time span, or null if none of it is visible. */
 export function stretchOf(from: string, to: string, window: TimeWindow) {
   const left = Math.max(0, placeOf(from, window))
   const width = Math.min(100, placeOf(to, window)) - left
   return left < 100 && width > 0 ? { left, width } : null
 }
 
-/** Full hours, every second one when there are many. */
+/** Returns the hours to mark on the timeline: each one, or every second one if there are many. */
 export function marksOf(window: TimeWindow): Date[] {
   const step = lengthOf(window) > LONG_MS ? 2 * HOUR_MS : HOUR_MS
   const marks: Date[] = []
@@ -37,7 +37,7 @@ export function marksOf(window: TimeWindow): Date[] {
   return marks
 }
 
-/** What was recorded in one go, be it in several files. */
+/** Joins files that follow each other without a gap. */
 function stretchesIn(segments: readonly TimelineSegment[]) {
   const stretches: { from: number; to: number }[] = []
   const files = segments
@@ -53,8 +53,9 @@ function stretchesIn(segments: readonly TimelineSegment[]) {
 }
 
 /**
- * The moment that a press means. Most recordings are as narrow as a line: who misses the nearest one
- * by no more than `reach` means its beginning, or what lies that far back of one that goes on for hours.
+ * Returns the time to play after a click on the timeline. Most recordings are too narrow to hit. So
+ * if a click misses the nearest one by no more than `reach`, playback starts at that recording's
+ * beginning, but at most `reach` before the click.
  */
 export function meantTime(time: number, segments: readonly TimelineSegment[], reach: number) {
   const near = stretchesIn(segments)

@@ -11,7 +11,7 @@ const HOUR_MS = 3600_000
 const DAY_MS = 24 * HOUR_MS
 const start = Date.UTC(2026, 0, 5, 13, 30)
 
-/** What a browser does for a film, without one. */
+/** Stands in for a video element, because the test environment can't play any. */
 class Film {
   address = ''
   currentTime = 0
@@ -37,7 +37,7 @@ class Film {
   }
 }
 
-/** A camera that records around the clock, a file an hour. */
+/** Responds like a hub whose camera records around the clock, in files of one hour. */
 function answer(path: string) {
   const query = new URLSearchParams(path.split('?')[1])
   const id = query.get('cameraIds')!
@@ -77,7 +77,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('films begin with a start or a jump, and keep the pace of the playhead', async () => {
+test('recordings start with playback or a jump, at the position and speed of the playhead', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   const gate = films.get('gate')!
@@ -89,7 +89,7 @@ test('films begin with a start or a jump, and keep the pace of the playhead', as
   vi.advanceTimersByTime(3000)
   expect(playback.currentTime.getTime()).toBe(start + 12_000)
 
-  // Who joins in while the others play waits for the next jump.
+  // A camera that is added during playback starts with the next jump.
   playback.toggleCamera('yard')
   const yard = new Film()
   films.set('yard', yard)
@@ -104,7 +104,7 @@ test('films begin with a start or a jump, and keep the pace of the playhead', as
   expect([gate.paused, yard.paused]).toEqual([true, true])
 })
 
-test('a film that had to wait for its data comes back to the others', async () => {
+test('a recording that had to wait for data gets back in sync', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   playback.setSpeed(4)
@@ -122,7 +122,7 @@ test('a film that had to wait for its data comes back to the others', async () =
   expect(gate.playbackRate).toBe(4)
 })
 
-test('another day keeps the time of day, asks once, and shows as soon as it is known', async () => {
+test('jumping to another day loads its recordings once, and then plays them', async () => {
   playback.toggleCamera('gate')
   playback.setPlaying(true)
   await flushPromises()
@@ -139,7 +139,7 @@ test('another day keeps the time of day, asks once, and shows as soon as it is k
   )
 })
 
-test('the bars are those of the last jump, whichever answer comes last', async () => {
+test('the timeline shows the recordings of the last jump, even if an older response arrives later', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   const late: (() => void)[] = []
@@ -152,7 +152,7 @@ test('the bars are those of the last jump, whichever answer comes last', async (
   await flushPromises()
   expect(loaded('gate')).toBe('2026-01-04T02:00:00.000Z')
 
-  // A camera that was taken away doesn't come back with its answer.
+  // A late response doesn't bring back a camera that was deselected.
   playback.skip(30)
   playback.toggleCamera('gate')
   late.forEach((arrive) => arrive())
@@ -160,7 +160,7 @@ test('the bars are those of the last jump, whichever answer comes last', async (
   expect(playback.segments.size).toBe(0)
 })
 
-test('what could not be read is told, keeps its bars, and is asked again', async () => {
+test('after a loading error, the timeline keeps its recordings and can be loaded again', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   playback.toggleCamera('gate')
   await flushPromises()
@@ -174,7 +174,7 @@ test('what could not be read is told, keeps its bars, and is asked again', async
   expect(playback.failures.size).toBe(0)
 })
 
-test('a camera of which the hub says nothing keeps its bars, or has recorded nothing', async () => {
+test('if a response has nothing about a camera, its recordings stay or are an empty list', async () => {
   playback.toggleCamera('gate')
   await flushPromises()
   const before = loaded('gate')
@@ -187,7 +187,7 @@ test('a camera of which the hub says nothing keeps its bars, or has recorded not
   expect(playback.segments.get('gate')).toEqual([])
 })
 
-test('an address that is no file is not followed', async () => {
+test("a recording with an unsafe URL isn't played", async () => {
   vi.mocked(apiJson).mockImplementation(async (path) => {
     const files = answer(path).gate!
     return { gate: files.map((file) => ({ ...file, fileUrl: 'javascript:alert(1)' })) }

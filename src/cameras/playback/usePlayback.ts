@@ -10,7 +10,7 @@ import type { TimelineSegment } from '../recordings/types'
 import { clearFilm, keepInStep, showFilm } from './films'
 
 const HOUR_MS = 3600_000
-/** So far to both sides of the playhead the timeline reaches. */
+/** How far the timeline reaches to each side of the playhead. */
 const REACH_MS = 12 * HOUR_MS
 const TICK_MS = 1000
 const LOADS_AT_ONCE = 4
@@ -18,7 +18,10 @@ const LOADS_AT_ONCE = 4
 export type Playback = ReturnType<typeof usePlayback>
 export type VideoTable = ReadonlyMap<string, HTMLVideoElement>
 
-/** Several cameras' recordings around one moment, the playhead. */
+/**
+ * Plays the recordings of several cameras in sync. The playhead, `currentTime`, is the moment that
+ * all of them show.
+ */
 export function usePlayback() {
   const selectedCameraIds = ref<string[]>([])
   const currentTime = ref(new Date(Date.now() - HOUR_MS))
@@ -27,16 +30,22 @@ export function usePlayback() {
   const segments = shallowRef<ReadonlyMap<string, TimelineSegment[]>>(new Map())
   const rangeStart = computed(() => new Date(currentTime.value.getTime() - REACH_MS))
   const rangeEnd = computed(() => new Date(currentTime.value.getTime() + REACH_MS))
-  /** Why a camera's recordings aren't known. */
+  /** Why a camera's recordings couldn't be loaded, by camera id. */
   const failures = reactive(new Map<string, string>())
 
   let videos: VideoTable = new Map()
-  /** Cameras that a jump or a start has asked for a film: it may have to wait for the timeline. */
+  /**
+   * Cameras that should show their recording. If their timeline hasn't loaded yet, the video
+   * appears as soon as it has.
+   */
   const asked = new Set<string>()
-  /** The playhead for which a camera's timeline was last asked. */
+  /** The time of the playhead when each camera's timeline was last requested. */
   const windows = new Map<string, number>()
 
-  /** The playhead is moved once a second; films are held to the moment in between. */
+  /**
+   * When the playhead last moved. It moves once a second. `moment` adds the time since then,
+   * because the videos have to be synced more precisely.
+   */
   let movedAt = 0
   const moment = () =>
     currentTime.value.getTime() + (playing.value ? (performance.now() - movedAt) * speed.value : 0)
@@ -63,7 +72,7 @@ export function usePlayback() {
       )
   }
 
-  /** Answers whether the camera has recorded this moment. */
+  /** Shows a camera's recording at the playhead. Returns false if there is none. */
   function show(cameraId: string, video: HTMLVideoElement, isJump: boolean): boolean {
     asked.add(cameraId)
     const segment = segmentAt(cameraId)
@@ -72,7 +81,7 @@ export function usePlayback() {
     const film = { address: address.href, start: Date.parse(segment.startTime) }
     showFilm(video, film, moment(), isJump)
     video.playbackRate = speed.value
-    // Before the first press a browser may refuse to play.
+    // Browsers may refuse to play before the user has clicked on the page.
     if (playing.value) void video.play().catch(() => {})
     return true
   }
@@ -99,7 +108,8 @@ export function usePlayback() {
       if (!isLatest()) return
       failures.delete(cameraId)
       if (!isRecord(answer) || !(cameraId in answer)) {
-        // What was known before still holds; nothing known means that nothing was recorded.
+        // The hub sent nothing new about this camera. Keep what was loaded before, or an empty
+        // list.
         return keep(cameraId, segments.value.get(cameraId) ?? [])
       }
       const texts = { startTime: '', endTime: '', fileUrl: '' }
@@ -128,7 +138,7 @@ export function usePlayback() {
   }
 
   function seekTo(time: Date) {
-    // Segments so far away have yet to be read.
+    // The loaded timeline doesn't reach that far.
     if (Math.abs(time.getTime() - moment()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {
@@ -139,7 +149,7 @@ export function usePlayback() {
 
   const skip = (seconds: number) => seekTo(new Date(moment() + seconds * 1000))
 
-  /** Another day at the same time of day. */
+  /** Jumps to another day, at the same time of day. */
   function setDate(day: Date) {
     const time = new Date(day)
     const now = currentTime.value
@@ -182,11 +192,11 @@ export function usePlayback() {
     toggleCamera,
     loadSegmentsIfNeeded,
     segmentAt,
-    /** The boxes that are shown, by camera; the table is read each time. */
+    /** Sets the video elements by camera id. The map is read each time, so it can change later. */
     setVideoElements: (table: VideoTable) => {
       videos = table
     },
-    /** Brings a film back into step that had to wait for its data. */
+    /** Brings a video back in sync after it had to wait for data. */
     catchUp: (cameraId: string) => {
       const video = videos.get(cameraId)
       if (video && playing.value) keepInStep(video, moment(), speed.value)

@@ -12,7 +12,7 @@ const at = (startTime: string) => ({
   fileSizeBytes: 1,
 })
 
-test('recordings stand below the day on which the hub filed them, the newest first', () => {
+test('recordings are grouped by their day in UTC, newest first', () => {
   const times = ['2024-04-30T08:00:00Z', '2024-05-01T00:30:00+02:00', '2024-05-01T09:00:00Z', '?']
   const days = byDay(times.map(at))
   expect(days.map(({ day, segments }) => [day, segments.length])).toEqual([
@@ -23,7 +23,7 @@ test('recordings stand below the day on which the hub filed them, the newest fir
   expect(days[0]!.label).toBe('Wednesday, May 1, 2024')
 })
 
-test('a recording from another day than it stands below names its own', () => {
+test('a recording that belongs to another day in local time shows its date', () => {
   vi.stubEnv('TZ', 'America/New_York')
   expect(timeBelow('2024-05-01', at('2024-05-01T01:30:00Z'))).toBe('Apr 30, 09:30:00 PM')
   expect(timeBelow('2024-05-01', at('2024-05-01T09:30:00Z'))).toBe('05:30:00 AM')
@@ -35,6 +35,6 @@ test.each([
   [500 * 1024, '500 KB'],
   [5 * 1024 ** 2, '5.0 MB'],
   [1.5 * 1024 ** 3, '1.50 GB'],
-])('%d bytes read %s', (bytes, text) => {
+])('%d bytes are shown as %s', (bytes, text) => {
   expect(recordedSize(bytes)).toBe(text)
 })

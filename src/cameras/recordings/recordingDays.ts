@@ -2,13 +2,13 @@ import { sizeLabel } from '@/shell/sizeLabel'
 import type { RecordingSegment } from './types'
 
 export interface RecordingDay {
-  /** `2026-01-31`, as the hub counts its days: in UTC. */
+  /** The date in UTC, such as `2026-01-31`, because the hub counts days in UTC. */
   day: string
   label: string
   segments: RecordingSegment[]
 }
 
-/** The newest day first; within a day the hub's order stays. */
+/** Groups recordings by day, newest day first. Within a day they keep the hub's order. */
 export function byDay(segments: readonly RecordingSegment[]): RecordingDay[] {
   const days = new Map<string, RecordingSegment[]>()
   for (const segment of segments) {
@@ -31,7 +31,10 @@ const clock = { hour: '2-digit', minute: '2-digit', second: '2-digit' } as const
 export const timeLabel = ({ startTime }: RecordingSegment) =>
   new Date(startTime).toLocaleTimeString(undefined, clock)
 
-/** Below the hub's day `day`: yesterday evening's may be among them, and name their own date. */
+/**
+ * Returns the time to show on a card below the heading of `day`. That is a day in UTC, so in local
+ * time the recording may be from the day before or after. Then the date is added.
+ */
 export function timeBelow(day: string, segment: RecordingSegment): string {
   const start = new Date(segment.startTime)
   if (!day || start.toDateString() === new Date(`${day}T00:00`).toDateString())
@@ -39,7 +42,9 @@ export function timeBelow(day: string, segment: RecordingSegment): string {
   return start.toLocaleString(undefined, { month: 'short', day: 'numeric', ...clock })
 }
 
-/** Films are large: what is less than a megabyte is told in whole kilobytes. */
+/**
+ * Formats a file size. Below a megabyte it is rounded to whole kilobytes, because videos are large.
+ */
 export function recordedSize(bytes: number): string {
   if (!bytes) return '0 B'
   return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : sizeLabel(bytes)

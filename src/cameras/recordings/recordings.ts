@@ -5,7 +5,7 @@ import { apiClient, apiDelete, apiSend } from '@/core/transport'
 import { unwrapped } from '../unwrapped'
 import type { RecordingSegment } from './types'
 
-/* What screens ask of a camera's recordings. Days are the hub's, which counts them in UTC. */
+/* Requests for a camera's recordings. All days are in UTC, because the hub counts them in UTC. */
 
 export interface DayRange {
   startDate: string
@@ -42,7 +42,9 @@ export const segmentKey = ({ recordingEventId, segmentNumber }: RecordingSegment
 const pathOf = ({ cameraId, recordingEventId, segmentNumber }: RecordingSegment) =>
   apiPath`/cameras/recordings/${cameraId}/${recordingEventId}/${segmentNumber}`
 
-/** Where a segment's film is to be had, to play or to download: without any credential. */
+/**
+ * Returns the URL of a segment's video, to play or download it. The URL works without a credential.
+ */
 export async function filmAddress(segment: RecordingSegment): Promise<string> {
   const answer = unwrapped(await apiClient.get(`${pathOf(segment)}/stream`))
   const address = hubAddress(isRecord(answer) && answer.url)
@@ -61,13 +63,13 @@ export function downloadFilm(segment: RecordingSegment, address: string) {
   const link = document.createElement('a')
   link.href = address
   link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`
-  // Browsers open a film of another origin instead of saving it: it must not replace the app. For one
-  // of the page's own origin no window is needed, and Safari would block it.
+  // Browsers open a video from another origin instead of saving it. A new window keeps it from
+  // replacing the app. For the page's own origin no window is needed, and Safari would block it.
   if (link.origin !== window.location.origin) link.target = '_blank'
   link.click()
 }
 
-/** With all its segments. */
+/** Deletes a recording with all its segments. */
 export const deleteRecording = (cameraId: string | number, recordingEventId: string) =>
   apiDelete(apiPath`/cameras/recordings/${cameraId}/${recordingEventId}`)
 

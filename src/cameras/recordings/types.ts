@@ -1,4 +1,4 @@
-/** A recording is kept in numbered parts, each a file of its own. */
+/** A part of a recording. Each part is a file, and they are numbered. */
 export interface RecordingSegment {
   cameraId: string
   recordingEventId: string
@@ -8,7 +8,7 @@ export interface RecordingSegment {
   fileSizeBytes: number
 }
 
-/** One recorded file on a camera's timeline; both ends belong to it. */
+/** A recorded file on a camera's timeline. `startTime` and `endTime` are both inclusive. */
 export interface TimelineSegment {
   id: string
   startTime: string

@@ -3,7 +3,10 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { lastWeek, readRecordings } from './recordings'
 import type { RecordingSegment } from './types'
 
-/** What a camera recorded in some days; to begin with, in the last week. Without a camera there is none. */
+/**
+ * Loads a camera's recordings in a range of days, at first the last week. Without a camera, the
+ * list is empty.
+ */
 export function useRecordingList(
   cameraId: () => string | number | undefined,
   { limit, failure }: { limit: number; failure: string },

@@ -9,7 +9,7 @@ import { useRecordingList } from './useRecordingList'
 
 const LIMIT = 200
 
-/** One camera's recordings of some days. What is to be deleted is asked about first. */
+/** Loads a camera's recordings, and deletes them after the user has confirmed it. */
 export function useRecordings(
   camera: () => Pick<Camera, 'cameraId' | 'cameraName'> | undefined,
   deleted: () => void,

@@ -9,7 +9,7 @@ import { useStreamSettings } from './editor/useStreamSettings'
 import { useCameraList } from './useCameraList'
 import { useDiscovery } from './useDiscovery'
 
-/* What those who set up the cameras ask of a hub. */
+/* Tests the camera settings against the demonstration hub. */
 
 runHub()
 beforeEach(async () => {
@@ -25,7 +25,7 @@ async function openList() {
   return { list, camera, close: () => scope.stop() }
 }
 
-test('a camera that is reconnected comes back, as the list hears', async () => {
+test("a camera can be reconnected, and the hub's events update the list", async () => {
   const { list, camera, close } = await openList()
   await vi.waitFor(
     () => expect(list.stats.get('garden-camera')?.recordingCount).toBeGreaterThan(1),
@@ -48,7 +48,7 @@ test('a camera that is reconnected comes back, as the list hears', async () => {
   close()
 })
 
-test('cameras that the hub has already are not offered again', async () => {
+test('the search leaves out cameras that the hub already has', async () => {
   const { list, close } = await openList()
   const known = () => [
     ...list.read.cameras,
@@ -66,7 +66,7 @@ test('cameras that the hub has already are not offered again', async () => {
   close()
 })
 
-test('what a hub never stored, or stored as nothing, stands for the defaults', async () => {
+test('settings that are missing or empty on the hub get their defaults', async () => {
   const initial = { ...initialSettings(), recording_retention_days: 30, max_storage_gb: 0 }
   expect(await readCameraSettings('cameras')).toEqual(initial)
   const answer = {
@@ -86,7 +86,7 @@ test('what a hub never stored, or stored as nothing, stands for the defaults', a
   })
 })
 
-test('a door that nobody may open any more stays shut; a stream is left to the hub by null', async () => {
+test('clearing the way to open a door is sent to the hub, and so is clearing the stream profile', async () => {
   const { camera, close } = await openList()
   const settings = doorphoneOf(camera('front-door-camera'))
   expect(settings).toMatchObject({ sip_enabled: true, sip_password: '', sip_door_open_value: '#' })

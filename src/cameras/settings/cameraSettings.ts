@@ -3,12 +3,12 @@ import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { apiSend } from '@/core/transport'
 import { readStoredSettings } from './storedSettings'
 
-/** What new cameras begin with, and what holds for all. */
+/** Defaults for new cameras, and settings that apply to all of them. */
 export interface CameraIntegrationSettings {
   default_username: string
   default_password: string
   default_motion_event_merge_window_seconds: number
-  /** Room for the recordings of each camera; 0 sets no limit. */
+  /** The storage limit for each camera's recordings. 0 means no limit. */
   max_storage_gb: number | null
   recording_retention_days: number | null
   snapshot_refresh_rate_seconds: number
@@ -25,7 +25,7 @@ export const initialSettings = (): CameraIntegrationSettings => ({
 
 const pathOf = (integrationId: string) => apiPath`/integrations/${integrationId}/camera-settings`
 
-/** What is empty or 0 on the hub stands for its default. */
+/** Loads the settings. Values that are empty or 0 on the hub are replaced by the defaults. */
 export async function readCameraSettings(integrationId: string) {
   const initial = initialSettings()
   const stored = await readStoredSettings(pathOf(integrationId), initial)

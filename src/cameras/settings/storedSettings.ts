@@ -1,7 +1,7 @@
 import { ApiError } from '@/core/transport'
 import { readRecord } from '@/core/useHubRecord'
 
-/** Settings of the hub; one that never stored any is known to go by the defaults. */
+/** Loads settings from the hub. A 404 means that none were ever saved, so the defaults apply. */
 export async function readStoredSettings<T extends object>(path: string, defaults: T): Promise<T> {
   try {
     return await readRecord(path, defaults)

@@ -1,12 +1,12 @@
 import type { Camera } from '../types'
 
-/** A camera as the settings list it. */
+/** A camera, with the fields that only its settings need. */
 export interface ListedCamera extends Camera {
   hostname?: string
   port?: number
   useHttps?: boolean
   username?: string
-  /** Only some hubs send it. It is never shown, but goes back with each save. */
+  /** Only some hubs send it. It is never shown, but it has to be sent back with each save. */
   password?: string
   merge_window_seconds?: number
   motionDetectionEnabled?: boolean
@@ -18,11 +18,11 @@ export interface ListedCamera extends Camera {
   sip_door_open_method?: string | null
   sip_door_open_value?: string | null
   sip_auto_answer?: boolean
-  /** Where its doorphone is registered. */
+  /** The SIP address at which the doorphone is registered. */
   sip_contact_address?: string | null
 }
 
-/** A camera that answered when the hub called out on the home's network. */
+/** A camera that the hub has found on the home's network. */
 export interface DiscoveredCamera {
   hostname: string
   name?: string

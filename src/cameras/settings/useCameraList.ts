@@ -9,7 +9,6 @@ import { apiJson, apiSend } from '@/core/transport'
 import { unwrapped } from '../unwrapped'
 import type { ListedCamera } from './types'
 
-/** What a camera's recordings come to. */
 export interface CameraStats {
   storageBytes?: number
   recordingCount?: number
@@ -24,7 +23,10 @@ export async function readCameras(integrationId: string): Promise<ListedCamera[]
   return hubList<ListedCamera>(answer, 'cameraId', { cameraName: 'Camera' })
 }
 
-/** The cameras of one integration, kept current by the hub's events, and what is done with them. */
+/**
+ * The cameras of one integration, with functions to reconnect and delete them. The hub's events
+ * keep the list current.
+ */
 export function useCameraList(integrationId: string) {
   const list = liveList<ListedCamera>({
     read: () => readCameras(integrationId),
@@ -77,12 +79,15 @@ export function useCameraList(integrationId: string) {
       await read.reload()
       if (!isLeft) await readStats()
     },
-    /** With all its recordings. */
+    /** Deletes a camera with all its recordings. */
     remove({ cameraId }: ListedCamera) {
       const removing = apiSend('DELETE', apiPath`/cameras/${cameraId}`, null, { slow: true })
       return list.send(removing, () => list.remove(cameraId))
     },
-    /** Answers whether the camera came back, as long as somebody waits for it. */
+    /**
+     * Reconnects a camera. Returns false if it isn't back after 15 seconds. If the user leaves the
+     * page before, it returns true, so that no warning is shown.
+     */
     async reconnect({ cameraId }: ListedCamera): Promise<boolean> {
       await apiSend('POST', apiPath`/cameras/${cameraId}/reconnect`)
       for (let asked = 0; asked < RETURNS_WITHIN; asked++) {

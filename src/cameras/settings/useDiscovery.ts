@@ -9,13 +9,15 @@ import type { DiscoveredCamera, ListedCamera } from './types'
 
 const LISTENS_MS = 10_000
 
-/** Has the hub look for cameras on the home's network; those that it has already don't count. */
+/**
+ * Lets the hub search for cameras on the home's network. Those that it already has are left out.
+ */
 export function useDiscovery(integrationId: string, known: () => ListedCamera[]) {
   const toast = useToast()
   const discovery = reactive({
     running: false,
     found: [] as DiscoveredCamera[],
-    /** What was found is being shown. */
+    /** True while the dialog with the results is open. */
     open: false,
     async run() {
       if (discovery.running) return

@@ -5,12 +5,13 @@ import { useCamerasStore } from '../useCamerasStore'
 import type { ListedCamera } from './types'
 
 const RENEW_MS = 5000
-/** How the hub says that a camera has no picture to give. */
+/** The hub's error message when a camera has no picture. */
 const NO_PICTURE = 'No snapshot available - camera may be offline'
 
 /**
- * What a camera sees now, for as long as somebody looks. One that can't be reached keeps its last
- * picture until it is asked for a new one; a secret one has none until the PIN was given.
+ * Loads a camera's current picture every five seconds, as long as its card is near the visible
+ * area. A disconnected camera keeps its last picture until the user reloads it. A secret camera has
+ * none until its PIN was entered.
  */
 export function usePreview(camera: () => ListedCamera, isNear: Ref<boolean>) {
   const cameras = useCamerasStore()
@@ -32,7 +33,7 @@ export function usePreview(camera: () => ListedCamera, isNear: Ref<boolean>) {
     if (!isLeft) show(isLocked.value ? undefined : picture)
   }
 
-  /** For whoever asks, and is to see that it is being done. */
+  /** Reloads the picture when the user asks for it. `refreshing` is true meanwhile. */
   async function refresh() {
     refreshing.value = true
     await take()

@@ -25,9 +25,9 @@ test.each([
   [null, '-'],
   ['auto', 'auto'],
   [{ a: [1] }, '{"a":[1]}'],
-])('the raw value %j reads %s', (value, text) => expect(formatRawValue(value)).toBe(text))
+])('the raw value %j is shown as %s', (value, text) => expect(formatRawValue(value)).toBe(text))
 
-test('how long ago a value came is told in two ways', () => {
+test('the age of a value is shown in minutes, then in hours or as a date', () => {
   vi.useFakeTimers({ now: new Date('2026-12-23T12:00:00Z') })
   const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
   expect([ago(-5), ago(1.5), ago(59), ago(1439)].map(formatLastUpdated)).toEqual([
@@ -44,7 +44,7 @@ test('how long ago a value came is told in two ways', () => {
   vi.useRealTimers()
 })
 
-test('a group address is read in either spelling, and a value that says no is one', () => {
+test('a group address is read from both spellings of its fields, and `false` counts as a value', () => {
   const off = knxAddressOf({ knx_address_id: 7, group_address: '1/2/3', currentValue: false })
   expect(off).toMatchObject({ id: '7', groupAddress: '1/2/3', currentValue: false })
   expect(knxAddressOf({ isReadOnly: false, is_read_only: true }).isReadOnly).toBe(false)
@@ -54,7 +54,7 @@ test('a group address is read in either spelling, and a value that says no is on
   })
 })
 
-test('types and clusters are named as people know them', () => {
+test('datapoint types and Matter clusters get readable names', () => {
   const types = [[9], ['DPST-1-1'], [null, '5.001'], []]
   expect(types.map(([dptType, dpt]) => dptLabel(dptType, dpt))).toEqual([
     'DPT9',

@@ -2,7 +2,7 @@ import { apiPath } from '@/core/apiPath'
 import { isRecord, recordsOf } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 
-/* What the hub keeps of each point that an integration reaches. */
+/* Datapoints are the single values that the hub reads and writes through an integration. */
 
 interface Datapoint {
   is_read_only?: boolean
@@ -77,7 +77,7 @@ export interface DatapointSet {
 
 export type DatapointType = Exclude<keyof DatapointSet, 'matter'>
 
-/** One point of any type, with the fields of its own beside these. */
+/** A datapoint of any type. It also keeps the fields that only its type has. */
 export interface DatapointRow extends Datapoint {
   id: string
   name: string
@@ -85,7 +85,7 @@ export interface DatapointRow extends Datapoint {
   [field: string]: unknown
 }
 
-/** A list that is missing is empty. */
+/** Loads the datapoints of an integration. Lists that the hub leaves out are empty. */
 export async function readDatapoints(integrationId: string): Promise<DatapointSet> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
   const { knx, modbus, bacnet, custom, matter } = isRecord(answer) ? answer : {}
@@ -104,7 +104,7 @@ export async function readDatapoints(integrationId: string): Promise<DatapointSe
   }
 }
 
-/** Which fields say what a point is called, and by what it is told from others. */
+/** The names of the fields with a datapoint's id and name, for each type. */
 const fields: [DatapointType, id: string, name: string][] = [
   ['knx', 'knx_address_id', 'addressName'],
   ['modbus', 'modbus_register_id', 'register_name'],

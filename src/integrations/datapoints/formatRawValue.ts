@@ -1,6 +1,8 @@
 import { isRecord } from '@/core/hubList'
 
-/** A value as a datapoint holds it: decoded by the hub, or still the bytes of a telegram. */
+/**
+ * Formats the value of a datapoint. The hub may have decoded it, or sent the bytes of the telegram.
+ */
 export function formatRawValue(value: unknown): string {
   if (value === null || value === undefined) return '-'
   if (isRecord(value) && value.type === 'Buffer' && Array.isArray(value.data)) {
@@ -11,7 +13,10 @@ export function formatRawValue(value: unknown): string {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
-/** What a whole number would look like when it is read as a fraction. */
+/**
+ * Four bytes can be a float or an integer. If the float would be larger than this, they are read as
+ * an integer.
+ */
 const TOO_LARGE = 1e10
 
 function formatBytes(bytes: Uint8Array): string {
@@ -20,7 +25,8 @@ function formatBytes(bytes: Uint8Array): string {
     case 1:
       return String(view.getUint8(0))
     case 2: {
-      // A sign, four bits of exponent and eleven of mantissa, in hundredths.
+      // The 16-bit float of KNX: a sign, four bits of exponent and eleven of mantissa, in
+      // hundredths.
       const word = view.getUint16(0)
       const mantissa = (word & 0x7ff) - (word & 0x8000 ? 2048 : 0)
       return (0.01 * mantissa * 2 ** ((word >> 11) & 15)).toFixed(2)

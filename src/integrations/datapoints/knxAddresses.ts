@@ -1,4 +1,4 @@
-/** A group address as the hub keeps it, whichever way it spells its fields. */
+/** A KNX group address. Hubs differ in the names of its fields, so `knxAddressOf` unifies them. */
 export interface KnxAddressRow {
   id: string
   groupAddress: string
@@ -17,7 +17,7 @@ export function knxAddressOf(record: object): KnxAddressRow {
   const fields = record as Record<string, unknown>
   const first = (...names: string[]) => names.map((name) => fields[name]).find(Boolean)
   const text = (...names: string[]) => String(first(...names) ?? '')
-  /** Where both spellings are there, the newer one holds, even when it says no. */
+  /** If the record has both names, the newer one counts, even if its value is `false`. */
   const flag = (name: string, older: string) => (fields[name] ?? fields[older]) === true
   return {
     id: text('id', 'knx_address_id'),
@@ -29,7 +29,8 @@ export function knxAddressOf(record: object): KnxAddressRow {
     isReadOnly: flag('isReadOnly', 'is_read_only'),
     readOnStart: flag('readOnStart', 'read_on_start'),
     cyclicalRead: Number(first('cyclicalRead', 'cyclical_read') ?? 0),
-    // As it is: a lamp that is off has a value, too.
+    // Not read by `first`, because that skips `false` and 0, such as the value of a lamp that is
+    // off.
     currentValue: fields.currentValue,
     lastUpdated: first('lastUpdated', 'last_updated'),
   }

@@ -8,7 +8,7 @@ const age = (time: unknown) => {
   return { date, ms: Date.now() - date.getTime() }
 }
 
-/** "Just now", "5m ago", "3h ago", then date and time. */
+/** Returns "Just now", "5m ago" or "3h ago", and after a day the date and time. */
 export function formatLastUpdated(time: unknown): string {
   const since = age(time)
   if (!since) return '-'
@@ -18,7 +18,7 @@ export function formatLastUpdated(time: unknown): string {
   return `${since.date.toLocaleDateString()} ${clock}`
 }
 
-/** The same without hours: what is older than one has its date and time. */
+/** Like `formatLastUpdated`, but returns the date and time after one hour already. */
 export function formatAddressUpdated(time: unknown): string {
   const since = age(time)
   if (!since) return '-'
@@ -40,13 +40,13 @@ const clusterNames = new Map([
   [1030, 'Occupancy'],
 ])
 
-/** "0x1A", or a dash for what is no number. */
+/** Returns "0x1A", or a dash if the value isn't a number. */
 export const hex = (number: unknown) =>
   typeof number === 'number' ? `0x${number.toString(16).toUpperCase()}` : '-'
 
 export const matterClusterName = (id: number) => clusterNames.get(id) ?? `Cluster ${hex(id)}`
 
-/** "DPT9"; projects also name types as "DPST-9-1", which stands as it is. */
+/** Returns "DPT9". Some ETS projects write the type as "DPST-9-1", which is returned unchanged. */
 export function dptLabel(dptType: unknown, dpt: unknown): string {
   if (dptType) return /^dp/i.test(String(dptType)) ? String(dptType) : `DPT${String(dptType)}`
   return dpt ? String(dpt) : '-'

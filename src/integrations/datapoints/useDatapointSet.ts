@@ -5,11 +5,15 @@ import { readDatapoints, type DatapointSet } from './datapoints'
 
 const FAILED = 'Failed to load datapoints'
 
-/** What an integration reaches, as it stood when the list was opened. */
+/**
+ * Loads an integration's datapoints when the list is opened. Later changes of their values don't
+ * show.
+ */
 export const useDatapointSet = (integrationId: () => string) =>
   useHubRecord<{ set: DatapointSet | null }>({
     initial: { set: null },
-    // A wiring has thousands of addresses, and none of them changes here.
+    // Deep reactivity isn't needed, because nothing here changes the datapoints, and there can be
+    // thousands.
     shallow: true,
     key: () => `of ${integrationId()}`,
     async load() {

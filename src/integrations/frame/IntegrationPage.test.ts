@@ -7,7 +7,7 @@ import { integrationChanged, type IntegrationRecord } from './integrations'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('what the hub tells of the connection outlasts an older answer', async () => {
+test("an event about the connection isn't overwritten by an older response", async () => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   await loadRuntimeConfig()
   const answers: (() => void)[] = []

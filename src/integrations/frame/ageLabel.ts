@@ -1,4 +1,4 @@
-/** "just now", "5m ago", "3h ago", then days. */
+/** Returns "just now", "5m ago", "3h ago" or "2d ago". */
 export function ageLabel(since: number, now = Date.now()): string {
   const seconds = Math.floor((now - since) / 1000)
   if (seconds < 60) return 'just now'

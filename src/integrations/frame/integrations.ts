@@ -5,7 +5,10 @@ import { apiJson, apiSend, isUnanswered } from '@/core/transport'
 import type { MessageKey } from '@/locales/catalogs'
 import type { Component } from 'vue'
 
-/** What connects the hub to a bus, a radio or another system, as the hub sent it. */
+/**
+ * An integration, as the hub sends it. It connects the hub to a bus, a radio network or another
+ * system.
+ */
 export interface IntegrationRecord {
   id: string
   integrationName: string
@@ -19,9 +22,9 @@ export interface IntegrationRecord {
 }
 
 /**
- * A tab of an integration's page. It gets the record as `integration`, which changes while the tab
- * is open, and says `update` when something else that the page shows changed on the hub, with what
- * the page is to tell of it.
+ * A tab of an integration's page. Its component gets the record as the prop `integration`, which
+ * can change while the tab is open. If the tab has changed something else that the page shows, it
+ * emits `update`, optionally with a message for the user.
  */
 export interface IntegrationTab {
   key: string
@@ -41,16 +44,23 @@ export const blankIntegration: IntegrationRecord = {
 
 export async function readIntegration(id: string): Promise<IntegrationRecord> {
   const answer = await apiJson(apiPath`/integrations/${id}`)
-  // What was not read is not saved over.
+  // Throw instead of returning defaults, because the next save would write them over the real
+  // record.
   if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
   return withDefaults(answer as IntegrationRecord, blankIntegration)
 }
 
 const changed = createEventHook<string>()
-/** Tells of every integration that somebody changed here, whichever tab he has gone to since. */
+/**
+ * Calls a listener with the id of each integration that was changed in this app, even if the user
+ * has opened another tab since.
+ */
 export const onIntegrationChanged = changed.on
 
-/** Has its page read the record anew; later, in milliseconds, for what the hub needs time to know. */
+/**
+ * Makes the integration's page reload the record. If the hub needs time to apply the change,
+ * `later` delays that by so many milliseconds.
+ */
 export function integrationChanged(id: string, later = 0) {
   if (later) setTimeout(() => void changed.trigger(id), later)
   else void changed.trigger(id)
@@ -60,12 +70,15 @@ export type IntegrationChanges = Partial<
   Pick<IntegrationRecord, 'integrationName' | 'enabled' | 'config'>
 >
 
-/** Changes the named fields. `config` is replaced whole: what somebody edits, `useIntegrationForm` saves. */
+/**
+ * Saves the given fields. `config` is replaced as a whole. To change only a part of it, use
+ * `useIntegrationForm`.
+ */
 export async function saveIntegration(id: string, changes: IntegrationChanges): Promise<void> {
   try {
     await apiSend('PUT', apiPath`/integrations/${id}`, changes)
   } catch (error) {
-    // Without an answer nobody knows whether it did.
+    // Without a response, the hub may still have saved the change, so reload the record.
     if (isUnanswered(error)) integrationChanged(id)
     throw error
   }

@@ -1,7 +1,10 @@
 import { isRecord } from '@/core/hubList'
 import { ApiError } from '@/core/transport'
 
-/** Why a request failed: in the hub's own words, else in those given for its refusals. */
+/**
+ * Returns why a request failed: the hub's own text or, if its response has none, `fallback`. If
+ * there is no response, it is the error's message.
+ */
 export function refusalText(error: unknown, fallback: string): string {
   const answer = error instanceof ApiError ? error.data : undefined
   if (isRecord(answer)) return String(answer.message || answer.error || fallback)

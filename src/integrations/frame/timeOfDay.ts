@@ -4,7 +4,7 @@ const time = new Intl.DateTimeFormat(undefined, {
   second: '2-digit',
 })
 
-/** When something was logged, to the second; nothing where the hub sent no time. */
+/** Formats a timestamp as a time with seconds. Without a valid timestamp, the text is empty. */
 export function timeOfDay(timestamp: string | number): string {
   const date = new Date(timestamp)
   return Number.isNaN(date.getTime()) ? '' : time.format(date)

@@ -9,27 +9,35 @@ import {
   type IntegrationRecord,
 } from './integrations'
 
-/** A save reads what the one before it has left, also that of a tab that was left meanwhile. */
+/**
+ * Runs one save after another, even those of tabs that were closed, because each has to read what
+ * the one before has saved.
+ */
 const afterOthers = inTurn(1)
 
 interface Options<F> {
   fill: (integration: IntegrationRecord) => F
-  /** What the form knows of the configuration, if not its fields as they are. */
+  /**
+   * Returns the part of the integration's `config` that the form edits. Without it, these are the
+   * form's fields.
+   */
   config?: (form: F) => object
-  /** What is sent, if not the stored configuration with what the form knows of it. */
+  /**
+   * Returns the changes to save. Without it, the form's part is merged into the stored `config`.
+   */
   changes?: (form: F) => IntegrationChanges
 }
 
 /**
- * What somebody edits of an integration. A field that he hasn't touched follows the record, and is
- * saved as the hub holds it by then: a colleague may have changed it meanwhile.
+ * A form to edit an integration. Fields that the user hasn't changed follow the record. When the
+ * form is saved, they get the hub's current values, because another user may have changed them.
  */
 export function useIntegrationForm<F extends object>(
   integration: () => IntegrationRecord,
   { fill, config = (form) => form, changes }: Options<F>,
 ) {
   const form = reactive(fill(integration())) as F
-  /** The fields as they were filled in. */
+  /** The values of the record, without the user's changes. */
   const stored = shallowRef(fill(integration()))
   const edit = beginEdit(stored.value)
 
@@ -38,7 +46,10 @@ export function useIntegrationForm<F extends object>(
     stored.value = edit.begun
   })
 
-  /** All but the field in which somebody is still typing, if it is named. */
+  /**
+   * Saves the form. If the user is still typing in a field, pass its name as `typing`, so that it
+   * is left out.
+   */
   const save = (typing?: keyof F) =>
     afterOthers(async () => {
       let now = integration()
@@ -57,7 +68,7 @@ export function useIntegrationForm<F extends object>(
     form,
     isEdited: computed(() => JSON.stringify(form) !== JSON.stringify(stored.value)),
     save,
-    /** The same for a Save button, told by `SaveRow`. */
+    /** Saves the form by a Save button. `SaveRow` shows whether it has worked. */
     submit: () =>
       actions.run(() => save(), { done: 'Settings saved', lead: '', failed: 'Failed to save' }),
     actions,

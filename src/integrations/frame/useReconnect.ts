@@ -4,10 +4,13 @@ import { useToast } from '@/shell/useToast'
 import { integrationChanged } from './integrations'
 import { refusalText } from './refusalText'
 
-/** The hub needs a moment to know how a new connection stands. */
+/** How long the hub takes to know whether the new connection works. */
 const SETTLES_MS = 2000
 
-/** Has the hub connect anew. What was saved before stays saved when this fails. */
+/**
+ * Returns a function that makes the hub reconnect. If that fails, it shows a toast instead of
+ * throwing, because the settings were saved before and stay saved.
+ */
 export function useReconnect(integrationId: string) {
   const toast = useToast()
   const path = apiPath`/integrations/${integrationId}/connection/reconnect`

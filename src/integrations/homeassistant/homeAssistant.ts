@@ -3,10 +3,10 @@ import { isRecord } from '@/core/hubList'
 import { apiJson, apiSend } from '@/core/transport'
 import { listIn } from '../radio/answers'
 
-/* What the hub tells of the Home Assistant that it is connected to, and what it does there. */
+/* Requests about the Home Assistant instance that the hub is connected to. */
 
 export interface HaConnection {
-  /** `network`: an instance that is there already; `docker`: a container beside the hub. */
+  /** `network`: an existing instance. `docker`: a container that runs beside the hub. */
   installType: string
   url: string
   accessToken: string
@@ -41,7 +41,7 @@ export interface HaImportResult {
   errors: unknown[]
 }
 
-/** The name under which containers of one network find it. */
+/** The container's host name within its Docker network. */
 export const CONTAINER = 'homeassistant'
 const DEFAULT_PORT = 8123
 
@@ -57,7 +57,7 @@ export function connectionIn(config: Record<string, unknown>): HaConnection {
   }
 }
 
-/** With the address that holds for its kind. */
+/** Returns the connection with the URL to use. For a container, the URL follows from the port. */
 export const effective = (form: HaConnection): HaConnection => ({
   ...form,
   url: form.installType === 'docker' ? containerUrl(form.dockerPort) : form.url,
@@ -67,7 +67,7 @@ export const effective = (form: HaConnection): HaConnection => ({
 const messageIn = (answer: unknown) =>
   isRecord(answer) && typeof answer.message === 'string' ? answer.message : ''
 
-/** Answers what the hub says about it. */
+/** Tests the connection, and returns the hub's message. */
 export async function testConnection(id: string, form: HaConnection): Promise<string> {
   const { url, accessToken, verifySsl } = effective(form)
   const path = apiPath`/integrations/${id}/ha/test-connection`

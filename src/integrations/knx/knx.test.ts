@@ -19,18 +19,18 @@ test.each([
   [{ on: 1 }, '{"on":1}'],
   ['auto', 'auto'],
   [undefined, 'raw'],
-])('a decoded value of %j reads %s', (decodedValue, text) => {
+])('a decoded value of %j is shown as %s', (decodedValue, text) => {
   const heard = { timestamp: 0, destination: '1/2/3', value: 'raw', protocolData: { decodedValue } }
   expect(valueText(heard)).toBe(text)
 })
 
-test('a telegram without a type has no label for it', () => {
+test("a telegram's datapoint type is shown only if it is known", () => {
   const heard = { timestamp: 0, destination: '1/2/3', value: null }
   expect([valueText(heard), dptText(heard)]).toEqual(['null', ''])
   expect(dptText({ ...heard, protocolData: { dptType: 9, dptSubtype: '001' } })).toBe('DPT9.001')
 })
 
-test('telegrams are filtered, and counted whatever the filter', () => {
+test('the filter applies to the telegrams, but not to their counts', () => {
   const telegram = (source: string, apciName: string, payloadHex: string): BusTelegram => ({
     timestamp: 0,
     source,
@@ -47,7 +47,7 @@ test('telegrams are filtered, and counted whatever the filter', () => {
   expect(summaryOf(all).map(({ value }) => value)).toEqual([2, 1, 1, 3])
 })
 
-test('a project that was refused says why', () => {
+test("a refused ETS project shows the hub's reason, and file sizes are readable", () => {
   const refusal = (data: unknown) =>
     refusalText(new ApiError('API error: 422', 422, data), 'Failed')
   expect(refusal({ message: 'Locked', error: 'Failure' })).toBe('Locked')
@@ -62,6 +62,6 @@ test('a project that was refused says why', () => {
   ])
 })
 
-test('the rest of a token’s life is told in its largest unit', () => {
+test('the remaining time of a token is shown in its largest unit', () => {
   expect([0, 59, 899, 7200].map(remainingLabel)).toEqual(['Expired', '59s', '14m', '2h'])
 })

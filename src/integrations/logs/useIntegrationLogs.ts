@@ -13,7 +13,7 @@ export interface IntegrationLogEntry {
 const KEPT = 1000
 const DRAWN_EVERY_MS = 250
 
-/** Every log opens with these. */
+/** Example entries, with which every log begins. */
 const firstEntries = (): IntegrationLogEntry[] =>
   (
     [
@@ -28,7 +28,7 @@ const firstEntries = (): IntegrationLogEntry[] =>
     message,
   }))
 
-/** What an integration reports while somebody looks, newest first. */
+/** Collects the log entries of an integration while the component is mounted, newest first. */
 export function useIntegrationLogs(integrationId: string) {
   const entries = shallowRef(firstEntries())
   const live = ref(true)

@@ -20,7 +20,7 @@ async function open() {
 const mappings = ({ form }: ReturnType<typeof useBridgeDeviceForm>) =>
   form.valueMappings.map(({ valueKey, valueId }) => [valueKey, valueId])
 
-test('a device is added with the values that its type asks for', async () => {
+test('a new device gets the default mappings of its type', async () => {
   const { requests, editor } = await open()
   await editor.add()
   editor.chooseType('ColorTemperatureLight')
@@ -51,7 +51,7 @@ test('a device is added with the values that its type asks for', async () => {
   expect(added?.enabled).toBe(false)
 })
 
-test('a device that could not be switched off is told of, not added twice', async () => {
+test("if a new device can't be disabled, the user is told so", async () => {
   const { editor } = await open()
   await editor.add()
   editor.chooseDevice('reading-lamp')
@@ -63,7 +63,7 @@ test('a device that could not be switched off is told of, not added twice', asyn
   question.value!.answer(true)
 })
 
-test('an entry keeps what it was given when it is edited, and learns its values late', async () => {
+test('editing a device keeps its other mappings, and loads its values if they are missing', async () => {
   const { requests, editor } = await open()
   const [entry] = await requests.readDevices()
   const { device, valueMappings } = entry!
@@ -80,7 +80,7 @@ test('an entry keeps what it was given when it is edited, and learns its values 
   })
 })
 
-test('what a colleague changed of an entry meanwhile stays as he left it', async () => {
+test('saving a device keeps what another user has changed meanwhile', async () => {
   const { requests, editor } = await open()
   const [entry] = await requests.readDevices()
   await editor.edit(entry!)
@@ -93,7 +93,7 @@ test('what a colleague changed of an entry meanwhile stays as he left it', async
   })
 })
 
-test('a late list of devices does not land in another dialog', async () => {
+test("a late response for one dialog doesn't change the next one", async () => {
   const { requests, editor } = await open()
   const [entry] = await requests.readDevices()
   const answerNow = hub.faults.hold(
@@ -106,7 +106,7 @@ test('a late list of devices does not land in another dialog', async () => {
   expect(editor.eligible.value.map(({ id }) => id)).toEqual([entry!.deviceId])
 })
 
-test('a passcode is one that Matter allows, and another for each bridge', () => {
+test('new passcodes are valid and differ', () => {
   const made = Array.from({ length: 200 }, newPasscode)
   expect(made.every(isPasscode)).toBe(true)
   expect(new Set(made).size).toBeGreaterThan(195)
@@ -118,6 +118,7 @@ test.each([
   ['34970112332', '3497-0112-332'],
   ['3497-011-2332', '3497-0112-332'],
   ['47315896', '47315896'],
-])('the pairing code %s reads %s', (code, text) => expect(formatPairingCode(code)).toBe(text))
+])('the pairing code %s is shown as %s', (code, text) => expect(formatPairingCode(code)).toBe(text))
 
-test('types read as words', () => expect(spacedType('OnOffLight')).toBe('On Off Light'))
+test('the name of a device type is split into words', () =>
+  expect(spacedType('OnOffLight')).toBe('On Off Light'))

@@ -11,7 +11,7 @@ export interface MatterBridgeStatus {
   commissioned: boolean
   fabricCount: number
   deviceCount: number
-  /** What a controller reads from the QR code, and what people type in its place. */
+  /** `qrCode` is the text in the QR code. Users can type `pairingCode` instead of scanning it. */
   qrCode: string
   pairingCode: string
 }
@@ -25,13 +25,13 @@ const unknown: MatterBridgeStatus = {
   pairingCode: '',
 }
 
-/** How a bridge stands: read once for the page's header and the tab below it. */
+/** Loads the state of a bridge. The page's header and the tab below it share one request. */
 export const useBridgeStatus = sharedRead(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-bridge/status`)
   return withDefaults((isRecord(answer) ? answer : {}) as unknown as MatterBridgeStatus, unknown)
 })
 
-/** The same for a page's header, which changes with the record. */
+/** Like `useBridgeStatus`, but also reloads the state when the integration's record changes. */
 export function useStatusOf(integration: () => IntegrationRecord) {
   const status = useBridgeStatus(() => integration().id)
   watch([integration, () => integration().connected], () => status.reload())

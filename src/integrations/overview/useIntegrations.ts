@@ -13,7 +13,6 @@ export async function readIntegrations(): Promise<IntegrationRecord[]> {
   return list.filter(({ integrationType }) => !elsewhere.has(integrationType))
 }
 
-/** What the home is connected to. */
 export const useIntegrations = () =>
   useHubRecord<IntegrationRecord[]>({
     initial: [],
@@ -21,6 +20,6 @@ export const useIntegrations = () =>
     reason: (error) => reasonOf(error, 'Failed to load integrations'),
   })
 
-/** With all its devices. */
+/** Deletes an integration with all its devices. */
 export const removeIntegration = ({ id }: IntegrationRecord) =>
   apiDelete(apiPath`/integrations/${id}`, { slow: true })

@@ -1,6 +1,9 @@
 import { hubList, isRecord } from '@/core/hubList'
 
-/** A list that some hubs answer as it is, and others under a name. One that is missing is empty. */
+/**
+ * Returns the list in a response. Some hubs send the list itself, others an object with the list in
+ * its field `name`. If there is none, the list is empty.
+ */
 export function listIn<T extends object>(
   answer: unknown,
   name: string,

@@ -1,4 +1,7 @@
-/** How the button of an action stands where the hub does one thing at a time. */
+/**
+ * Returns the state of an action's button. Only one action can run at a time, so the buttons of the
+ * others are disabled.
+ */
 export const buttonState = (action: string, running?: string) => ({
   loading: running === action,
   disabled: Boolean(running) && running !== action,

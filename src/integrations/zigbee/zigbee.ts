@@ -3,7 +3,7 @@ import { recordsOf } from '@/core/hubList'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { listIn } from '../radio/answers'
 
-/* What the hub's Zigbee coordinator tells and takes. */
+/* Requests to the hub's Zigbee coordinator. */
 
 export interface ZigbeeAttribute {
   id: string
@@ -35,7 +35,7 @@ export interface ZigbeeNode {
   deviceType?: string
   powerSource?: string
   linkQuality?: number
-  /** A date as text, or in milliseconds. */
+  /** A date as text, or a timestamp in milliseconds. */
   lastSeen?: string | number
   available?: boolean
   interviewCompleted?: boolean
@@ -52,14 +52,14 @@ export interface ZigbeeGroup {
 
 export interface ZigbeeAdapter {
   path: string
-  /** The hub knows it for a Zigbee adapter. */
+  /** The hub recognises it as a Zigbee adapter. */
   identified?: boolean
   description?: string
   vendorId?: string
   productId?: string
 }
 
-/** A device of the home that stands on a node. */
+/** A device of the home that was created for a node. */
 export interface ZigbeeDevice {
   id: string
   deviceName?: string
@@ -92,7 +92,10 @@ const wholeNode = (node: ZigbeeNode): ZigbeeNode => ({
 export const readDiagnostics = (id: string) =>
   apiJson(apiPath`/integrations/${id}/zigbee/diagnostics`)
 
-/** In seconds. The longest that a network stays open; 255 would be for ever. */
+/**
+ * How long a network stays open, in seconds. This is the longest possible time, because 255 would
+ * keep it open forever.
+ */
 export const JOIN_SECONDS = 254
 
 export const permitJoin = (id: string) =>

@@ -3,7 +3,7 @@ import { isRecord } from '@/core/hubList'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 import { listIn } from '../radio/answers'
 
-/* What the hub's Z-Wave controller tells and takes. */
+/* Requests to the hub's Z-Wave controller. */
 
 export interface ZWaveNode {
   id: number
@@ -14,7 +14,7 @@ export interface ZWaveNode {
   manufacturerName?: string
   firmwareVersion?: string
   isListening?: boolean
-  /** "Complete" once the hub knows all of the node. */
+  /** "Complete" once the hub has read everything about the node. */
   interviewStage?: string
   basicDeviceClass?: string
   highestSecurityClass?: string
@@ -36,7 +36,7 @@ export interface ZWaveDiagnostics {
   nodeCount?: number
 }
 
-/** A device of the home that stands on a node. */
+/** A device of the home that was created for a node. */
 export interface ZWaveDevice {
   id: string
   deviceName?: string

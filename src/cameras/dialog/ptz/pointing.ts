@@ -5,13 +5,16 @@ interface Size {
   height: number
 }
 
-/** A sixth of the picture is a camera's full speed. */
+/** Dragging by a sixth of the picture's size turns the camera at full speed. */
 const DRAG_SPEED = 6
 
-// Adding 0 makes a plain zero of a negative one.
+// Adding 0 turns -0 into 0.
 const limited = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
 
-/** The picture follows the hand, so the camera turns the other way. */
+/**
+ * Returns how to turn the camera after a drag. The picture has to follow the pointer, so the camera
+ * turns the other way.
+ */
 export const draggedBy = (x: number, y: number, area: Size): PtzMove => ({
   x: limited((-x * DRAG_SPEED) / area.width),
   y: limited((y * DRAG_SPEED) / area.height),
@@ -19,8 +22,9 @@ export const draggedBy = (x: number, y: number, area: Size): PtzMove => ({
 })
 
 /**
- * Where in the picture a point of the screen lies: 0 in the middle, 1 at the right and upper edge. A
- * picture of another shape than its area has bars beside it; one that hasn't arrived has no size.
+ * Returns where in the picture a point of the screen lies: 0 in the middle, 1 at the right and
+ * upper edge. If the picture has another aspect ratio than its area, the bars beside it don't
+ * count. A picture that hasn't loaded yet has no size; then the whole area counts.
  */
 export function pointIn(
   { clientX, clientY }: MouseEvent,

@@ -9,7 +9,7 @@ const CAMERA = 'front-door-camera'
 const whyNot = (name: string, add = presetAddition(CAMERA)) =>
   add(name).catch((error) => whyNotSaved(error, name))
 
-test('a position is kept by the camera, then named by the hub', async () => {
+test('a preset can be saved, opened and deleted', async () => {
   await signIn()
   await presetAddition(CAMERA)('Bench')
   const bench = (await readPresets(CAMERA)).at(-1)!
@@ -19,7 +19,7 @@ test('a position is kept by the camera, then named by the hub', async () => {
   expect((await readPresets(CAMERA)).map(({ presetName }) => presetName)).not.toContain('Bench')
 })
 
-test('who cannot save a position learns why', async () => {
+test("a preset that can't be saved shows the reason", async () => {
   await signIn()
   expect(await whyNot('Street')).toBe(
     'Preset "Street" already exists on this camera. Please use a different name.',
@@ -34,7 +34,7 @@ test('who cannot save a position learns why', async () => {
   expect(hub.journal.of(`POST /cameras/${CAMERA}/ptz/presets`)).toHaveLength(0)
 })
 
-test('a second try after a lost answer keeps the position once, by the name it was given', async () => {
+test('trying again after a lost response saves the preset only once', async () => {
   await signIn()
   const add = presetAddition(CAMERA)
   const names = async () => (await readPresets(CAMERA)).map(({ presetName }) => presetName)

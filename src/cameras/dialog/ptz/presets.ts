@@ -7,9 +7,9 @@ import { turnsOf } from './turns'
 
 type CameraId = string | number
 
-/** A position that a camera finds again. */
+/** A saved position of a camera. */
 export interface PtzPreset {
-  /** The camera's own name for it. */
+  /** The id that the camera gave to the position. */
   presetToken: string
   presetName: string
   isHome: boolean
@@ -21,8 +21,10 @@ export async function readPresets(cameraId: CameraId): Promise<PtzPreset[]> {
 }
 
 /**
- * For a form that names one position: the camera keeps where it looks now; then the hub notes what
- * that is called. A second try takes back what the first has left, which would bear the name already.
+ * Returns a function that saves the camera's current position under a name. That takes two
+ * requests: the camera saves the position, then the hub stores its name. If the second one fails,
+ * the next call first deletes the position from the camera, because its name would be taken
+ * otherwise.
  */
 export function presetAddition(cameraId: CameraId) {
   const path = apiPath`/cameras/${cameraId}/ptz/presets`

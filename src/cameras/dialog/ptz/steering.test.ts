@@ -17,7 +17,7 @@ beforeEach(async () => {
   setActivePinia(createPinia())
   await loadRuntimeConfig()
   vi.useFakeTimers()
-  // Hubs have nothing to say to a camera's moves.
+  // The hub's response to a PTZ command is empty.
   send.mockReset().mockImplementation(async () => new Response())
   vi.stubGlobal('fetch', send)
 })
@@ -27,14 +27,17 @@ afterEach(() => {
 })
 enableAutoUnmount(afterEach)
 
-/** What the camera was told: a command's name, and what came with it. */
+/**
+ * Returns the commands that were sent since the last call: each with its name, and its body if it
+ * has one.
+ */
 const told = () =>
   send.mock.calls
     .splice(0)
     .map(([url, { body }]) => [url.split('/').at(-1), ...(body ? [JSON.parse(String(body))] : [])])
 const complaints = () => useToastStore().toasts.map(({ message }) => message)
 
-/** A picture of 400 by 200 at the page's corner, and a hand on it. */
+/** Mounts a picture of 400 × 200 px in the page's corner. `hand` sends it pointer events. */
 function open() {
   const surface = mount(PtzSurface, { props: { cameraId: 'gate' }, attachTo: document.body })
   surface.element.getBoundingClientRect = () => new DOMRect(0, 0, 400, 200)
@@ -49,18 +52,18 @@ function open() {
 
 test.each([
   ['the middle', [200, 100], [400, 200], { x: 0, y: 0 }],
-  ['a quarter right of it', [300, 100], [400, 200], { x: 0.5, y: 0 }],
+  ['a quarter to the right', [300, 100], [400, 200], { x: 0.5, y: 0 }],
   ['the upper edge of a wide picture', [200, 50], [1600, 400], { x: 0, y: 1 }],
   ['the right edge of a narrow picture', [250, 100], [300, 600], { x: 1, y: 0 }],
-  ['the bar beside it', [390, 100], [300, 600], { x: 1, y: 0 }],
-  ['a picture that has not arrived', [0, 200], [0, 0], { x: -1, y: -1 }],
-])('the camera is told where a press points: %s', (_, [clientX, clientY], size, point) => {
+  ['the black bar beside a narrow picture', [390, 100], [300, 600], { x: 1, y: 0 }],
+  ['a picture that has not loaded yet', [0, 200], [0, 0], { x: -1, y: -1 }],
+])('a click is converted to a point in the picture: %s', (_, [clientX, clientY], size, point) => {
   const [width, height] = size as [number, number]
   const press = new MouseEvent('click', { clientX, clientY })
   expect(pointIn(press, new DOMRect(0, 0, 400, 200), { width, height })).toEqual(point)
 })
 
-test('a press that trembles centres, a drag turns the camera and stops it', async () => {
+test('a click with a small movement centres the camera, and a drag turns it and stops it at the end', async () => {
   const { surface, hand } = open()
   hand('down', 200, 100)
   hand('move', 204, 103)
@@ -83,7 +86,7 @@ test('a press that trembles centres, a drag turns the camera and stops it', asyn
   expect(told()).toEqual([])
 })
 
-test('however a hand leaves the picture, the camera stops and nothing else', () => {
+test("the camera stops however a drag ends, and isn't centred", () => {
   const { surface, hand } = open()
   const drag = () => {
     hand('down', 200, 100)
@@ -94,7 +97,7 @@ test('however a hand leaves the picture, the camera stops and nothing else', () 
   hand('cancel', 240, 100)
   expect(told()).toEqual([['stop']])
 
-  // The browser scrolls the page, before anything was steered.
+  // The browser starts to scroll the page before the drag has moved the camera.
   hand('down', 200, 100)
   hand('cancel', 200, 100)
   expect(told()).toEqual([])
@@ -121,7 +124,7 @@ test('however a hand leaves the picture, the camera stops and nothing else', () 
   expect(told()).toEqual([['stop']])
 })
 
-test('the wheel zooms by steps, and ends when it rests', () => {
+test('the wheel zooms in steps, and the zoom stops when the wheel does', () => {
   const { surface } = open()
   const turn = (init: WheelEventInit) => {
     const event = new WheelEvent('wheel', { cancelable: true, ...init })
@@ -142,7 +145,7 @@ test('the wheel zooms by steps, and ends when it rests', () => {
   expect(told()).toEqual([])
 })
 
-test('a joystick is heard now and then, and its end at once', () => {
+test('moves of the joystick are sent every 200 ms, and its release at once', () => {
   const scope = effectScope()
   const { steer } = scope.run(() => usePtz('gate'))!
   const push = (x: number) => steer({ x, y: 0, zoom: 0 })
@@ -165,7 +168,7 @@ test('a joystick is heard now and then, and its end at once', () => {
   expect(told()).toEqual([move(0.6), ['stop']])
 })
 
-test('no camera turns on because its stop was lost, or faster than a move', async () => {
+test('the stop is sent again if it was lost, or if a move may have arrived after it', async () => {
   const scope = effectScope()
   const { steer } = scope.run(() => usePtz('gate'))!
   const push = (x: number) => steer({ x, y: 0, zoom: 0 })
@@ -192,7 +195,7 @@ test('no camera turns on because its stop was lost, or faster than a move', asyn
   expect(told()).toEqual([move, ['stop'], ['stop']])
 })
 
-test('a camera that is sent to a place gets there, also right after a slow move or a lost stop', async () => {
+test('a camera reaches its preset or point even after a slow move or a lost stop', async () => {
   const scope = effectScope()
   const { move, stop, center } = scope.run(() => usePtz('gate'))!
   const places = { street: () => recallPreset('gate', preset), point: async () => center(point) }
@@ -229,7 +232,7 @@ test('a camera that is sent to a place gets there, also right after a slow move 
   await vi.advanceTimersByTimeAsync(60_000)
   expect(told()).toEqual([['move', direction], ['stop'], ['street']])
 
-  // Where the line is gone for both, it doesn't turn on.
+  // If both the stop and the preset are lost, the stop is sent again.
   move(direction)
   await vi.advanceTimersByTimeAsync(10)
   send.mockImplementationOnce(isLost).mockImplementationOnce(isLost)
@@ -240,7 +243,7 @@ test('a camera that is sent to a place gets there, also right after a slow move 
   scope.stop()
 })
 
-test('only a camera that does not follow is told, and once, however often it was asked', async () => {
+test('failed moves show one error for a whole drag', async () => {
   const { hand } = open()
   async function drag(from: number) {
     hand('down', 200, 100, from)

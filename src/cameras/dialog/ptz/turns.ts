@@ -1,23 +1,30 @@
 import { promiseTimeout } from '@vueuse/core'
 import { latestWins, within } from '@/core/async'
 
-/** A move that takes longer got lost on the way. */
+/** A move without a response after this time is treated as lost. */
 const PATIENCE_MS = 5000
-/** By then a camera that nobody could stop has come to its end. */
+/** After this many tries the camera has reached the end of its range anyway. */
 const STOP_TRIES = 30
 const STOP_AGAIN_MS = 1000
 
-/** A slow line may bring a move after what was asked later. The camera still ends where people want it. */
+/**
+ * Tracks the PTZ requests of one camera. On a slow connection they can reach the hub in another
+ * order than they were sent. The functions below repeat or delay requests, so that the camera still
+ * ends up where the user wants it.
+ */
 function newTurns() {
-  /** Moves that the hub hasn't answered yet. */
+  /** Moves that the hub hasn't responded to yet. */
   const underWay = new Set<Promise<unknown>>()
   const latestStop = latestWins()
   const latestPlace = latestWins()
-  /** Whether the camera has heard to which place it was sent after its last move. */
+  /**
+   * Resolves to true once the hub has accepted the last request to go to a preset or point. Null if
+   * there was none since the last move.
+   */
   let place: Promise<boolean> | null = null
 
   return {
-    /** `sent` ends with the hub's answer, and never fails. */
+    /** `sent` resolves when the hub has responded. It must never reject. */
     noteMove(sent: Promise<unknown>) {
       latestStop.drop()
       latestPlace.drop()
@@ -26,7 +33,10 @@ function newTurns() {
       void sent.then(() => underWay.delete(sent))
     },
 
-    /** A stop that gets lost, or arrives before a move that was sent earlier, is sent again. */
+    /**
+     * Stops the camera. The request is sent again if it was lost, or if an earlier move may have
+     * reached the hub after it.
+     */
     async stop(send: (isRepeated: boolean) => Promise<boolean>) {
       const isLatest = latestStop()
       for (let tries = 0; tries < STOP_TRIES && isLatest(); tries++) {
@@ -35,12 +45,16 @@ function newTurns() {
         if (isHeard && overtaken.length === 0) return
         await Promise.all(overtaken)
         if (!isHeard) await promiseTimeout(STOP_AGAIN_MS)
-        // Whoever has sent it to a place meanwhile wants it to get there.
+        // If the camera was sent to a preset or point meanwhile, don't stop it.
         if (await place) return
       }
     },
 
-    /** Unless somebody steers it again before: a move that comes later would carry it on from there. */
+    /**
+     * Sends the camera to a preset or point. It waits for earlier moves first, because one that
+     * arrives later would turn the camera away again. If the user steers the camera meanwhile,
+     * nothing is sent.
+     */
     async goTo(request: () => Promise<unknown>) {
       const isLatest = latestPlace()
       async function send() {
@@ -59,7 +73,7 @@ function newTurns() {
 
 const known = new Map<string, ReturnType<typeof newTurns>>()
 
-/** What a camera was asked, by whichever of its controls. */
+/** Returns the tracker of a camera. All its controls share one. */
 export function turnsOf(cameraId: string | number) {
   const id = String(cameraId)
   const turns = known.get(id) ?? newTurns()

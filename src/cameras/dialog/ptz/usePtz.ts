@@ -7,14 +7,20 @@ import { reasonOf } from '@/ui/useActions'
 import type { PtzMove } from '../../types'
 import { turnsOf } from './turns'
 
-/** A joystick reports each twitch of a finger; motors want to hear of it a few times a second. */
+/**
+ * The shortest time between two moves. A joystick reports far more than the camera's motors can
+ * follow.
+ */
 const WINDOW_MS = 200
-/** A wheel that rests for so long has ended its turn. */
+/** When the wheel hasn't turned for this long, the camera stops zooming. */
 const REST_MS = 300
 const WHEEL_SPEED = 0.8
 const TOLD_MS = 5000
 
-/** Moves a camera, and never leaves it moving: not when the dialog closes, nor behind a hidden page. */
+/**
+ * Moves a camera, and makes sure that it stops again: also when the dialog closes or the page is
+ * hidden.
+ */
 export function usePtz(cameraId: string | number) {
   let isMoving = false
   let pending: PtzMove | null = null
@@ -22,13 +28,13 @@ export function usePtz(cameraId: string | number) {
   let wheel: ReturnType<typeof setTimeout> | undefined
   const turns = turnsOf(cameraId)
 
-  /** One gesture sends many moves: that none of them arrives is said once. */
+  /** Shows an error only once, although one gesture sends many moves. */
   const tell = useThrottleFn(
     (error: unknown) => useToast().error(`The camera isn't responding: ${reasonOf(error)}`),
     TOLD_MS,
   )
 
-  /** Answers whether the hub has heard it. */
+  /** Returns true if the hub has responded, even with an error. If not, the command may be lost. */
   async function send(
     command: 'move' | 'stop' | 'click-center',
     body?: object,
@@ -67,7 +73,7 @@ export function usePtz(cameraId: string | number) {
     }, WINDOW_MS)
   }
 
-  /** As a joystick says; zeros stop the camera at once. */
+  /** Moves the camera in the joystick's direction. Zeros stop it at once. */
   function steer(direction: PtzMove) {
     if (!direction.x && !direction.y && !direction.zoom) stop()
     else if (joystick) pending = direction

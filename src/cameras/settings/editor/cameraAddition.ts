@@ -4,7 +4,10 @@ import type { ListedCamera } from '../types'
 import { readCameras } from '../useCameraList'
 import { addCamera, changeCamera, type CameraForm } from './cameraForm'
 
-/** For a form that adds one camera: a second try after a lost answer adds no second one. */
+/**
+ * Returns a function that adds a camera. If the hub's response was lost, calling it again doesn't
+ * add a second one.
+ */
 export const cameraAddition = (integrationId: string) =>
   createOnce<CameraForm, ListedCamera & { id: string }, Partial<Camera> | null>({
     async read() {

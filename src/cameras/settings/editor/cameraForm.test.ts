@@ -4,7 +4,7 @@ import { cameraAddress, isComplete, knownCamera, newCamera } from './cameraForm'
 const config = vi.hoisted(() => ({ cameraPassword: '' }))
 vi.mock('@/core/runtimeConfig', () => ({ getRuntimeConfig: () => config }))
 
-test('a new camera begins with the defaults of its integration, else with those of the client', () => {
+test('the form for a new camera has the defaults of its integration, or else those of the app', () => {
   expect(newCamera({ config: null })).toMatchObject({ username: 'admin', password: '', port: 80 })
   config.cameraPassword = 'lens'
   const given = { default_username: 'viewer', default_motion_event_merge_window_seconds: 0 }
@@ -21,11 +21,11 @@ test.each([
   [{ hostname: '10.0.0.9', name: '', cameraName: 'Other' }, 'Other'],
   [{ hostname: '10.0.0.9' }, '10.0.0.9'],
   [{ hostname: '' }, 'Unknown Camera'],
-])('a camera that was found, %o, begins as "%s"', (found, name) => {
+])('the form for the discovered camera %o has the name "%s"', (found, name) => {
   expect(newCamera({}, found)).toMatchObject({ name, hostname: found.hostname, use_https: false })
 })
 
-test('name, host and port make a camera', () => {
+test('a camera needs a name, a host and a port', () => {
   const form = { ...newCamera({}), name: ' ', hostname: '10.0.0.9' }
   expect(isComplete(form)).toBe(true)
   expect([0, null].map((port) => isComplete({ ...form, port }))).toEqual([false, false])
@@ -34,7 +34,7 @@ test('name, host and port make a camera', () => {
   )
 })
 
-test('a known camera shows all but its password', () => {
+test('the form for an existing camera has all its fields except the password', () => {
   const camera = {
     cameraId: 'gate',
     cameraName: 'Gate',

@@ -5,14 +5,14 @@ import type { Integration } from '@/devices/model/types'
 import type { Camera } from '../../types'
 import type { DiscoveredCamera, ListedCamera } from '../types'
 
-/** A camera, as the hub takes it. */
+/** A camera's fields, as the hub expects them. */
 export interface CameraForm {
   name: string
   hostname: string
   port: number | null
   use_https: boolean
   username: string
-  /** Empty in the form of a known camera until the user types a new one. */
+  /** Empty for an existing camera, unless the user types a new one. */
   password: string
   motion_event_merge_window_seconds: number
   motionDetectionEnabled: boolean
@@ -20,7 +20,7 @@ export interface CameraForm {
   secret: boolean
 }
 
-/** For how long movements count as one recording. */
+/** For how many seconds motion events are merged into one recording. */
 export const mergeWindows = [
   { value: 10, label: '10 seconds' },
   { value: 30, label: '30 seconds' },
@@ -29,7 +29,10 @@ export const mergeWindows = [
   { value: 300, label: '5 minutes' },
 ]
 
-/** An integration's default that is empty or 0 counts as none. */
+/**
+ * Returns the form for a new camera, with the defaults of the integration. Defaults that are empty
+ * or 0 are ignored.
+ */
 export function newCamera(
   { config }: Pick<Integration, 'config'>,
   found?: DiscoveredCamera,
@@ -62,7 +65,10 @@ export const knownCamera = (camera: ListedCamera): CameraForm => ({
   secret: camera.secret ?? false,
 })
 
-/** The form as it is sent: with the password that the hub's record holds, if the user typed none. */
+/**
+ * Returns the form as it is sent. If the user typed no password, it gets the one from the hub's
+ * record.
+ */
 export const withPassword = (form: CameraForm, stored?: string): CameraForm => ({
   ...form,
   password: form.password || stored || '',
@@ -77,7 +83,7 @@ export const cameraAddress = ({ use_https, hostname, port }: CameraForm) =>
 export const testCamera = (integrationId: string, form: CameraForm) =>
   apiSend('POST', apiPath`/integrations/${integrationId}/cameras/test`, form)
 
-/** Answers the camera as the hub has added it. */
+/** Adds a camera, and returns the hub's record of it. */
 export async function addCamera(
   integrationId: string,
   form: CameraForm,
@@ -93,7 +99,9 @@ export async function addCamera(
 export const changeCamera = (cameraId: string, form: CameraForm) =>
   apiSend('PUT', apiPath`/cameras/${cameraId}`, form)
 
-/** Hubs spell some of a camera's fields either way: `sip_enabled` or `sipEnabled`. */
+/**
+ * Returns a field of a camera. Some hubs write its name as `sip_enabled`, others as `sipEnabled`.
+ */
 export function fieldOfCamera(camera: ListedCamera, name: string & keyof ListedCamera): unknown {
   const other = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
   return camera[name] ?? (camera as unknown as Record<string, unknown>)[other]

@@ -3,11 +3,11 @@ import { apiSend } from '@/core/transport'
 import type { ListedCamera } from '../types'
 import { fieldOfCamera } from './cameraForm'
 
-/** How a camera that is a doorphone calls the hub, and how its door is opened. */
+/** How a doorphone signs in to the hub to make calls, and how its door is opened. */
 export interface CameraSipSettings {
   sip_enabled: boolean
   sip_username: string
-  /** Empty leaves it as it is. */
+  /** If empty, the hub keeps the stored password. */
   sip_password: string
   sip_door_open_method: string
   sip_door_open_value: string
@@ -26,7 +26,10 @@ export function doorphoneOf(camera: ListedCamera): CameraSipSettings {
   }
 }
 
-/** What the hub keeps is `held`: an empty text is sent where that takes something away. */
+/**
+ * Saves the doorphone's settings. `held` is what the hub has stored. An empty text is only sent if
+ * it clears a stored value.
+ */
 export function saveDoorphone(
   cameraId: string,
   settings: CameraSipSettings,

@@ -3,7 +3,7 @@ import { hubReason } from '@/core/transport'
 import { useStatusLine } from '@/ui/useStatusLine'
 import { testCamera, type CameraForm } from './cameraForm'
 
-/** Has the hub try whether a camera answers as the form describes it. */
+/** Lets the hub test whether it can connect to a camera with the form's settings. */
 export function useCameraTest(integrationId: () => string, form: () => CameraForm) {
   const testing = ref(false)
   const tested = useStatusLine()

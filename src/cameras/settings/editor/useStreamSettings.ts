@@ -18,7 +18,10 @@ export interface StreamProfile {
   frameRateLimit?: number
 }
 
-/** Which of its streams the hub takes from a camera, and how. Empty leaves the choice to the hub. */
+/**
+ * Chooses which of a camera's streams the hub uses, and by which transport. An empty value lets the
+ * hub decide.
+ */
 export function useStreamSettings(camera: ListedCamera) {
   const path = apiPath`/cameras/${camera.cameraId}`
   const chosen = reactive({
@@ -47,7 +50,7 @@ export function useStreamSettings(camera: ListedCamera) {
     (reason) => (reason ? status.show(reason, 'bad', Infinity) : status.clear()),
   )
 
-  /** Answers whether the hub took them. */
+  /** Returns whether the hub has accepted the settings. */
   async function apply(): Promise<boolean> {
     if (applying.value) return false
     applying.value = true

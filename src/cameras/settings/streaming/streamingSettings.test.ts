@@ -8,11 +8,11 @@ test.each([
   [{ mergeWindow: 45 }, ['mergeWindow']],
   [{ mergeWindow: 45, motionDetectionEnabled: false }, []],
   [{ hlsPlaylistSize: null as unknown as number }, ['hlsPlaylistSize']],
-])('of %o these numbers are refused: %o', (changes, refused) => {
+])('with the changes %o, these fields are invalid: %o', (changes, refused) => {
   expect(Object.keys(refusalsOf({ ...defaults, ...changes }))).toEqual(refused)
 })
 
-test('numbers tell what they come to', () => {
+test('viewers, buffer size and storage are calculated from the settings', () => {
   expect(numbers.maxViewers.note({ ...defaults, maxViewers: 1 })).toBe('Current: 1 viewer')
   expect(numbers.hlsPlaylistSize.note(defaults)).toBe('Buffer size: 30s')
   expect(storageOf(defaults)).toEqual({ hour: 1.68, day: 40.32, retention: 1209.6 })

@@ -1,4 +1,7 @@
-/** What holds for the streams and recordings of all cameras. A hub may keep more than is named here. */
+/**
+ * The settings for the streams and recordings of all cameras. The hub may store more fields than
+ * these.
+ */
 export interface StreamingSettings {
   maxBitrate: number
   resolution: string
@@ -43,7 +46,7 @@ export interface StreamingNumber {
   max: number
   step?: number
   presets?: { value: number; label: string }[]
-  /** What the chosen number comes to. */
+  /** Returns a text about the effect of the chosen number. */
   note?: (settings: StreamingSettings) => string
 }
 
@@ -124,14 +127,14 @@ export const numbers = {
 
 export type NumberName = keyof typeof numbers
 
-/** What speaks against a number; empty when nothing does. */
+/** Returns why a number is invalid, or an empty text if it is valid. */
 export function refusalOf({ min, max, step = 1 }: StreamingNumber, value: number | null): string {
   if (value === null) return 'Enter a number'
   if (value < min || value > max) return `Enter a number from ${min} to ${max}`
   return (value - min) % step === 0 ? '' : `Use steps of ${step}, starting from ${min}`
 }
 
-/** Where something speaks against the settings, and what. */
+/** Returns the error texts of all invalid fields. */
 export function refusalsOf(settings: StreamingSettings): Partial<Record<NumberName, string>> {
   const refused = (Object.keys(numbers) as NumberName[])
     .filter((name) => name !== 'mergeWindow' || settings.motionDetectionEnabled)
@@ -140,7 +143,7 @@ export function refusalsOf(settings: StreamingSettings): Partial<Record<NumberNa
   return Object.fromEntries(refused)
 }
 
-/** In gigabytes, for one camera that records all the time. */
+/** Estimates the storage in gigabytes for one camera that records all the time. */
 export function storageOf({ maxBitrate, retentionDays }: StreamingSettings) {
   const rounded = (value: number) => Math.round(value * 100) / 100
   const hour = rounded(((maxBitrate * 1000) / 8) * (3600 / 1024 ** 3))

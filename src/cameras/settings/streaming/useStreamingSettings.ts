@@ -7,7 +7,7 @@ import { defaults, refusalsOf, type StreamingSettings } from './streamingSetting
 
 const path = '/settings/streaming'
 
-/** The form of the streaming settings. Its numbers are looked at when they are to be saved. */
+/** The form of the streaming settings. Its numbers are validated when the user saves. */
 export function useStreamingSettings() {
   const form = useSettingsForm<StreamingSettings>({
     initial: defaults,

@@ -18,7 +18,7 @@ function choiceOfHome() {
   return { ...choice, shown }
 }
 
-test('a filter and a search narrow the list, not the counts', () => {
+test('the filter and the search apply to the list, but not to the counts', () => {
   const { domain, search, domains, shown } = choiceOfHome()
   domain.value = 'light'
   search.value = 'KITCHEN'
@@ -31,7 +31,7 @@ test('a filter and a search narrow the list, not the counts', () => {
   expect(shown()).toHaveLength(3)
 })
 
-test('what a filter hides stays chosen', () => {
+test('entities that a filter hides stay selected', () => {
   const { domain, chosen, isAllChosen, isSomeChosen, toggle, toggleAll } = choiceOfHome()
   toggle('light.hall')
   expect(isSomeChosen.value).toBe(true)

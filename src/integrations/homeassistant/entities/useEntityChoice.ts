@@ -1,7 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { HaEntity } from '../homeAssistant'
 
-/** Which entities are in sight, and which are chosen: what a filter hides stays chosen. */
+/**
+ * Filters the entities and holds which are selected. Entities that a filter hides stay selected.
+ */
 export function useEntityChoice() {
   const entities = shallowRef<HaEntity[]>([])
   const domain = ref('all')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { connectionIn, effective } from '../homeAssistant'
 import { composeSnippet } from './composeSnippet'
 
-test('the hub and the house reach the container at the port of the form', () => {
+test('the URL and the Docker Compose file use the port of the form', () => {
   const form = connectionIn({ installType: 'docker', dockerPort: 8200 })
   expect(effective(form).url).toBe('http://homeassistant:8200')
   const lines = composeSnippet(form.dockerPort).split('\n')
@@ -10,7 +10,7 @@ test('the hub and the house reach the container at the port of the form', () => 
   expect(lines[9]).toBe('      - "${HA_PORT:-8200}:8123"')
 })
 
-test('a configuration that says nothing is a connection by address, with its certificate verified', () => {
+test('without a stored configuration, the form is for a URL whose certificate is verified', () => {
   expect(effective(connectionIn({}))).toEqual({
     installType: 'network',
     url: '',

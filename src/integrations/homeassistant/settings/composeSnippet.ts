@@ -1,6 +1,9 @@
 import { CONTAINER } from '../homeAssistant'
 
-/** What sets the container up beside the hub, reachable from the house at this port. */
+/**
+ * Returns the Docker Compose file for a Home Assistant container beside the hub. In the home's
+ * network it is reachable at `port`.
+ */
 export const composeSnippet = (port: number | null) =>
   `services:
   homeassistant:

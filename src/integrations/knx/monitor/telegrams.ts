@@ -1,31 +1,31 @@
-/** The value that a telegram brought to a group address. */
+/** A value that was sent to a group address. */
 export interface GroupValueEvent {
   timestamp: string | number
   destination: string
-  /** The value as it came over the wire. */
+  /** The value as it was sent, without decoding. */
   value: unknown
   protocolData?: {
     addressName?: string
-    /** The value as its datapoint type reads it. */
+    /** The value, decoded by its datapoint type. */
     decodedValue?: unknown
     dptType?: number | string
     dptSubtype?: number | string
   }
 }
 
-/** A telegram as it was seen on the wire. */
+/** A telegram on the KNX bus. */
 export interface BusTelegram {
   timestamp: string | number
   source: string
   destination: string
-  /** What it asks for: "Read", "Response", "Write" or something rarer. */
+  /** The kind of telegram: "Read", "Response", "Write" or a rarer one. */
   apciName: string
-  /** Two digits a byte. */
+  /** In hexadecimal, two digits for each byte. */
   payloadHex: string
   dptType?: number | string | null
 }
 
-/** The value of a telegram: decoded where the hub knows its type, else as it came. */
+/** Formats a value: the decoded one if the hub knows its type, otherwise the raw one. */
 export function valueText({ value, protocolData }: GroupValueEvent): string {
   const shown = protocolData?.decodedValue ?? value
   if (typeof shown === 'boolean') return shown ? 'ON' : 'OFF'
@@ -33,7 +33,7 @@ export function valueText({ value, protocolData }: GroupValueEvent): string {
   return typeof shown === 'string' ? shown : JSON.stringify(shown ?? null)
 }
 
-/** "DPT9.001", or nothing where the hub doesn't know the type. */
+/** Returns "DPT9.001", or an empty text if the hub doesn't know the type. */
 export function dptText({ protocolData }: GroupValueEvent): string {
   const { dptType, dptSubtype } = protocolData ?? {}
   if (!dptType) return ''

@@ -13,17 +13,20 @@ const KEPT = 1000
 
 interface MonitorOptions {
   integrationId: string
-  /** What the hub is asked to stream, and the event by which it comes. */
+  /** Which monitor to start. `event` is the name of the hub's event with its data. */
   type: 'group' | 'bus'
   event: string
   newestFirst?: boolean
-  /** The start failed for another reason than that somebody else is watching. */
+  /**
+   * Called if the monitor can't be started. If the reason is that another user is watching,
+   * `refusal` is set instead.
+   */
   failed: (error: unknown) => void
 }
 
 /**
- * What the hub streams from a bus to this connection while somebody watches. It ends with the
- * component, and goes on by itself after the line was down.
+ * Shows the telegrams of a KNX bus as they happen. After a reconnect the monitor restarts by
+ * itself, and it stops when the component is unmounted.
  */
 export function useMonitor<T extends object>(options: MonitorOptions) {
   const { integrationId, type } = options
@@ -32,7 +35,7 @@ export function useMonitor<T extends object>(options: MonitorOptions) {
   const newest = useNewestRows<T>(KEPT, options.newestFirst ?? false)
   const live = ref(false)
   const paused = ref(false)
-  /** Why the hub refuses: somebody else watches. */
+  /** The hub's text if it refused to start, because another user is watching. Otherwise null. */
   const refusal = ref<string | null>(null)
 
   const ask = (step: 'start' | 'stop', record?: object) =>
@@ -43,7 +46,10 @@ export function useMonitor<T extends object>(options: MonitorOptions) {
     if (live.value && !paused.value && isRecord(heard)) newest.add(heard as T)
   })
 
-  /** One step after the other: the line may break and come back while one is under way. */
+  /**
+   * Runs each start and stop after the one before, because the connection may be lost and restored
+   * while one is running.
+   */
   let steps = Promise.resolve()
   const waiting = ref(0)
   function next(step: () => Promise<void>): Promise<void> {
@@ -73,14 +79,15 @@ export function useMonitor<T extends object>(options: MonitorOptions) {
       await ask('stop')
     } catch (error) {
       console.error(`Error stopping ${type} monitor:`, error)
-      // Nobody answered, so the hub goes on.
+      // Without a response, the hub is probably still streaming.
       if (!(error instanceof ApiError)) return
     }
     tell('unsubscribe:monitor')
     live.value = false
   }
 
-  // The hub knows this client by its connection, and that is another one now.
+  // The hub identifies this client by its Socket.IO connection. That is a new one now, so the
+  // monitor has to be started again.
   onHubConnect(() => {
     if (!live.value && waiting.value === 0) return
     void next(async () => {
@@ -98,7 +105,8 @@ export function useMonitor<T extends object>(options: MonitorOptions) {
     refusal,
     busy: computed(() => waiting.value > 0),
     async start() {
-      // The relay carries no telegrams: the hub would stream to nobody, and turn others away.
+      // The relay doesn't carry telegrams. The hub would stream them to nobody, and refuse other
+      // users.
       if (isCloudMode()) return void toast.error(ONLY_AT_HOME)
       await next(async () => {
         await open()

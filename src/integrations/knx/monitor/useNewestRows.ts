@@ -4,8 +4,8 @@ import { inSteps } from '@/core/async'
 const DRAWN_EVERY_MS = 250
 
 /**
- * Takes in what may arrive by the hundred a second, for hours: the page hears of it four times a
- * second, and not at all while nobody looks. The oldest go first.
+ * Keeps the newest rows of a stream that can bring hundreds a second for hours. The page is updated
+ * only four times a second, and not at all while it is hidden. The oldest rows are dropped.
  */
 export function useNewestRows<T>(kept: number, newestFirst: boolean) {
   const rows = shallowRef<readonly T[]>([])

@@ -16,14 +16,14 @@ interface RemoteToken {
   scope: string
 }
 
-/** "14m", "45s", "Expired". */
+/** Returns "14m", "45s" or "Expired". */
 export function remainingLabel(seconds: number): string {
   if (seconds <= 0) return 'Expired'
   if (seconds < 60) return `${seconds}s`
   return seconds < 3600 ? `${Math.floor(seconds / 60)}m` : `${Math.floor(seconds / 3600)}h`
 }
 
-/** The tokens that were asked for since the tab was opened. Nothing of them is stored. */
+/** Holds the tokens that were created since the tab was opened. They are never stored. */
 export function useRemoteTokens(integrationId: string) {
   const now = useNow({ interval: 1000 })
   const active = ref<RemoteToken[]>([])

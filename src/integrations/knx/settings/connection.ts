@@ -1,11 +1,14 @@
 import type { IntegrationRecord } from '../../frame/integrations'
 
-/** What the hub needs to know to reach a KNX installation. */
+/** How the hub connects to a KNX installation. */
 export interface KnxConnection {
   address: string
   port: number | null
   physicalAddress: string
-  /** A line of its own to the interface; else the hub listens to what is sent to all. */
+  /**
+   * True for IP tunneling, where the hub has its own connection to the interface. False for IP
+   * routing, a multicast that all receive.
+   */
   forceTunneling: boolean
   interface: string
   localEchoInTunneling: boolean

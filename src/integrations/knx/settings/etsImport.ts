@@ -33,7 +33,7 @@ export async function importProject(
   }
 }
 
-/** "1.5 KB": at most two decimals, and none that says nothing. */
+/** Returns "1.5 KB". It has at most two decimals, and no zeros at the end. */
 export function fileSize(bytes: number): string {
   if (bytes === 0) return '0 Bytes'
   const unit = Math.min(2, Math.floor(Math.log(bytes) / Math.log(1024)))

@@ -5,7 +5,10 @@ import { useIntegrationForm } from '../../frame/useIntegrationForm'
 import { useReconnect } from '../../frame/useReconnect'
 import { connectionOf, type KnxConnection } from './connection'
 
-/** How an integration is reached: every field saves itself, and the hub connects anew. */
+/**
+ * The form for an integration's connection. Each field is saved as soon as the user leaves it, and
+ * the hub reconnects then.
+ */
 export function useConnectionSettings(integration: () => IntegrationRecord) {
   const toast = useToast()
   const reconnect = useReconnect(integration().id)
@@ -20,9 +23,12 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
 
   const reasonOf = (error: unknown) => refusalText(error, 'Failed to update integration')
 
-  /** What is changed while a save is under way is saved after it. */
+  /** True if something was changed while a save was running. Then another save follows. */
   let isOutdated = false
-  /** As it was when somebody last left a field or chose something: what he types since is unfinished. */
+  /**
+   * The form when the user last left a field or chose an option. What was typed since then isn't
+   * finished.
+   */
   let finished = { ...connection }
   async function saveConnection() {
     isOutdated = true
@@ -35,7 +41,8 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
           throw new Error(reasonOf(error), { cause: error })
         })
         if (integration().enabled) await reconnect()
-        // Who has gone on to the next field saves it when he leaves it, and not half an address.
+        // If the user is already typing in the next field, leave it out. It is saved when they
+        // leave it. Otherwise, half an address could be saved.
         const name = (document.activeElement as HTMLInputElement).name as keyof KnxConnection
         typing = connection[name] === finished[name] ? undefined : name
       }

@@ -8,9 +8,9 @@ export interface HubValue {
   name: string
 }
 
-/** How one value of a device stands for one Matter attribute. */
+/** Links one value of a device to a Matter attribute. */
 export interface ValueMapping {
-  /** Empty while no value of the device has been chosen. */
+  /** Empty until the user has chosen a value. */
   valueId: string
   valueKey: string
   matterClusterId: number
@@ -26,7 +26,7 @@ interface HubDevice {
   deviceValues?: HubValue[]
 }
 
-/** A device of the home as other controllers see it. */
+/** A device on the bridge, as other controllers see it. */
 export interface BridgeDevice {
   id: string
   deviceId: string
@@ -79,7 +79,7 @@ const wholeEntry = (entry: BridgeDevice): BridgeDevice => ({
   valueMappings: recordsOf(entry.valueMappings),
 })
 
-/** What the hub is asked about the devices of one bridge. */
+/** Returns functions for the requests about one bridge's devices. */
 export function bridgeRequests(integrationId: string) {
   const base = apiPath`/integrations/${integrationId}/matter-bridge`
   const pathOf = (entryId: string) => base + apiPath`/devices/${entryId}`
@@ -124,5 +124,5 @@ export function bridgeRequests(integrationId: string) {
 
 export type BridgeRequests = ReturnType<typeof bridgeRequests>
 
-/** "OnOffLight" reads "On Off Light". */
+/** Turns "OnOffLight" into "On Off Light". */
 export const spacedType = (type: string) => type.replace(/[A-Z]/g, ' $&').trim()

@@ -1,6 +1,6 @@
 import type { BridgeDeviceType, HubValue, ValueMapping } from './bridgeDevices'
 
-/** What a type of device starts with, tied to the values that this device has. */
+/** Returns the default mappings of a device type, linked to the values of this device. */
 export function defaultMappings(
   types: readonly BridgeDeviceType[],
   type: string,
@@ -13,7 +13,7 @@ export function defaultMappings(
   }))
 }
 
-/** The fields that the hub keeps, apart from the record that they came in. */
+/** Returns a copy with only the fields that the hub stores. */
 export const copied = ({
   valueId,
   valueKey,
@@ -30,7 +30,7 @@ export const copied = ({
   transformerConfig: transformerConfig ?? null,
 })
 
-/** On and off: what most devices have, and a beginning for the others. */
+/** Returns a new mapping. It begins with the on/off attribute, because most devices have it. */
 export const newMapping = (): ValueMapping => ({
   valueId: '',
   valueKey: '',

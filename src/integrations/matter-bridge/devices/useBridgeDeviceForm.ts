@@ -12,7 +12,7 @@ import type {
 } from './bridgeDevices'
 import { copied, defaultMappings, newMapping } from './mappings'
 
-/** A device on its way onto the bridge, or one that is changed there. */
+/** The form to add a device to the bridge, or to edit one. */
 export function useBridgeDeviceForm(
   requests: BridgeRequests,
   types: () => readonly BridgeDeviceType[],
@@ -122,7 +122,7 @@ export function useBridgeDeviceForm(
       }
       const { matterDeviceType, valueMappings } = mine
       await requests.add({ deviceId, matterDeviceType, valueMappings })
-      // The hub exposes whatever it adds.
+      // The hub enables every device that it adds.
       if (!enabled) await switchOff(deviceId)
     },
   }
@@ -138,7 +138,7 @@ export function useBridgeDeviceForm(
   }
 }
 
-/** What can be changed of a device on the bridge, as it is sent. */
+/** Returns the fields of a bridged device that users can change, as the hub expects them. */
 const changeable = (
   entry: Pick<BridgeDevice, 'matterDeviceType' | 'enabled' | 'valueMappings'>,
 ) => ({

@@ -1,8 +1,11 @@
-/** What Matter allows: eight digits, of which the highest number is left out. */
+/** The highest passcode that Matter allows. 99999999 isn't allowed. */
 const HIGHEST = 99_999_998
 const trivial = new Set([12_345_678, 87_654_321])
 
-/** Whoever stands in front of the house may try: numbers that everybody would guess are refused. */
+/**
+ * Returns whether Matter allows this passcode. Numbers like 11111111 and 12345678 aren't allowed,
+ * because anybody near the house could guess them.
+ */
 export const isPasscode = (code: unknown): code is number =>
   Number.isInteger(code) &&
   Number(code) >= 1 &&
@@ -10,10 +13,13 @@ export const isPasscode = (code: unknown): code is number =>
   Number(code) % 11_111_111 !== 0 &&
   !trivial.has(Number(code))
 
-/** A passcode that no other bridge has but by chance. */
+/** Returns a random passcode, so that each bridge has another one. */
 export function newPasscode(): number {
   const words = new Uint32Array(1)
-  /** Beyond the last whole range, some numbers would come up more often. */
+  /**
+   * Random numbers from this limit on are skipped. Otherwise, some passcodes would be more likely
+   * than others.
+   */
   const limit = 2 ** 32 - (2 ** 32 % (HIGHEST + 1))
   for (;;) {
     const [word] = crypto.getRandomValues(words)

@@ -1,7 +1,7 @@
 import { WebPlugin } from '@capacitor/core'
 import type { MatterCommissioningPlugin } from './matterMobile'
 
-/** Stands in where there is no phone around the page. */
+/** Replaces the phone's plugin when the app runs in a browser. */
 export class MatterCommissioningWeb extends WebPlugin implements MatterCommissioningPlugin {
   async commissionDevice() {
     return {

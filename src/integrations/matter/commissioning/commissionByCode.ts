@@ -4,8 +4,8 @@ import { apiSend } from '@/core/transport'
 import { refusalText } from '../../frame/refusalText'
 
 /**
- * Lets the hub take in a device that another controller shares. Answers the names of the devices,
- * once all is done.
+ * Makes the hub add a device that another controller shares. That can take minutes. Returns the
+ * names of the new devices.
  */
 export async function commissionByCode(integrationId: string, typed: string): Promise<string[]> {
   const code = typed.trim()

@@ -31,7 +31,7 @@ async function commission() {
   return { result, stages }
 }
 
-test('a phone asks for what it may not yet do, then opens its own dialog', async () => {
+test('the phone requests missing permissions, then opens its own dialog', async () => {
   expect(await commission()).toEqual({
     result: { success: true, deviceNames: ['Lamp'] },
     stages: ['permissions', 'native_dialog'],
@@ -63,7 +63,7 @@ test.each([
   ],
   [new Error('No Bluetooth'), { success: false, error: 'No Bluetooth' }],
   [new Error(), { success: false, error: 'Unknown error during Matter commissioning.' }],
-])('the answer %o of a phone is told', async (answer, result) => {
+])("the phone's response %o is returned as a result", async (answer, result) => {
   if (answer instanceof Error) phone.commissionDevice.mockRejectedValue(answer)
   else phone.commissionDevice.mockResolvedValue(answer)
   expect((await commission()).result).toEqual(result)
@@ -71,7 +71,7 @@ test.each([
 
 const call = 'POST /integrations/matter/matter/commission'
 
-test('the hub is given a code as it was typed, and tells how it goes', async () => {
+test('a code is sent to the hub, and the status shows its progress and errors', async () => {
   await signIn()
   scope = effectScope()
   const { addByHub, status, busy } = scope.run(() => useMatterCommissioning('matter'))!

@@ -1,7 +1,7 @@
 import { registerPlugin } from '@capacitor/core'
 import { isNativeApp } from '@/core/shells'
 
-/** Only "granted" lets an attempt go on. */
+/** Both have to be "granted" before a device can be added. */
 interface Permissions {
   bluetooth: string
   camera: string
@@ -18,7 +18,7 @@ interface CommissionRequest {
 export interface MatterCommissioningPlugin {
   checkPermissions(): Promise<Permissions>
   requestPermissions(): Promise<Permissions>
-  /** Opens the phone's own dialog; the error is "CANCELLED" for who closes it. */
+  /** Opens the phone's own dialog. If the user closes it, `error` is "CANCELLED". */
   commissionDevice(
     request: CommissionRequest,
   ): Promise<{ success: boolean; deviceName?: string; error?: string }>
@@ -41,7 +41,10 @@ export type CommissionResult =
 
 const failure = (error: string): CommissionResult => ({ success: false, error })
 
-/** Takes a new device into the phone's own home. Every failure is an answer; nothing is raised. */
+/**
+ * Adds a new device to the phone's own Matter home. If that fails, it returns the error instead of
+ * throwing it.
+ */
 async function commissionMatterDevice({
   wifiCredentials,
   onProgress,
@@ -78,7 +81,7 @@ const isGranted = ({ bluetooth, camera }: Permissions) =>
   bluetooth === 'granted' && camera === 'granted'
 
 export const matterMobile = {
-  /** Whether this phone can take a new device in by itself. */
+  /** Returns whether this device can add new Matter devices by itself. Only the phone apps can. */
   supportsNativeMatter: isNativeApp,
   commissionMatterDevice,
 }

@@ -5,7 +5,7 @@ import { useAsker } from '@/ui/useAsker'
 import { commissionByCode } from './commissionByCode'
 import { matterMobile } from './matterMobile'
 
-/** One attempt at a time to add a Matter device, and the words that tell how it goes. */
+/** Adds Matter devices, one at a time. `status` is a text about the progress. */
 export function useMatterCommissioning(integrationId: string) {
   const busy = ref(false)
   const status = ref('')
@@ -38,7 +38,10 @@ export function useMatterCommissioning(integrationId: string) {
     busy,
     status,
 
-    /** `nextStep`: where people find the way on, since the hub doesn't know the device yet. */
+    /**
+     * The phone only adds the device to its own Matter home. So the message tells users to choose
+     * `nextStep`, which adds it to the hub.
+     */
     addByPhone: (nextStep: string) =>
       attempt('Opening system Matter dialog…', async () => {
         const result = await matterMobile.commissionMatterDevice({

@@ -4,7 +4,7 @@ import { apiJson, apiSend } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { refusalText } from '../../frame/refusalText'
 
-/** How the controller stands on its network. */
+/** The state of the hub's Matter controller and its network. */
 export interface MatterDiagnostics {
   status?: string
   fabricId?: string
@@ -48,7 +48,10 @@ function diagnosticLines(found: MatterDiagnostics): string[] {
   ]
 }
 
-/** The integrations of which it is under way, also for who comes back to the tab meanwhile. */
+/**
+ * The ids of the integrations for which a request is running. They are kept outside the component,
+ * so that a user who leaves the tab and returns still sees it.
+ */
 export const atWork = {
   diagnosing: reactive(new Set<string>()),
   resetting: reactive(new Set<string>()),
@@ -71,7 +74,10 @@ export async function showDiagnostics(integrationId: string): Promise<void> {
   }
 }
 
-/** Begins a new network, of which no device is a part. Answers whether it was done. */
+/**
+ * Starts a new Matter network without devices, after the user has confirmed it. Returns whether
+ * that worked.
+ */
 export async function resetFabric(integrationId: string): Promise<boolean> {
   const isSure = await confirmDialog({
     title: '⚠️ Reset Matter Fabric?',

@@ -4,7 +4,7 @@ import { readMatterNodes } from './matterNodes'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
 
-test('nodes read the same in either spelling of their fields', async () => {
+test('nodes are read the same from camelCase and snake_case fields', async () => {
   vi.mocked(apiJson)
     .mockResolvedValueOnce([
       {
@@ -53,7 +53,7 @@ test('nodes read the same in either spelling of their fields', async () => {
   ])
 })
 
-test('a node that is only half known is read as far as it goes', async () => {
+test('missing parts of a node are read as empty', async () => {
   vi.mocked(apiJson).mockResolvedValueOnce([
     null,
     { node_id: 1, endpoints: null },

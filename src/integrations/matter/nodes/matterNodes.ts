@@ -3,9 +3,11 @@ import { apiPath } from '@/core/apiPath'
 import { isRecord, recordsOf, withDefaults } from '@/core/hubList'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
-/** A device on the hub's Matter network, as the hub tells of it. */
+/** A device on the hub's Matter network. */
 export interface MatterNode {
-  /** A number of up to 20 digits, as text. */
+  /**
+   * A number of up to 20 digits. It is a text, because that is too long for a JavaScript number.
+   */
   node_id: string
   nodeLabel?: string
   vendorId?: number
@@ -15,7 +17,7 @@ export interface MatterNode {
   metadata?: {
     vendor_name?: string
     product_name?: string
-    /** "complete", "failed"; anything else is on its way. */
+    /** "complete", "failed", or another word while the hub is still reading the node. */
     interview_status?: string
     endpoints_interviewed?: number
     total_endpoints?: number
@@ -25,7 +27,7 @@ export interface MatterNode {
 
 export interface MatterEndpoint {
   endpointId: string
-  /** 0 stands for the node itself. */
+  /** Endpoint 0 is the node itself. */
   endpointNumber: number
   deviceType?: string
   metadata?: { device_type_id?: number }
@@ -47,11 +49,14 @@ export interface MatterAttribute {
   isWritable: boolean
 }
 
-/** All nodes of a network with all that they tell. Hubs write the fields' names in either way. */
+/**
+ * Loads all nodes of a network, with their endpoints and attributes. Some hubs write the fields'
+ * names in camelCase, others in snake_case.
+ */
 export async function readMatterNodes(integrationId: string): Promise<MatterNode[]> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)
   const nodes = recordsOf<Raw>(answer).map(nodeOf)
-  // All that a network knows of itself: far too much to watch.
+  // Not reactive, because a network has too many attributes for Vue to observe.
   return markRaw(nodes.filter(({ node_id }) => node_id))
 }
 
@@ -99,15 +104,15 @@ function attributeOf(record: Raw): MatterAttribute {
   }
 }
 
-/** What came of reading a node: devices, some of a kind that the hub doesn't know. */
+/** The devices that were created for a node. `customDevices` are those of an unknown type. */
 export interface NodeOutcome {
   newDeviceIds?: string[]
   customDevices?: unknown[]
-  /** How many were removed before. */
+  /** How many old devices were deleted first. */
   previousDeviceCount?: number
 }
 
-/** Nodes answer slowly, those that sleep above all. */
+/** Nodes can take long to respond, above all those that sleep. */
 const slow = { slow: true }
 
 export const createNodeDevices = (integrationId: string, nodeId: string) =>

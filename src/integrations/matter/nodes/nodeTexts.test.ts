@@ -32,7 +32,7 @@ test.each([
   [[22, 256, 256], 'Multi-Endpoint Device'],
   [[19, 256, 256], 'Bridge (Aggregator)'],
   [[14], 'Bridged Node'],
-])('endpoints of the types %j make a %s', (types, label) => {
+])('a node with endpoints of the types %j is shown as "%s"', (types, label) => {
   const endpoints = types.map((device_type_id, endpointNumber) => ({
     endpointId: String(endpointNumber),
     endpointNumber,
@@ -43,7 +43,7 @@ test.each([
   expect(nodeTypeLabel(node({ endpoints }))).toBe(label)
 })
 
-test('a type without a name shows its number', () => {
+test('an unknown device type is shown by its number', () => {
   expect([257, 10].map(matterDeviceTypeLabel)).toEqual(['Dimmable Light', 'Device Type 0xA'])
 })
 
@@ -54,9 +54,9 @@ test.each([
   [null, '-'],
   [[1, { a: 2 }], '[1,{"a":2}]'],
   ['', ''],
-])('the value %j reads %s', (value, text) => expect(attributeValue(value)).toBe(text))
+])('the value %j is shown as %s', (value, text) => expect(attributeValue(value)).toBe(text))
 
-test('times count back for a day', () => {
+test('a time is shown as its age for a day, then as a date', () => {
   const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
   expect([undefined, ago(0.5), ago(5), ago(90)].map(formatRelativeTime)).toEqual([
     '-',

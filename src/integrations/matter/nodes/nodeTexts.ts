@@ -23,7 +23,7 @@ const matterDeviceTypeNames = new Map([
   [1293, 'Air Quality Sensor'],
 ])
 
-/** "0x1A"; padded with zeros to so many digits. */
+/** Returns "0x1A". `digits` is the minimum number of digits, filled up with zeros. */
 export const hex = (number: number, digits = 0) =>
   `0x${number.toString(16).toUpperCase().padStart(digits, '0')}`
 
@@ -65,7 +65,7 @@ export function attributeValue(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-/** "Just now", "5m ago", "3h ago", then date and time. */
+/** Returns "Just now", "5m ago" or "3h ago", and after a day the date and time. */
 export function formatRelativeTime(time: string | undefined): string {
   const date = new Date(time ?? '')
   const minutes = Math.floor((Date.now() - date.getTime()) / 60_000)

@@ -9,7 +9,10 @@ import {
   type NodeOutcome,
 } from './matterNodes'
 
-/** What is done with single nodes. Several may be at work, each action once a node. */
+/**
+ * The actions for a node. They can run for several nodes at the same time, but each only once for
+ * the same node.
+ */
 export function useNodeActions(integrationId: string, reload: () => Promise<void>) {
   const creating = reactive(new Set<string>())
   const interviewing = reactive(new Set<string>())

@@ -4,7 +4,10 @@ import type { MatterNode } from './matterNodes'
 
 export type NodeView = 'nodes' | 'node' | 'endpoint' | 'cluster'
 
-/** Where somebody stands among the nodes. It lives in the address, so that "back" leads back. */
+/**
+ * Holds which node, endpoint or cluster is open. It is part of the URL, so that the browser's back
+ * button works.
+ */
 export function useNodeBrowser(nodes: Ref<readonly MatterNode[]>) {
   const route = useRoute()
   const router = useRouter()
@@ -23,7 +26,7 @@ export function useNodeBrowser(nodes: Ref<readonly MatterNode[]>) {
     return Number.isNaN(id) ? undefined : id
   })
 
-  /** The address names something that there isn't, or not any more. */
+  /** True if the URL names a node or endpoint that doesn't exist, or no longer. */
   const isLost = computed(
     () =>
       (view.value === 'node' && !node.value) ||

@@ -3,17 +3,23 @@ import { computed, reactive, ref, watch } from 'vue'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { JOIN_SECONDS, permitJoin, stopPermitJoin } from '../zigbee'
 
-/** When each network was opened: it stays open while people look at other pages. */
+/**
+ * When each network was opened, by integration id. It stays open while the user visits other pages.
+ */
 const openings = reactive(new Map<string, number>())
 onSessionEnd(() => openings.clear())
 
-/** The time in which new nodes may join. The hub says nothing of them, so the list is read anew. */
+/**
+ * Opens a network for new nodes and counts down until it closes. The hub sends no events about new
+ * nodes, so `look` is called every ten seconds to reload the list.
+ */
 export function useJoining(integrationId: string, look: () => void) {
   const now = ref(Date.now())
   const openedAt = computed(() => openings.get(integrationId))
   const left = () => JOIN_SECONDS - Math.round((now.value - (openedAt.value ?? 0)) / 1000)
 
-  // By the time of day: in a tab that nobody looks at, browsers tick more slowly.
+  // The remaining time follows from the clock, not from the number of ticks, because browsers slow
+  // down timers in hidden tabs.
   const clock = useIntervalFn(tick, 1000, { immediate: false })
   watch(
     openedAt,
@@ -55,7 +61,7 @@ export function useJoining(integrationId: string, look: () => void) {
       }
     },
 
-    /** The hub closes the network by itself, too: a failure here only means later. */
+    /** Closes the network. If this fails, the network closes by itself a little later. */
     async close() {
       if (joining.stopping) return
       joining.stopping = true

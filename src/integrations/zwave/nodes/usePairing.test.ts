@@ -16,9 +16,12 @@ function openTab() {
 const told = (command: string) => hub.journal.of(`POST /integrations/zwave/zwave/${command}`)
 
 test.each([
-  ['is stopped', ({ pairing }: ReturnType<typeof openTab>) => void pairing.stop('including')],
-  ['is left', ({ scope }: ReturnType<typeof openTab>) => scope.stop()],
-])('a start that the hub hears after its tab %s is stopped again', async (_, leave) => {
+  [
+    'the user has stopped it',
+    ({ pairing }: ReturnType<typeof openTab>) => void pairing.stop('including'),
+  ],
+  ['its tab was closed', ({ scope }: ReturnType<typeof openTab>) => scope.stop()],
+])('pairing is stopped again if the hub starts it after %s', async (_, leave) => {
   await signIn()
   const tab = openTab()
   const hearStart = hub.faults.hold('POST /integrations/zwave/zwave/include')
@@ -37,7 +40,7 @@ test.each([
   for (const { scope } of [tab, next]) scope.stop()
 })
 
-test('a start without an answer may have been heard, and is stopped', async () => {
+test('a start without a response is stopped, because the hub may have received it', async () => {
   await signIn()
   const { scope, pairing } = openTab()
   hub.faults.fail('POST /integrations/zwave/zwave/include', 504, { error: 'No answer' })
@@ -47,7 +50,7 @@ test('a start without an answer may have been heard, and is stopped', async () =
   scope.stop()
 })
 
-test('whoever meets a controller that others have left waiting can free it', async () => {
+test('a controller that was left in pairing mode can be freed', async () => {
   await signIn()
   await commandController('zwave', 'include', {})
   const { scope, pairing } = openTab()

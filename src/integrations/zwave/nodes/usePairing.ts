@@ -17,37 +17,47 @@ const commands = {
 } as const
 
 interface Run {
-  /** Nobody has ended it yet. */
+  /** False as soon as the mode is stopped. */
   isWanted: boolean
-  /** Until the hub has answered the start, and a stop after it where one is needed. */
+  /**
+   * Resolves when the start is complete. If the mode was stopped meanwhile, that includes another
+   * stop.
+   */
   begun?: Promise<void>
 }
 
 const finalStages = ['done', 'error', 'excluded']
 
 export interface KeyRequest {
-  /** The key of the new device, without the five digits that prove who holds it. */
+  /**
+   * The new device's key, without its first five digits. The user has to type those, to prove that
+   * the device is at hand.
+   */
   rest: string
 }
 
 /**
- * Taking nodes into the network and out of it. A controller that waits for a device takes any that
- * comes along, so it never waits unseen: what this tab has started, it also ends.
+ * Adds devices to the Z-Wave network (inclusion) and removes them (exclusion). While one of these
+ * modes is on, the controller accepts any device nearby. So a mode that was started here is stopped
+ * when the tab closes.
  */
 export function usePairing(integrationId: string, over: () => void) {
   const pairing = reactive({
     including: false,
     excluding: false,
-    /** The hub has been told to end the mode. */
+    /** The hub was asked to stop the mode, and hasn't responded yet. */
     stopping: { including: false, excluding: false },
-    /** How far the hub is. */
+    /** The hub's last message about the progress. */
     status: '',
     /** Why the last start failed. */
     refusal: '',
-    /** The hub refused it: the controller may still wait for a device that everybody has left. */
+    /**
+     * The hub has refused to start. Probably the controller is still in a mode that somebody else
+     * has left on.
+     */
     isBusy: false,
     isFreeing: false,
-    /** The hub asks which security classes the new device may have. */
+    /** The hub is asking which security classes the new device may have. */
     isGranting: false,
     keyRequest: null as KeyRequest | null,
 
@@ -71,7 +81,7 @@ export function usePairing(integrationId: string, over: () => void) {
       over()
     },
 
-    /** Ends whatever the controller does, whoever has begun it. */
+    /** Stops both modes, no matter who has started them. */
     async free() {
       pairing.isFreeing = true
       const ended = await Promise.all([answer('stop-inclusion'), answer('stop-exclusion')])
@@ -87,7 +97,7 @@ export function usePairing(integrationId: string, over: () => void) {
       return answer('s2-grant', { securityClasses, clientSideAuth: false })
     },
 
-    /** The five digits, or false where nobody has them. */
+    /** Sends the first five digits of the device's key, or false if the user doesn't know them. */
     verify(pin: string | false) {
       pairing.keyRequest = null
       return answer('s2-verify-dsk', { pin })
@@ -111,7 +121,8 @@ export function usePairing(integrationId: string, over: () => void) {
       if (!isUnanswered(error)) return
       run.isWanted = false
     }
-    // The stop may have overtaken the start, and a start without an answer may have been heard.
+    // Stop again, because the first stop may have reached the hub before the start. This is also
+    // needed if the start got no response: the hub may have received it.
     if (!run.isWanted) await answer(stop)
   }
 
@@ -126,7 +137,10 @@ export function usePairing(integrationId: string, over: () => void) {
     Object.assign(pairing, { status: '', isGranting: false, keyRequest: null })
   }
 
-  /** Nothing more can be done about a failure here: the mode ends all the same. */
+  /**
+   * Sends a command and returns whether it worked. Errors are only logged, because the user can't
+   * do anything about them here.
+   */
   async function answer(command: ControllerCommand, record?: object): Promise<boolean> {
     try {
       await commandController(integrationId, command, record)
