@@ -73,9 +73,8 @@ test('devices stand under their rooms and areas, those without one last', () => 
     'room Bath',
     'Mirror',
     'room No Room',
-    'Pump',
-    'room No Room',
     'Bulb',
+    'Pump',
   ])
   expect(new Set(rows.map(({ key }) => key)).size).toBe(rows.length)
   expect(devices.filter((item) => matchesSearch(item, 'LIGHT'))).toHaveLength(devices.length)
