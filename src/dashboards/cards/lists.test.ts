@@ -188,7 +188,7 @@ test.each<[WidgetConfig, string[]]>([
 test('a scene cannot be started again while it runs, except after a failure', async () => {
   const card = sceneCard({})
   const dawn = card.findAll('button')[0]!
-  const isBusy = () => 'disabled' in dawn.attributes()
+  const isBusy = () => dawn.attributes('aria-disabled') === 'true'
   void dawn.trigger('click')
   await dawn.trigger('click')
   expect(vi.mocked(apiSend).mock.calls).toEqual([['POST', '/scenes/Dawn/execute']])

@@ -37,7 +37,7 @@ export function deviceTree(
   return groups.flatMap(([areaId, inArea]) => {
     const rows: TreeRow[] = []
     if (areaOf.has(areaId)) rows.push({ kind: 'area', key: `area ${areaId}`, name: nameOf(areaId) })
-    const byRoom = [...groupRecords(inArea, ({ roomId }) => roomId)]
+    const byRoom = [...groupRecords(inArea, ({ roomId }) => roomOf.get(roomId ?? '')?.id)]
     byRoom.sort(([a], [b]) => Number(a === UNASSIGNED) - Number(b === UNASSIGNED))
     for (const [roomId, inRoom] of byRoom) {
       const name = roomOf.get(roomId)?.roomName ?? 'No Room'

@@ -73,9 +73,8 @@ test('devices are listed by area and room, and those without come last', () => {
     'room Bath',
     'Mirror',
     'room No Room',
-    'Pump',
-    'room No Room',
     'Bulb',
+    'Pump',
   ])
   expect(new Set(rows.map(({ key }) => key)).size).toBe(rows.length)
   expect(devices.filter((item) => matchesSearch(item, 'LIGHT'))).toHaveLength(devices.length)
