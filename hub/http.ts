@@ -16,6 +16,9 @@ export const interfaceFor = (forNetwork?: boolean) => (forNetwork ? undefined : 
  */
 export const ownOrigins = /^[\w-]+:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
 
+/** Returns the host name under which a device has asked. */
+export const hostOf = ({ req }: Pick<Call, 'req'>) => new URL(req.url).hostname
+
 /** A refusal: answered as `{error}` with its status. */
 export class HubError extends Error {
   constructor(

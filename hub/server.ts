@@ -12,7 +12,7 @@ import { Server } from 'socket.io'
 import { families } from './families'
 import { Faults, Journal } from './faults'
 import { createHome, type Home, type HomeOptions } from './home/home'
-import { type Call, HubError, type HubEnv, interfaceFor, ownOrigins } from './http'
+import { type Call, hostOf, HubError, type HubEnv, interfaceFor, ownOrigins } from './http'
 import type { Hub, HubSocket, SocketHandler } from './hub'
 import { credentialOf } from './sessions'
 
@@ -23,8 +23,8 @@ export interface HubOptions extends HomeOptions {
   forNetwork?: boolean
   /** A loud KNX bus, for measuring: so many telegrams a second. */
   busLoad?: number
-  /** What `/config.json` says; the hub puts in its own port. */
-  config?: (port: number) => object
+  /** Returns `/config.json` for a page that was opened at this host name. */
+  config?: (port: number, host: string) => object
 }
 
 export interface RunningHub {
@@ -153,7 +153,9 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     if (due.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
-  app.get('/config.json', (call) => call.json((options.config ?? localConfig)(port())))
+  app.get('/config.json', (call) =>
+    call.json((options.config ?? localConfig)(port(), hostOf(call))),
+  )
   // The configuration differs from run to run: a browser that kept it would look for the last one.
   app.get('/sw.js', (call) => {
     const worker = readFileSync(join(dist, 'sw.js'), 'utf8')

@@ -9,6 +9,7 @@ import { Journal } from '../faults'
 import {
   bodyOf,
   find,
+  hostOf,
   HubError,
   interfaceFor,
   ownOrigins,
@@ -35,8 +36,8 @@ interface CloudConfig {
 
 export interface RunningCloud {
   url: string
-  /** What `/config.json` has to say for a client to work through this service. */
-  config: () => CloudConfig
+  /** Returns a `/config.json` with which a client works through this service, found at `host`. */
+  config: (host?: string) => CloudConfig
   journal: Journal
   /** Closes every open relay, as a hub does that restarts. */
   dropRelays: () => Promise<void>
@@ -57,12 +58,18 @@ export async function startCloud(
     hubsOf(hub.home, accounts, Boolean(cabin)).filter((item) => mayUse(item, id))
   const sessions = new Map<string, RelaySession>()
   const journal = new Journal()
+  const hubAt = (host: string) => `http://${host}:${hub.port}`
   // Some callers know this service with its prefix, some without.
   const app = new Hono<HubEnv>({
     getPath: ({ url }) => new URL(url).pathname.replace(/^(\/api)+\//, '/'),
   })
 
-  app.use(cors({ origin: (origin) => (ownOrigins.test(origin) ? origin : null) }))
+  app.use(
+    cors({
+      origin: (origin, call) =>
+        ownOrigins.test(origin) || origin === hubAt(hostOf(call)) ? origin : null,
+    }),
+  )
   app.use(async (call, next) => {
     await next()
     const { method, url } = call.req
@@ -110,7 +117,7 @@ export async function startCloud(
       accessToken: tokens.access_token,
       refreshToken: tokens.refresh_token,
     })
-    return call.redirect(`${hub.url}/auth/callback?${query}`)
+    return call.redirect(`${hubAt(hostOf(call))}/auth/callback?${query}`)
   })
 
   app.get('/hub', (call) => call.json(hubsFor(personOf(call, accounts))))
@@ -135,14 +142,14 @@ export async function startCloud(
     server.once('error', reject)
     server.listen(port, interfaceFor(forNetwork), resolve)
   })
-  const address = `localhost:${(server.address() as AddressInfo).port}`
+  const ownPort = (server.address() as AddressInfo).port
 
   return {
-    url: `http://${address}`,
-    config: () => ({
+    url: `http://localhost:${ownPort}`,
+    config: (host = 'localhost') => ({
       mode: 'cloud',
-      local: { apiUrl: '/api', wsUrl: `ws://localhost:${hub.port}` },
-      cloud: { apiUrl: `http://${address}/api`, wsUrl: `ws://${address}` },
+      local: { apiUrl: '/api', wsUrl: `ws://${host}:${hub.port}` },
+      cloud: { apiUrl: `http://${host}:${ownPort}/api`, wsUrl: `ws://${host}:${ownPort}` },
     }),
     journal,
     dropRelays: relays.drop,
