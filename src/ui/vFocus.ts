@@ -1,4 +1,11 @@
-/** Takes the focus as it appears, so that a keyboard's digits arrive without a tap. */
+/**
+ * Focuses a field or another element when it appears on a page that is already open. `autofocus` works
+ * there only once per page load.
+ */
 export const vFocus = {
-  mounted: (element: HTMLElement) => element.focus({ preventScroll: true }),
+  mounted(element: HTMLElement) {
+    const input = element.querySelector('input')
+    if (input) input.focus()
+    else element.focus({ preventScroll: true })
+  },
 }
