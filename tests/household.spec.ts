@@ -125,6 +125,7 @@ test('people look after their own account', async ({ page, hub }) => {
   await page.getByRole('tab', { name: 'Preferences' }).click()
   await choose(page, 'Temperature Units', 'Fahrenheit (°F)')
   // As long as the hub doesn't return the stored preferences, a new unit can't be added to them.
+  hub.faults.fail('GET /users/me', 200, { id: jonas.id })
   hub.faults.fail('GET /users/jonas', 403)
   await page.getByRole('button', { name: 'Save Preferences' }).click()
   await expect(page.getByText('error: Failed to save preferences')).toBeVisible()
