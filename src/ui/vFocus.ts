@@ -1,11 +1,11 @@
 /**
- * Focuses a field or another element when it appears on a page that is already open. `autofocus` works
- * there only once per page load.
+ * Focuses the element, or the text field in it, when it appears. For use outside dialogs, where
+ * `autofocus` works only once per page load.
  */
 export const vFocus = {
   mounted(element: HTMLElement) {
-    const input = element.querySelector('input')
-    if (input) input.focus()
+    const field = element.querySelector('input')
+    if (field) field.focus()
     else element.focus({ preventScroll: true })
   },
 }
