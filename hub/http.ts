@@ -16,6 +16,9 @@ export const interfaceFor = (forNetwork?: boolean) => (forNetwork ? undefined : 
  */
 export const ownOrigins = /^[\w-]+:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
 
+/** Returns the host name to which the client sent its request. */
+export const hostOf = ({ req }: Pick<Call, 'req'>) => new URL(req.url).hostname
+
 /** Refuses a request: the response has this status, and the message as `{error}`. */
 export class HubError extends Error {
   constructor(

@@ -12,7 +12,7 @@ import { Server } from 'socket.io'
 import { families } from './families'
 import { Faults, Journal } from './faults'
 import { createHome, type Home, type HomeOptions } from './home/home'
-import { type Call, HubError, type HubEnv, interfaceFor, ownOrigins } from './http'
+import { type Call, hostOf, HubError, type HubEnv, interfaceFor, ownOrigins } from './http'
 import type { Hub, HubSocket, SocketHandler } from './hub'
 import { credentialOf } from './sessions'
 
@@ -23,8 +23,8 @@ export interface HubOptions extends HomeOptions {
   forNetwork?: boolean
   /** Additional KNX telegrams per second, for performance measurements. */
   busLoad?: number
-  /** Returns the content of `/config.json` for the port of this hub. */
-  config?: (port: number) => object
+  /** Returns the content of `/config.json` for a page that was opened at this host name. */
+  config?: (port: number, host: string) => object
 }
 
 export interface RunningHub {
@@ -154,7 +154,9 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     if (due.some(({ isLost }) => isLost)) call.res = new Response(null, { status: 504 })
     journal.add({ method, path, headers: call.req.header(), body, status: call.res.status })
   })
-  app.get('/config.json', (call) => call.json((options.config ?? localConfig)(port())))
+  app.get('/config.json', (call) =>
+    call.json((options.config ?? localConfig)(port(), hostOf(call))),
+  )
   // The configuration can differ at each start of the hub. The service worker must not cache it,
   // because the client would then look for the hub at its old address.
   app.get('/sw.js', (call) => {

@@ -11,7 +11,7 @@ let cloud: RunningCloud | undefined
 const hub = await startHub({
   port,
   forNetwork,
-  config: (own) => cloud?.config() ?? localConfig(own),
+  config: (own, host) => cloud?.config(host) ?? localConfig(own),
 })
 if (process.argv.includes('--cloud')) {
   cloud = await startCloud(hub, 0, undefined, forNetwork)

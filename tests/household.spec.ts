@@ -122,8 +122,13 @@ test('users change their own profile, password, PIN and preferences', async ({ p
   await expect(pins).toContainText('Duress PIN updated')
 
   await page.getByRole('tab', { name: 'Preferences' }).click()
-  await choose(page, 'Theme', 'Dark')
   await choose(page, 'Temperature Units', 'Fahrenheit (°F)')
+  // As long as the hub doesn't return the stored preferences, a new unit can't be added to them.
+  hub.faults.fail('GET /users/me', 200, { id: jonas.id })
+  hub.faults.fail('GET /users/jonas', 403)
+  await page.getByRole('button', { name: 'Save Preferences' }).click()
+  await expect(page.getByText('error: Failed to save preferences')).toBeVisible()
+  await choose(page, 'Theme', 'Dark')
   await page.getByLabel('Push notifications').uncheck()
   await page.getByRole('button', { name: 'Save Preferences' }).click()
   await expect(page.getByText('Preferences updated successfully')).toBeVisible()

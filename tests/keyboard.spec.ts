@@ -123,3 +123,19 @@ test('after a timer is paused, the focus is on the button that resumes it', asyn
   await page.getByRole('button', { name: 'Pause', exact: true }).first().press('Enter')
   await expect(page.locator('button:focus')).toHaveAccessibleName('Play')
 })
+
+test('a button that begins and ends something keeps the focus', async ({ page, hub }) => {
+  await signIn(page, hub)
+  const focused = page.locator('button:focus')
+  for (const [path, begin, end] of [
+    ['/integrations/zwave/zwave', '+ Include Device', 'Stop Inclusion'],
+    ['/integrations/zigbee/zigbee', '+ Add Device', /^Stop Pairing/],
+    ['/rooms', 'Collapse', 'Expand'],
+  ] as const) {
+    await page.goto(path)
+    await page.getByRole('button', { name: begin, exact: true }).press('Enter')
+    await expect(focused).toHaveAccessibleName(end)
+    await focused.press('Enter')
+    await expect(focused).toHaveAccessibleName(begin)
+  }
+})

@@ -9,6 +9,7 @@ import { Journal } from '../faults'
 import {
   bodyOf,
   find,
+  hostOf,
   HubError,
   interfaceFor,
   ownOrigins,
@@ -35,8 +36,11 @@ interface CloudConfig {
 
 export interface RunningCloud {
   url: string
-  /** Returns the `/config.json` with which a client connects through this service. */
-  config: () => CloudConfig
+  /**
+   * Returns the `/config.json` with which a client connects through this service. `host` is the
+   * host name at which the client finds it.
+   */
+  config: (host?: string) => CloudConfig
   journal: Journal
   /** Closes all open relays, as a hub does when it restarts. */
   dropRelays: () => Promise<void>
@@ -63,12 +67,18 @@ export async function startCloud(
     hubsOf(hub.home, accounts, Boolean(cabin)).filter((item) => mayUse(item, id))
   const sessions = new Map<string, RelaySession>()
   const journal = new Journal()
+  const hubAt = (host: string) => `http://${host}:${hub.port}`
   // Clients request some paths with the prefix `/api` and others without it.
   const app = new Hono<HubEnv>({
     getPath: ({ url }) => new URL(url).pathname.replace(/^(\/api)+\//, '/'),
   })
 
-  app.use(cors({ origin: (origin) => (ownOrigins.test(origin) ? origin : null) }))
+  app.use(
+    cors({
+      origin: (origin, call) =>
+        ownOrigins.test(origin) || origin === hubAt(hostOf(call)) ? origin : null,
+    }),
+  )
   app.use(async (call, next) => {
     await next()
     const { method, url } = call.req
@@ -116,7 +126,7 @@ export async function startCloud(
       accessToken: tokens.access_token,
       refreshToken: tokens.refresh_token,
     })
-    return call.redirect(`${hub.url}/auth/callback?${query}`)
+    return call.redirect(`${hubAt(hostOf(call))}/auth/callback?${query}`)
   })
 
   app.get('/hub', (call) => call.json(hubsFor(personOf(call, accounts))))
@@ -141,14 +151,14 @@ export async function startCloud(
     server.once('error', reject)
     server.listen(port, interfaceFor(forNetwork), resolve)
   })
-  const address = `localhost:${(server.address() as AddressInfo).port}`
+  const ownPort = (server.address() as AddressInfo).port
 
   return {
-    url: `http://${address}`,
-    config: () => ({
+    url: `http://localhost:${ownPort}`,
+    config: (host = 'localhost') => ({
       mode: 'cloud',
-      local: { apiUrl: '/api', wsUrl: `ws://localhost:${hub.port}` },
-      cloud: { apiUrl: `http://${address}/api`, wsUrl: `ws://${address}` },
+      local: { apiUrl: '/api', wsUrl: `ws://${host}:${hub.port}` },
+      cloud: { apiUrl: `http://${host}:${ownPort}/api`, wsUrl: `ws://${host}:${ownPort}` },
     }),
     journal,
     dropRelays: relays.drop,

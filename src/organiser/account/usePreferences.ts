@@ -71,6 +71,10 @@ export function usePreferences(account: Account) {
         })
       }
       await saveNotifications(wanted)
+      // Without the others the unit can't be stored: the hub replaces them all.
+      if (!preferences && temperatureUnit !== shown.temperatureUnit) {
+        throw new Error('The hub does not return the preferences')
+      }
       shown = { ...wanted }
     } catch (error) {
       console.error('[Account] Failed to save preferences:', error)
