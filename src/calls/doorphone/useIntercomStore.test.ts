@@ -7,7 +7,7 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useIntercomStore } from './useIntercomStore'
 
-/* What one tab makes of the calls at the door, against a hub. */
+/* Runs the store of one browser tab against the demonstration hub. */
 
 let intercom: ReturnType<typeof useIntercomStore>
 
@@ -27,7 +27,7 @@ afterEach(async () => {
 
 const garage = () => hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!
 
-/** Somebody else in the house acts on a phone of his own. */
+/** Sends a request as another user, from another device. */
 async function jonas(method: string, path: string) {
   const headers = { Authorization: `Bearer ${await tokenOf('jonas@home.example')}` }
   return (await fetch(`${hub.url}/api/intercom${path}`, { method, headers })).json()
@@ -42,7 +42,7 @@ async function tokenOf(email: string): Promise<string> {
   return ((await login.json()) as { accessToken: string }).accessToken
 }
 
-/** Answers the call's id, once it is heard here. */
+/** Rings at a door. Returns the call's id once this tab rings. */
 async function ringAt(cameraId: string): Promise<string> {
   hub.hub.inside.emit('doorbell', cameraId)
   await vi.waitFor(() => expect(intercom.activeCall?.cameraId).toBe(cameraId))
@@ -62,7 +62,7 @@ test('only whoever answers is in the call', async () => {
   const theirs = await ringAt('front-door-camera')
   await jonas('POST', `/calls/${theirs}/answer`)
   await isFree()
-  // The next one to look finds nothing to answer, either.
+  // The hub's list no longer has a call to answer either.
   await intercom.loadActiveCalls()
   expect(intercom.activeCall).toBeNull()
   await jonas('POST', `/calls/${theirs}/hangup`)
@@ -111,12 +111,12 @@ test('whoever answered is in the call, also when the hub’s word on it got lost
   hub.faults.lose(`POST /intercom/calls/${call}/answer`)
   await intercom.answerCall(call)
   expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
-  // Nobody is told that a door is shut which stands open.
+  // The door is open, although the response was lost.
   hub.faults.lose(`POST /intercom/calls/${call}/door-open`)
   expect(await intercom.openDoor(call)).toBe(true)
   await intercom.hangupCall(call)
 
-  // The line may be gone for a while.
+  // All responses are lost until the connection is back.
   const next = await ringAt('front-door-camera')
   const { fetch } = globalThis
   const line = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
@@ -220,7 +220,8 @@ test('two doors ring at once: whoever isn’t answered yet is seen above the tal
   await until(() => intercom.talk?.id === mine)
   expect(intercom.activeCall?.id).toBe(other)
 
-  // Whoever rings meanwhile makes no failure of what the hub's lost answer was about.
+  // The response is lost and another door rings meanwhile: opening the door still counts as
+  // successful.
   await intercom.rejectCall(other)
   const open = hub.faults.hold(`POST /intercom/calls/${mine}/door-open`)
   hub.faults.lose(`POST /intercom/calls/${mine}/door-open`)
@@ -273,13 +274,13 @@ test('a door can be called from here, if it is there', async () => {
   expect(intercom.activeCall?.id).toBe(call!.id)
   await intercom.hangupCall(call!.id)
 
-  // A call of which nobody has heard would keep the line from whoever rings.
+  // If the response is lost, the call is found in the hub's list.
   hub.faults.lose('POST /intercom/cameras/front-door-camera/call')
   expect(await intercom.callDevice('front-door-camera')).toMatchObject({ direction: 'outbound' })
   await until(() => intercom.isInCall)
   await intercom.hangupCall(intercom.talk!.id)
 
-  // Nor is anybody drawn into the talk of somebody else.
+  // But a call that another user has placed isn't taken for the own one.
   const isAnswered = vi.fn()
   onHubEvent('intercom:call_answered', isAnswered)
   await jonas('POST', '/cameras/front-door-camera/call')

@@ -12,10 +12,10 @@ import type { Description } from '../voiceLink'
 import type { CallSignal, PeopleCall } from './types'
 import { useCallStore } from './useCallStore'
 
-/* This client against a hub and other sockets, with real connections between them. */
+/* Runs the store against the demonstration hub, with real WebRTC connections to other clients. */
 
 let calls: ReturnType<typeof useCallStore>
-/** Every microphone that was opened. */
+/** All microphones that were opened during a test. */
 let microphones: MediaStreamTrack[] = []
 let openMicrophone: () => Promise<MediaStream>
 const others: Socket[] = []
@@ -49,7 +49,7 @@ interface Heard {
   payload: { callId?: string; id?: string; signal?: CallSignal }
 }
 
-/** Somebody else's app, or a wall panel, as the hub knows it. */
+/** Connects another user's app, or a wall panel, to the hub. */
 async function join(kind: 'access' | 'panel', id: string, deviceId = id) {
   const auth = { token: issueToken(kind, id), deviceId }
   const socket = io(hub.url, { auth, transports: ['websocket'], forceNew: true })
@@ -69,7 +69,7 @@ async function join(kind: 'access' | 'panel', id: string, deviceId = id) {
 const toasts = () => useToastStore().toasts.map(({ message }) => message)
 const status = (wanted: string) => vi.waitFor(() => expect(calls.callStatus).toBe(wanted))
 
-/** Rings here, without a word about how the caller sounds. */
+/** Lets another user's call ring here, without an offer. */
 function ring(id: string, caller = 'jonas') {
   const call: PeopleCall = { id, callerId: caller, calleeId: 'anna', type: 'audio' }
   hub.hub.emitTo('user:anna', 'people:call:incoming', { ...call, caller: { username: caller } })
@@ -98,7 +98,7 @@ test('a wall panel is called by its own commands, and both sides can hang up', a
   expect([command, payload.fromPanelName]).toEqual(['call:incoming', 'Anna Novak'])
   const { bridgeCallId } = payload
   await panel.hears('touch:call:ice')
-  // Calls between panels, and calls that are others', are none of this one's business.
+  // An event without the call's id is for a call between panels, and must not end this one.
   panel.socket.emit('touch:call:end', {})
   const peer = await pickUp(hub.hub, payload.offer, () => {})
   panel.socket.emit('touch:call:answer', { bridgeCallId, answer: peer.answer })
@@ -118,12 +118,12 @@ test('a wall panel is called by its own commands, and both sides can hang up', a
 test('a call that was given up early reaches nobody for long', async () => {
   const jonas = await join('access', 'jonas')
   await calls.initiateCall('jonas')
-  // The hub has been asked, but hasn't given the call an id yet.
+  // The call was sent to the hub, but has no id yet.
   calls.endCall()
   const { id } = await jonas.hears('people:call:incoming')
   expect(await jonas.hears('people:call:missed')).toEqual({ callId: id })
 
-  // Given up while the browser still asks for the microphone.
+  // Cancelled while the browser still asks for permission to use the microphone.
   jonas.heard.length = 0
   let open = (_: MediaStream) => {}
   openMicrophone = () => new Promise((resolve) => (open = resolve))
