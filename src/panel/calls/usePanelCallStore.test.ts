@@ -6,7 +6,7 @@ import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { isRinging } from '@/media/audio/callTones'
 import { usePanelCallStore } from './usePanelCallStore'
 
-/** A connection that never comes about. */
+/** A connection that never gets established. */
 class FakePeer {
   localDescription = { type: 'offer', sdp: '' }
   createOffer = async () => this.localDescription
@@ -27,7 +27,7 @@ beforeEach(() => {
   Object.assign(useTouchPanelStore(), { isPanelMode: true, panelId: 'kitchen' })
 })
 afterEach(() => {
-  // It would go on hearing the hub.
+  // Otherwise the store would go on listening for events.
   disposePinia(getActivePinia()!)
   vi.unstubAllGlobals()
   vi.useRealTimers()
@@ -59,7 +59,7 @@ test('a call that nobody takes ends by itself, on either side', async () => {
     await begin()
     expect(calls.callState).not.toBe('idle')
     await vi.advanceTimersByTimeAsync(120_000)
-    // Whoever has called reads for a moment that nobody took it.
+    // A panel that has placed the call shows for two seconds that nobody has answered.
     await vi.advanceTimersByTimeAsync(2000)
     expect(calls.callState).toBe('idle')
     expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })

@@ -112,7 +112,7 @@ test.each([
   await draft.save()
   expect(names(stored().pages!)).toEqual(['Sun', 'Rain', 'Guests', 'Guests'])
 
-  // The first one moves to the front, the second one goes, and what was hidden is shown again.
+  // Move the first new page to the front, delete the second one, and show the hidden page again.
   const [guests] = shown().splice(-2)
   shown().unshift(guests!)
   change(first!.id, { enabled: true })
@@ -153,7 +153,7 @@ test('what a colleague arranged since stays, here and with every later save', as
     expect(pages!.at(-1)).toMatchObject({ id: draft.hubIdOf(own.id), name: 'Changed', icon })
   }
 
-  // What he removes is gone, unless it has been changed here.
+  // A page that the other user removes is gone, unless it was changed here.
   const { length } = stored().pages!
   stored().pages = stored().pages!.filter(({ name }) => name === 'Theirs')
   change(own.id, { name: 'Still wanted' })

@@ -1,4 +1,4 @@
-/** Takes the focus as it appears, so that a keyboard's digits arrive without a tap. */
+/** Focuses an element when it appears, so that digits can be typed on a keyboard at once. */
 export const vFocus = {
   mounted: (element: HTMLElement) => element.focus({ preventScroll: true }),
 }

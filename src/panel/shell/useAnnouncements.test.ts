@@ -35,7 +35,7 @@ test('a recording is played, with a text or without, and missed aloud only witho
   announce({ text: 'Dinner is ready' })
   announce({ audioUrl: '/api/announcements/1' })
   expect(played()).toEqual(['/api/announcements/1'])
-  // Somebody may still be reading it.
+  // The text is still shown, because somebody may be reading it.
   expect(announcement.value?.text).toBe('Dinner is ready')
   expect(speak).toHaveBeenCalledTimes(1)
 

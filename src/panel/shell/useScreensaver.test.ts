@@ -31,7 +31,7 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
     dispatchHubEvent('touch:registered', { panel: { id: 'hall', config: { screensaverTimeout } } })
   const { isAsleep } = scope.run(useScreensaver)!
 
-  // The default was in force until the hub answered.
+  // Until the hub responds, the default timeout applies.
   registered(0)
   await vi.advanceTimersByTimeAsync(10 * MINUTE)
   expect(isAsleep.value).toBe(false)
@@ -43,7 +43,7 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
   registered(120)
   expect(reports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
 
-  // So it is after the page was loaded anew.
+  // After a reload, the panel is still asleep.
   expect(effectScope().run(useScreensaver)!.isAsleep.value).toBe(true)
 })
 

@@ -5,7 +5,10 @@ const ms = SAMPLE_RATE / 1000
 const now = 1000 * ms
 const soonest = now + 10 * ms
 
-/** In milliseconds from now: when a chunk of 200 is due, where the one before ends; what comes of it. */
+/**
+ * Times in milliseconds from now: when a chunk of 200 ms is due, where the previous one ends, and
+ * the expected result with its start, the skipped part and the length.
+ */
 test.each<[string, due: number, end: number | undefined, place: number[] | null]>([
   ['the first one plays at its time', 300, undefined, [300, 0, 200]],
   ['too late', -150, undefined, null],
@@ -35,7 +38,7 @@ test('a chunk without a time or without sound is none', () => {
 test('a clock that runs away is caught up with, without a gap or an overlap', () => {
   let end: number | undefined
   for (let chunk = 0; chunk < 3000; chunk++) {
-    // Ten minutes on a device that is slow by two thousandths, far more than any is.
+    // Ten minutes on a device whose clock is off by 0.2 %, which is more than on any real device.
     const due = Math.round(now + chunk * 200 * ms * 0.998)
     const place = placeChunk(due, 200 * ms, { now: due - 300 * ms, soonest: due - 290 * ms, end })!
     if (end !== undefined) expect(place.start).toBe(end)

@@ -7,7 +7,7 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { serverNow, syncServerClock } from './serverClock'
 import { setZoneVolume, startZoneStream, stopZoneStream, waitsForTouch } from './zoneStream'
 
-/** The graph's clock is the page's own here. */
+/** A fake context whose clock is that of the page. */
 class FakeAudioContext extends EventTarget {
   static current: FakeAudioContext
   state = 'running'
@@ -56,7 +56,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A chunk of a second that is due in so many. */
+/** Receives a chunk of one second that is due in so many seconds. */
 async function arrive(seconds: number) {
   dispatchHubEvent('zone:audio:chunk', { data: SECOND, playAtMs: serverNow() + seconds * 1000 })
   await vi.advanceTimersByTimeAsync(0)
@@ -81,7 +81,7 @@ test('the next song cuts the last one off; a pause silences all', async () => {
     [2, 3],
     [3, 4],
   ])
-  // Somebody skips another one before that: what was cut off doesn't come back.
+  // The user skips this song, too, before it has begun. What was cut off before stays silent.
   dispatchHubEvent('zone:stream:start')
   await arrive(3)
   expect(heard()[2]).toEqual([3, 2])
@@ -116,7 +116,7 @@ test('the volume stays within its limits, and the next stream begins with it', a
   const leaveFloor = takeFloor(() => {})
   await nextTick()
   expect(gain.value).toBe(0)
-  // Another room makes it louder, and the next song begins.
+  // During the call, another room turns up the volume, and the next song begins.
   setZoneVolume(90)
   expect(gain.value).toBe(0)
   startZoneStream()
