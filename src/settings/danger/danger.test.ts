@@ -31,7 +31,7 @@ it('resets only in the name of whoever confirmed it', async () => {
   vi.advanceTimersByTime(60_000)
   expect(reset).toEqual({ countdown: 0, resetting: false })
 
-  // Signed out while the question was on the screen: its answer counts for nobody else.
+  // If the user signs out while the question is open, its answer doesn't count for the next user.
   const late = begin('DELETE')
   await vi.waitFor(() => expect(question.value).toBeDefined())
   useAuthStore().logout()

@@ -16,7 +16,7 @@ it('tells the new version also to a phone that slept while the hub fetched it', 
   await signIn()
   const software = useSoftware()
   await vi.waitFor(() => expect(software.version?.available).toBe(true))
-  // It begins, and restarts much later.
+  // The hub starts the update, but only restarts much later.
   hub.faults.fail('POST /system/updates/install', 200, {})
   void software.install()
   await answer('Install update?')
