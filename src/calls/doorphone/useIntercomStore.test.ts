@@ -280,7 +280,7 @@ test('a door can be called from here, if it is there', async () => {
   await until(() => intercom.isInCall)
   await intercom.hangupCall(intercom.talk!.id)
 
-  // But a call that another user has placed isn't taken for the own one.
+  // A call that another user has placed isn't mistaken for the own one.
   const isAnswered = vi.fn()
   onHubEvent('intercom:call_answered', isAnswered)
   await jonas('POST', '/cameras/front-door-camera/call')

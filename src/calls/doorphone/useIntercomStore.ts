@@ -15,7 +15,7 @@ import type { IntercomCall } from './types'
 const OWN_CALL_KEY = 'yavo-door-call'
 const VIBRATION = [200, 100, 200]
 /**
- * How long to wait for the hub where the user is waiting. Without this timeout, the browser can
+ * The longest time for which the user has to wait for the hub. Without this limit, the browser can
  * take minutes to report that the hub is out of reach.
  */
 const PATIENCE_MS = 5000

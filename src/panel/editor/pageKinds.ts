@@ -24,7 +24,7 @@ const systemSymbols: Partial<Record<string, string>> = {
   PLAYER: 'play_circle',
 }
 
-/** True if the page's tab is at the end of the row. Such a tab can't be renamed or moved. */
+/** True if the page's tab is at the end of the row, where it can't be renamed or moved. */
 export const hasSystemTab = ({ pageType = 'CUSTOM' }: Kind) => pageType in systemSymbols
 
 /** True if the page has its own content instead of a grid of widgets. */
