@@ -6,7 +6,7 @@ import { usePanelsStore } from './usePanelsStore'
 
 runHub()
 
-test('what changes while the panels are read outlasts an older answer', async () => {
+test('changes made while the list is loading aren’t undone by its older response', async () => {
   await signIn()
   const store = usePanelsStore()
   await store.loadPanels()

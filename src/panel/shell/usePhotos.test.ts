@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a photo that was withdrawn leaves the wall, and a new one comes', async () => {
+test('the screensaver shows new photos, and no longer those that were deleted', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockReturnValue()
   let shared = ['cake', 'garden']

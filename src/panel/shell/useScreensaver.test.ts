@@ -24,7 +24,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a panel sleeps when its settings say so, and is still asleep for a hub that was away', async () => {
+test('a panel falls asleep after the time in its settings, and reports that again after a reconnect', async () => {
   const send = vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
   const reports = () => send.mock.calls.filter(([event]) => event === 'touch:sleeping')
   const registered = (screensaverTimeout: number) =>
@@ -47,7 +47,7 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
   expect(effectScope().run(useScreensaver)!.isAsleep.value).toBe(true)
 })
 
-test('a panel is awake while somebody rings, talks, or is seen at the door, and while an alarm rings', async () => {
+test('a panel doesn’t fall asleep during a call, while somebody is at the door, or while an alarm is ringing', async () => {
   const { isAsleep } = scope.run(useScreensaver)!
   const door = useIntercomStore()
   const talk = () => takeFloor(() => {})

@@ -14,7 +14,7 @@ it.each([
   [gigabytes(1.5 * 1024 ** 3), '1.50 GB'],
   [serversIn(' a.example , ,b.example,').join('|'), 'a.example|b.example'],
   [serversIn('').length, 0],
-])('writes %s', (text, expected) => {
+])('formats "%s"', (text, expected) => {
   expect(text).toBe(expected)
 })
 
@@ -29,7 +29,7 @@ it.each([
   expect(diskTone(percent, limits)).toBe(tone)
 })
 
-it('asks for an elevation only where there is none, and draws the map after that', async () => {
+it('only looks up an elevation that is missing, and shows the map after that', async () => {
   let answer = (_: Response) => {}
   const fetch = vi.fn(() => new Promise<Response>((resolve) => (answer = resolve)))
   vi.stubGlobal('fetch', fetch)
