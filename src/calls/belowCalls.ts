@@ -3,7 +3,8 @@ import { isRinging } from '@/media/audio/callTones'
 import { isTalking } from './floor'
 
 /**
- * The place of what covers the whole window for a moment: above all that is open, save a call, whose
- * buttons can't wait.
+ * The z-index class for something that covers the whole window for a moment, such as an
+ * announcement. It lies above everything else, but below a call, so that the call's buttons can be
+ * tapped at once.
  */
 export const belowCalls = computed(() => (isRinging.value || isTalking.value ? 'z-53' : 'z-55'))

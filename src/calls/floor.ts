@@ -6,18 +6,23 @@ const talks = shallowReactive<Hold[]>([])
 
 export const countTalks = () => talks.length
 
-/** Somebody talks through this device: it keeps quiet, and stays awake. */
+/**
+ * True while the user is in a call or makes a live announcement on this device. Meanwhile music is
+ * muted, and a wall panel stays awake.
+ */
 export const isTalking = computed(() => talks.length > 0)
 
 /**
- * Whoever answers the door during a call is not to be overheard by it: the talk that began last has
- * the floor, and those before it are held, neither heard nor hearing, until it is over. Answers what
- * ends this one.
+ * Lets a new call speak and listen, and puts the calls before it on hold. So a visitor at the door
+ * doesn't overhear another call.
+ * `hold` is called with true when a later call begins, and with false when that one is over. The
+ * returned function ends this call.
  */
 export function takeFloor(hold: Hold): () => void {
   const before = talks.at(-1)
   talks.push(hold)
-  // Last, since it may rather end than wait.
+  // Call this only after `push`. A live announcement doesn't wait but removes itself here, and if
+  // it were still the last entry, that would resume the call before it.
   before?.(true)
   return () => {
     const index = talks.indexOf(hold)

@@ -2,7 +2,10 @@ import { useNow } from '@vueuse/core'
 import { computed } from 'vue'
 import { formatDuration } from '@/shell/formatDuration'
 
-/** How long people have been talking since a moment, as a running clock. */
+/**
+ * Returns the duration of a call, updated every second. `since` returns the timestamp of its
+ * beginning.
+ */
 export function useCallTime(since: () => number) {
   const now = useNow({ interval: 1000 })
   return computed(() => formatDuration((now.value.getTime() - since()) / 1000))

@@ -3,16 +3,18 @@ import { useIntercomStore } from './doorphone/useIntercomStore'
 import { countTalks } from './floor'
 
 /**
- * The `key` of a dialog that rings: whenever a talk begins over it, it is opened anew, and so on top.
- * Else one would hear it, but neither see who it is nor answer.
+ * Returns a `key` for the dialog of a ringing call. The key changes when the dialog of another call
+ * opens, so that the ringing one is created again on top of it. Otherwise the user would hear the
+ * ring but couldn't see who it is, or answer.
  */
 export function useKeyAboveTalks(rings: () => boolean) {
   const key = ref(0)
   const intercom = useIntercomStore()
-  // At a door that the hub has answered nobody has the floor yet.
+  // Watch the door as well: if the hub has answered it by itself, it isn't counted in `countTalks`
+  // until the user turns the microphone on.
   watch([countTalks, () => intercom.talk?.id], ([talks, door], [talksBefore, doorBefore]) => {
     if (talks <= talksBefore && (!door || door === doorBefore)) return
-    // Only once the talk's own dialog is there, and has taken the page from what lies below it.
+    // Wait until the other call's dialog has opened. Otherwise that one would be on top.
     setTimeout(() => rings() && key.value++)
   })
   return key

@@ -3,11 +3,11 @@ import { closeMicrophone, openMicrophone, whyNoMicrophone } from '@/media/audio/
 import { takeFloor } from './floor'
 
 /*
- * The one place that holds a peer connection and an open microphone for a call. How offers, answers
- * and candidates travel is its user's business.
+ * The only place that opens the microphone and the WebRTC connection for a call. It doesn't send
+ * offers, answers and candidates itself; the code that uses it does.
  */
 
-/** Two devices at home find each other without: these are for whoever calls from elsewhere. */
+/** Only needed for calls from elsewhere. Two devices at home find each other without a server. */
 export const callIceServers = publicServices.iceServers
 
 export interface Description {
@@ -16,22 +16,27 @@ export interface Description {
 }
 
 export interface VoiceLinkOptions {
-  /** Sends the camera's picture, too. */
+  /** Also sends the camera's picture. */
   video?: boolean
-  /** A way to this device, for the other side. */
+  /** Called for each ICE candidate of this device. Send it to the other side. */
   onCandidate: (candidate: RTCIceCandidateInit) => void
-  /** One stream with all that the other side sends; told again when more was added to it. */
+  /**
+   * Called when the other side adds a track. It always gets the same stream, with all tracks so
+   * far.
+   */
   onStream?: (stream: MediaStream) => void
   onConnected?: () => void
-  /** The other side is gone for good. The link has closed itself by then. */
+  /** Called when the connection is lost for good. The link has closed itself by then. */
   onLost: () => void
 }
 
 export type VoiceLink = ReturnType<typeof createVoiceLink>
 
 /**
- * Nothing is opened before `open`, `offer` or `answer`. After `close`, which may come at any time,
- * whatever was still on its way is let go of, and what was asked for answers undefined.
+ * Creates the connection for one call. The microphone stays closed until `open`, `offer` or
+ * `answer` is called.
+ * `close` may be called at any time. If a step is still running then, it returns undefined, and the
+ * microphone is closed as soon as the browser has opened it.
  */
 export function createVoiceLink(options: VoiceLinkOptions) {
   let peer: RTCPeerConnection | undefined
@@ -40,7 +45,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
   let heard: MediaStream | undefined
   let isClosed = false
   let isHeld = false
-  /** What this side has turned off by itself. */
+  /** The kinds of tracks that the user has turned off: audio, video or both. */
   const off = new Set<string>()
   let leaveFloor = () => {}
   let remoteIsKnown = () => {}
@@ -50,7 +55,8 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     if (isClosed) throw new Error('The call has ended')
     const { video = false } = options
     isHeld = false
-    // Before the microphone is open: people speak as soon as they have answered.
+    // Put other calls on hold before the microphone is open, because users speak as soon as they
+    // have answered.
     leaveFloor = takeFloor((held) => {
       isHeld = held
       switchTracks()
@@ -94,14 +100,20 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     options.onLost()
   }
 
-  /** Whoever refused the microphone can think better of it. */
+  /**
+   * Opens the connection, or returns the open one. After a failure it can be called again, because
+   * the user may allow the microphone at the second attempt.
+   */
   const opened = () =>
     (opening ??= begin().catch((error: unknown) => {
       opening = undefined
       throw error
     }))
 
-  /** What fails only because the link was closed meanwhile is no failure. */
+  /**
+   * Runs a step with the open connection. If the link is closed meanwhile, it returns undefined
+   * instead of throwing.
+   */
   async function unlessClosed<T>(
     step: (peer: RTCPeerConnection) => T | Promise<T>,
   ): Promise<T | undefined> {
@@ -135,26 +147,29 @@ export function createVoiceLink(options: VoiceLinkOptions) {
   }
 
   return {
-    /** Opens the microphone, for those who do so before there is an offer. */
+    /** Opens the microphone. Only needed if there is no offer yet. */
     open: () => unlessClosed(() => {}),
     isOpen: () => peer !== undefined && !isClosed,
     offer: () => unlessClosed(async (peer) => describe(peer, await peer.createOffer())),
-    /** Takes an offer, the first or a later one, and makes the answer to it. */
+    /** Returns the answer to an offer. The other side can send further offers during the call. */
     answer: (offer: Description) =>
       unlessClosed(async (peer) => {
         await takeRemote(peer, offer)
         return describe(peer, await peer.createAnswer())
       }),
-    /** The other side's answer to this side's offer. */
+    /** Takes the other side's answer to the offer that was made here. */
     async takeAnswer(answer: Description) {
       if (peer) await unlessClosed((peer) => takeRemote(peer, answer))
     },
-    /** Candidates may come at any time: they wait until they can be used. */
+    /**
+     * Takes a candidate of the other side. It may arrive before the offer or answer, and then waits
+     * for it.
+     */
     async addCandidate(candidate: RTCIceCandidateInit) {
       await remoteKnown
       await unlessClosed((peer) => peer.addIceCandidate(candidate))
     },
-    /** Turns what this device sends off or on again; answers whether it is off. */
+    /** Turns the microphone or camera off or on again. Returns true if it is off now. */
     toggle(kind: 'audio' | 'video'): boolean {
       if (!microphone?.getTracks().some((track) => track.kind === kind)) return false
       if (!off.delete(kind)) off.add(kind)

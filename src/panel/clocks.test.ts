@@ -17,7 +17,7 @@ afterEach(() => vi.useRealTimers())
 test.each([
   ['a sleeping panel', PanelScreensaver],
   ['a television', PlayClock],
-])('%s doesn’t pass off old weather as that of now', async (_, clock) => {
+])('%s stops showing the weather when it is outdated', async (_, clock) => {
   vi.spyOn(console, 'error').mockReturnValue()
   const current = { temperature: 21, description: 'clear sky', icon: '' }
   vi.mocked(apiJson).mockResolvedValueOnce({ current }).mockRejectedValue(new Error('Away'))

@@ -2,7 +2,9 @@ import { isRecord } from '@/core/hubList'
 import { onHubEvent } from '@/core/hubEvents'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 
-/** A call that is offered to this panel; one from a person's app has a `bridgeCallId`. */
+/**
+ * An incoming call. It comes from another panel, or from a user's app if it has a `bridgeCallId`.
+ */
 export interface IncomingPanelCall {
   fromPanelId?: string
   fromPanelName?: string
@@ -10,7 +12,7 @@ export interface IncomingPanelCall {
   bridgeCallId?: string
 }
 
-/** What the hub asks of a panel. Any field can be missing. */
+/** The hub's commands for a panel, with their fields. Any field can be missing. */
 interface PanelCommands {
   navigate: { path: string }
   reload: object
@@ -38,8 +40,9 @@ interface PanelCommands {
 }
 
 /**
- * Hears one of the hub's commands, while this device is a panel. What the hub leaves null is missing.
- * Ends like `onHubEvent`.
+ * Listens for one of the hub's commands while this device is a panel. Fields that are null are left
+ * out, so that the handler can use default values. It stops listening in the same way as
+ * `onHubEvent`.
  */
 export function onPanelCommand<C extends keyof PanelCommands>(
   name: C,

@@ -10,7 +10,7 @@ export const readWidgets = (answer: unknown): PanelWidget[] =>
     rowSpan: 1,
   })
 
-/** A panel's pages, each with its widgets. */
+/** Reads a panel's pages and their widgets from a response. */
 export const readPages = (answer: unknown): PanelPage[] =>
   hubList<PanelPage>(answer, 'id', { name: '', sortOrder: 0, widgets: [] }).map((page) => ({
     ...page,

@@ -1,6 +1,6 @@
 /*
- * Wall panels as the hub keeps them. The same records travel in answers, in events and in the
- * editor's working copy; whatever else the hub puts into them stays there.
+ * The hub's records of wall panels. They have the same fields in responses, in events and in the
+ * editor. Fields that are missing here are kept when a record is saved.
  */
 
 export type PanelStatus = 'ONLINE' | 'SLEEPING' | 'OFFLINE'
@@ -25,7 +25,7 @@ export interface TouchPanel {
   /** 0 to 100. */
   volume?: number
   mediaPlayerEnabled?: boolean
-  /** Null accepts any entry. */
+  /** If this is null, any PIN is accepted. */
   adminPin?: string | null
   /** The device whose values carry the panel's sensor readings. */
   deviceId?: string | null
@@ -36,13 +36,13 @@ export interface TouchPanel {
 export interface PanelConfig {
   /** Percent. */
   brightnessActive?: number
-  /** Percent; in the dark and behind the screensaver. */
+  /** Percent, in a dark room and while the panel is asleep. */
   brightnessIdle?: number
   autoBrightness?: boolean
-  /** Seconds; 0 never starts it. */
+  /** Seconds. 0 turns the screensaver off. */
   screensaverTimeout?: number
   screensaverSource?: 'clock' | 'photos'
-  /** Seconds a photo. */
+  /** Seconds per photo. */
   screensaverSlideInterval?: number
   themeMode?: 'light' | 'dark'
   themeColor?: string
@@ -51,7 +51,7 @@ export interface PanelConfig {
   [key: string]: unknown
 }
 
-/** What holds where a panel's config says nothing. */
+/** The values of the fields that a panel's config doesn't set. */
 export const panelConfigDefaults = {
   brightnessActive: 80,
   brightnessIdle: 10,
@@ -73,7 +73,7 @@ export interface PanelPage {
   sortOrder: number
   config?: Record<string, unknown> | null
   gridConfig?: { columns: number; rows: number; gap: number }
-  /** Only pages that say true are shown on the panel. */
+  /** The page is only shown on the panel if this is true. */
   enabled?: boolean
   widgets?: PanelWidget[]
   createdAt?: string
@@ -85,7 +85,7 @@ export interface PanelWidget {
   pageId: string
   widgetType: PanelWidgetType
   widgetConfig?: Record<string, unknown>
-  /** Grid cells count from 1. */
+  /** The first column and the first row have the number 1. */
   col: number
   row: number
   colSpan?: number

@@ -7,24 +7,34 @@ import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { useThisPanelStore } from './useThisPanelStore'
 
 const CHECK_MS = 5_000
-/** A hub that is just starting may know nobody yet. */
+/**
+ * A hub that is just starting may not know its panels yet, so the pairing only counts as ended
+ * after this time.
+ */
 const SURE_AFTER_MS = 30_000
 
-/** While the hub is silent towards this panel, or has refused it something, asks whether it is known. */
+/**
+ * Checks every few seconds whether the hub still accepts this panel, and sets `isForgotten`. While
+ * the panel is registered and no request was refused, the check needs no request.
+ */
 export function usePairingCheck() {
   const panel = useTouchPanelStore()
   const self = useThisPanelStore()
   const isWelcome = () => self.isRegistered && useSocketStore().connected
   let unknownSince: number | undefined
 
-  /** Nothing when the hub doesn't say: one that can't be reached has forgotten nobody. */
+  /**
+   * Returns undefined if the hub is out of reach, because that doesn't mean that the pairing has
+   * ended.
+   */
   async function isKnown(): Promise<boolean | undefined> {
     if (isWelcome() && !panel.isDoubtful) return true
     try {
-      // Of a registered panel only the token is in doubt: what every panel shows settles that.
+      // If the panel is registered, only its token may be invalid. Every panel may load the rooms,
+      // so that request is enough to find out.
       const answer = await apiJson(isWelcome() ? '/rooms' : '/touch-panels')
       panel.isDoubtful = false
-      // Some hubs count their panels, and what is stored here is text.
+      // The ids of some hubs are numbers, but `panelId` is stored as a string.
       return isWelcome() || recordsIn(answer).some(({ id }) => String(id) === String(panel.panelId))
     } catch (error) {
       return error instanceof ApiError && error.status === 401 ? false : undefined

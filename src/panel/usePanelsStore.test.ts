@@ -6,7 +6,7 @@ import { usePanelsStore } from './usePanelsStore'
 
 runHub()
 
-test('what changes while the panels are read outlasts an older answer', async () => {
+test('changes made while the list is loading aren’t undone by its older response', async () => {
   await signIn()
   const store = usePanelsStore()
   await store.loadPanels()
@@ -29,7 +29,7 @@ test('what changes while the panels are read outlasts an older answer', async ()
   await expect(store.loadPanels()).rejects.toThrow('Disk full')
   expect(store.panels).toContain(panel())
   expect(store.error).toBe('Disk full')
-  // Whatever brings the list after all, the error is over.
+  // As soon as the list is loaded after all, the error is gone.
   setHubLink('socket', true)
   await vi.waitFor(() => expect(store.error).toBeNull())
 })

@@ -13,12 +13,14 @@ export interface NewPanel {
   hardwareType: PanelHardware
 }
 
-/** All wall panels of the home, for whoever looks after them. Refusals reach the caller. */
+/**
+ * All wall panels of the home, for administrators. Requests that the hub refuses throw an error.
+ */
 export const usePanelsStore = defineStore('panels', () => {
   const read = async () => hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
   const live = liveList<TouchPanel>({ read })
 
-  /** Raises what `error` tells. */
+  /** Loads the list. If that fails, it sets `error` and throws. */
   async function loadPanels() {
     const answer = read()
     await live.load(() => answer)
@@ -43,7 +45,10 @@ export const usePanelsStore = defineStore('panels', () => {
     await live.send(apiSend('DELETE', apiPath`/touch-panels/${id}`), () => live.remove(id))
   }
 
-  /** Answers the device that stands for the panel among the home's, made for it where there was none. */
+  /**
+   * Returns the device that represents the panel among the home's devices. If there is none, the
+   * hub creates it.
+   */
   const ensureDevice = (id: string) =>
     apiSend<{ deviceId: string }>('POST', apiPath`/touch-panels/${id}/ensure-device`)
 
@@ -95,7 +100,10 @@ export const usePanelsStore = defineStore('panels', () => {
   const bulkUpdatePageWidgets = async (id: string, pageId: string, widgets: PanelWidget[]) =>
     readWidgets(await apiSend('PUT', `${widgetsPath(id, pageId)}/bulk`, { widgets }))
 
-  /** The hub fills a page; without a room it chooses one. */
+  /**
+   * Lets the hub choose the widgets for a page. They are for the given room, or for one that the
+   * hub chooses.
+   */
   const autoBuildPage = async (id: string, pageId: string, roomId?: string) =>
     readWidgets(
       await apiSend('POST', apiPath`/touch-panels/${id}/pages/${pageId}/auto-build`, { roomId }),
@@ -108,7 +116,7 @@ export const usePanelsStore = defineStore('panels', () => {
     error: live.error,
     readPanels: read,
     loadPanels,
-    /** No event tells of a new name. */
+    /** Loads the list again. Use it for changes without an event, such as a new name. */
     reread: live.reread,
     loadPanel,
     createPanel,

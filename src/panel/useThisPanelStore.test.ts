@@ -5,7 +5,7 @@ import { dispatchHubEvent } from '@/core/hubEvents'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { useThisPanelStore } from './useThisPanelStore'
 
-test('what was set at the wall stays until the hub sends another value, or the panel is paired anew', async () => {
+test('a setting that was changed on the panel is kept until the hub sends a new value, or the panel is paired again', async () => {
   setActivePinia(createPinia())
   const identity = useTouchPanelStore()
   identity.$patch({ isPanelMode: true, deviceToken: 'first', panelId: 'hall' })

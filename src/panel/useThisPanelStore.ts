@@ -18,13 +18,13 @@ import {
 } from './types'
 
 const VOLUME = 70
-/** What people change in front of the panel, beside its volume. */
+/** The settings that users can change on the panel itself, besides the volume. */
 const SET_HERE = ['brightnessActive', 'screensaverTimeout'] as const
 const MUTED_KEY = 'yavo_panel_muted'
 
 /**
- * This panel as the hub keeps it: its settings and pages. The device registers as soon as this store
- * listens, and again on every new connection.
+ * This panel's settings and pages. The store registers the device with the hub when it is first
+ * used, and again on every new connection.
  */
 export const useThisPanelStore = defineStore('thisPanel', () => {
   const identity = useTouchPanelStore()
@@ -38,10 +38,11 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   const mediaPlayerEnabled = ref(false)
   /** 0 to 100. */
   const volume = ref(VOLUME)
-  // The hub asks for it once: a page that is loaded anew at night must not begin to sound.
+  // The hub sends the command to mute only once, so remember it. Otherwise a reload at night would
+  // turn the sound on again.
   const muted = ref(readStored(MUTED_KEY, ofThisTab) !== null)
 
-  /** The config as it holds: with the defaults where it says nothing, or nothing of use. */
+  /** The panel's config, with default values for fields that are missing or invalid. */
   const settings = computed(
     () =>
       withDefaults<PanelConfig>(panelConfig.value, panelConfigDefaults) as Required<PanelConfig>,
@@ -75,7 +76,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     applyVolume()
   }
 
-  /** The values that the hub sent last, by their names. */
+  /** The values that the hub has sent last, by the name of the setting. */
   const lastSent = new Map<string, unknown>()
 
   /**
@@ -140,7 +141,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   onPanelCommand('media:set_volume', ({ level }) => {
     if (level === undefined || !Number.isFinite(Number(level))) return
     setVolume(Number(level))
-    // Whoever turns it up wants to hear it, also where it is muted.
+    // A new volume is audible even if the panel is muted, because whoever sets it wants to hear
+    // something.
     setAudioVolume(volume.value / 100)
   })
   onPanelCommand('media:set_mute', (payload) => {
@@ -148,14 +150,15 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     applyVolume()
   })
 
-  // Whoever is paired next must not begin with another panel's pages.
+  // Clear everything when the device is paired again. Otherwise it would start with the pages of
+  // another panel.
   watch(
     () => identity.isPanelMode && identity.deviceToken,
     () => {
       panelStatus.value = 'OFFLINE'
       pages.value = []
       lastSent.clear()
-      // Nor does a person's device keep to the volume that this one had on its wall.
+      // Restore the normal volume, too, in case the device is no longer used as a panel.
       mute(false)
       setAudioVolume(1)
     },

@@ -1,6 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-/** Each feature names its own pages of the settings beside its screens; the frame gathers them. */
+/** Collects the pages that features export as `settingsPages` from their `routes.ts`. */
 const features = import.meta.glob<{ settingsPages?: RouteRecordRaw[] }>(
   ['../**/routes.ts', '!./routes.ts'],
   { eager: true },
@@ -14,7 +14,8 @@ export const routes: RouteRecordRaw[] = [
     redirect: '/settings/_redirect',
     children: [
       ...Object.values(features).flatMap(({ settingsPages = [] }) => settingsPages),
-      // Never shown: the guard leads on to the page that was viewed last.
+      // This page is never shown, because the guard redirects to the settings page that was viewed
+      // last.
       {
         path: '_redirect',
         name: 'SettingsRedirect',

@@ -11,7 +11,7 @@ import { useToast } from '@/shell/useToast'
 
 const DEFAULT_VOLUME = 80
 
-/** What the household is told: a text, a recording, or both. */
+/** An announcement to the household: a text, a recording, or both. */
 export interface Announcement {
   text?: string | null
   audioUrl?: string | null
@@ -19,7 +19,7 @@ export interface Announcement {
   volume?: number | null
 }
 
-/** Lets this device sound what is announced to the people of the household. */
+/** Plays announcements on this device: live ones, recordings, and texts, which are read aloud. */
 export function hearAnnouncements() {
   onHubEvent('userDevice:broadcast:start', startBroadcastPlayback)
   onHubEvent<{ data: ArrayBuffer }>('userDevice:broadcast:chunk', ({ data }) =>

@@ -6,7 +6,7 @@ import { takeFloor } from '../floor'
 
 export type AnnounceTargets = 'all' | 'panels' | 'apps'
 
-/** The one live announcement that this device can make at a time. */
+/** True while this device broadcasts a live announcement. It can only make one at a time. */
 const live = ref(false)
 let capture: BlockCapture | undefined
 let leaveFloor = () => {}
@@ -14,9 +14,9 @@ let leaveFloor = () => {}
 export const isLive = readonly(live)
 
 /**
- * Lets the household hear this microphone until `stopLiveAnnouncement`, or until somebody talks
- * through this device: that isn't for the whole house. Also ends when the hub or the microphone is
- * out of reach: `onLost` then hears of it.
+ * Broadcasts this device's microphone to the household until `stopLiveAnnouncement`. The broadcast
+ * also ends when a call begins on this device, because the call isn't meant for the whole house. If
+ * the connection to the hub or the microphone is lost, it ends, too, and `onLost` is called.
  */
 export async function startLiveAnnouncement(
   targets: AnnounceTargets = 'all',
@@ -33,7 +33,7 @@ export async function startLiveAnnouncement(
   capture = mine
   leaveFloor = takeFloor(stopLiveAnnouncement)
   try {
-    // Whoever left meanwhile doesn't want to be heard.
+    // Don't start if the user has closed the dialog while the microphone was being opened.
     if (!(await mine.opened)) return
     sendNow('announce:broadcast:start', { targets })
     live.value = true

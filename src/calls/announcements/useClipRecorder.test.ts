@@ -7,7 +7,7 @@ afterEach(() => vi.unstubAllGlobals())
 test.each([
   [true, 'audio/webm'],
   [false, undefined],
-])('if the browser can record WebM is %s, it is asked for %s', async (isSupported, mimeType) => {
+])('if support for WebM is %s, the recorder gets the type %s', async (isSupported, mimeType) => {
   const asked = vi.fn()
   class Recorder {
     static isTypeSupported = () => isSupported

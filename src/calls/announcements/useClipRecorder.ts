@@ -4,10 +4,16 @@ import { latestWins } from '@/core/async'
 import { closeMicrophone, openMicrophone } from '@/media/audio/microphone'
 import { isTalking } from '../floor'
 
-/** What the hub expects. Browsers that can't record it send their own format under this name. */
+/**
+ * The type that the hub expects. If a browser can't record it, its own format is sent under this
+ * name.
+ */
 const TYPE = 'audio/webm'
 
-/** Records a clip of speech, which stays until the next one begins. Ends with its component. */
+/**
+ * Records a clip of speech. The clip is kept until the next recording begins. Recording stops when
+ * the component is unmounted.
+ */
 export function useClipRecorder() {
   const attempt = latestWins()
   let recorder: MediaRecorder | undefined
@@ -18,7 +24,7 @@ export function useClipRecorder() {
     seconds: 0,
     clip: null as Blob | null,
 
-    /** Raises why the microphone can't be had. */
+    /** Throws if the microphone can't be opened. */
     async start() {
       if (recording.isRunning) return
       recording.forget()
@@ -46,7 +52,7 @@ export function useClipRecorder() {
   })
 
   function record(stream: MediaStream) {
-    // Left to itself, Firefox records Ogg.
+    // Without a given type, Firefox records Ogg.
     const mimeType = MediaRecorder.isTypeSupported(TYPE) ? TYPE : undefined
     const current = new MediaRecorder(stream, { mimeType })
     recorder = current
@@ -65,7 +71,7 @@ export function useClipRecorder() {
     ticker.resume()
   }
 
-  // A talk that begins meanwhile is not for the whole house.
+  // Stop when a call begins, because what is said there isn't meant for the whole house.
   whenever(isTalking, recording.stop)
   onScopeDispose(recording.stop)
   return recording

@@ -3,12 +3,12 @@ import { deviceIcon, deviceLabel, type UserDevice } from './userDevices'
 
 type Tone = 'good' | 'warn' | 'off'
 
-/** A wall panel or an app, as the phone book shows it. */
+/** A wall panel or an app in the list of contacts. */
 export interface Contact {
   key: string
   icon: string
   name: string
-  /** Whose it is, or where it hangs. */
+  /** The user of an app, or the room of a wall panel. */
   belongsTo?: string | null
   status: { text: string; tone: Tone }
   platform?: string | null
@@ -45,7 +45,7 @@ export const appContact = (device: UserDevice): Contact => ({
   device,
 })
 
-/** Contacts by their own name, or by the room or person that they belong to. */
+/** Finds contacts by their own name, or by the room or user that they belong to. */
 export function matching(contacts: Contact[], search: string): Contact[] {
   const words = search.trim().toLowerCase()
   return contacts.filter(({ name, belongsTo }) =>

@@ -16,7 +16,7 @@ beforeAll(() => {
 })
 beforeEach(() => signIn())
 
-test('the list follows what the hub tells, also while it is being read', async () => {
+test('the list follows events and changes, even those that happen while it is loading', async () => {
   const answer = hub.faults.hold('GET /connected-devices')
   const reading = store.fetchOnline()
   hub.hub.emit('userDevice:online', { id: TABLET, hasCamera: true })
@@ -51,7 +51,7 @@ test('the list follows what the hub tells, also while it is being read', async (
   expect([store.devices, store.initialized]).toEqual([[], false])
 })
 
-test('an announcement shows once, whether or not the list was ever read', async () => {
+test('an announcement is shown once, even if the list was never loaded', async () => {
   hub.hub.emitTo('user:anna', 'userDevice:announce', { text: 'Dinner', volume: 0 })
   await vi.waitFor(() => expect(useToastStore().toasts).toHaveLength(1))
   expect(useToastStore().toasts[0]?.message).toBe('📢 Dinner')

@@ -12,16 +12,19 @@ import type { UserDevice } from './userDevices'
 
 const ANNOUNCEMENT_MS = 10_000
 
-/** The apps of the household's people, and what is announced to them. */
+/**
+ * The devices on which users run the app. The store also shows a toast for each announcement to
+ * them.
+ */
 export const useUserDevicesStore = defineStore('userDevices', () => {
   const read = async () =>
     hubList<UserDevice>(await apiJson('/connected-devices'), 'id', { isOnline: false })
   const live = liveList<UserDevice>({ read })
   const { list: devices, loading, error } = live
-  /** The first load is over, well or badly. */
+  /** True once the first load has ended, successfully or not. */
   const initialized = ref(false)
 
-  /** Raises what `error` tells. */
+  /** Loads the list. If that fails, it sets `error` and throws. */
   async function fetchOnline() {
     const isSame = sameSession()
     const answer = read()

@@ -1,4 +1,4 @@
-/** An app of somebody in the household: the phone, tablet or desktop browser it runs on. */
+/** A phone, tablet or desktop browser on which a user runs the app. */
 export interface UserDevice {
   id: string
   name?: string | null

@@ -11,7 +11,7 @@ const PAGE = 50
 
 const isAutomatic = (camera?: AutoAnswer) => camera?.sip_auto_answer ?? camera?.sipAutoAnswer
 
-/** Which doorphones there are, and who rang. Part of the intercom store. */
+/** The doorphones and the history of their calls. This is a part of `useIntercomStore`. */
 export function doorphoneLists(error: Ref<string | null>) {
   const callHistory = shallowRef<IntercomCall[]>([])
   const historyTotal = ref(0)
@@ -80,7 +80,8 @@ export function doorphoneLists(error: Ref<string | null>) {
     )
   })
 
-  // The settings of a doorphone are changed elsewhere.
+  // Another page or device can turn a doorphone's auto-answer on or off. The list has to be loaded
+  // again then.
   onHubEvent<AutoAnswer & { cameraId: string }>('camera:updated', (camera) => {
     const isOn = isAutomatic(camera)
     if (isOn !== undefined && isOn !== answersItself(camera.cameraId)) void loadSIPDevices()

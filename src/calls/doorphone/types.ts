@@ -1,11 +1,11 @@
-/** One call at a door. */
+/** A call between a door and the home. */
 export interface IntercomCall {
   id: string
   sipCallId?: string
   cameraId: string
   cameraName: string
   fromUri?: string | null
-  /** The door calls the home, or the home the door. */
+  /** `inbound` if a visitor rings, `outbound` if a user calls the door. */
   direction: 'inbound' | 'outbound'
   status: 'ringing' | 'active' | 'ended' | 'rejected'
   startedAt?: string
@@ -14,13 +14,16 @@ export interface IntercomCall {
   doorOpened?: boolean
 }
 
-/** Whether the hub itself answers a doorphone's calls; which of the names it uses depends on the hub. */
+/**
+ * True if the hub answers a doorphone's calls by itself. Some hubs use the first name for this
+ * field, others the second.
+ */
 export interface AutoAnswer {
   sip_auto_answer?: boolean
   sipAutoAnswer?: boolean
 }
 
-/** A camera that is a doorphone; both bear the same id. */
+/** A doorphone. It is also a camera, which has the same id. */
 export interface SipDevice extends AutoAnswer {
   id: string
   cameraName: string

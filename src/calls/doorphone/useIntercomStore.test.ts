@@ -7,7 +7,7 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useIntercomStore } from './useIntercomStore'
 
-/* What one tab makes of the calls at the door, against a hub. */
+/* Runs the store of one browser tab against the demonstration hub. */
 
 let intercom: ReturnType<typeof useIntercomStore>
 
@@ -27,7 +27,7 @@ afterEach(async () => {
 
 const garage = () => hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!
 
-/** Somebody else in the house acts on a phone of his own. */
+/** Sends a request as another user, from another device. */
 async function jonas(method: string, path: string) {
   const headers = { Authorization: `Bearer ${await tokenOf('jonas@home.example')}` }
   return (await fetch(`${hub.url}/api/intercom${path}`, { method, headers })).json()
@@ -42,7 +42,7 @@ async function tokenOf(email: string): Promise<string> {
   return ((await login.json()) as { accessToken: string }).accessToken
 }
 
-/** Answers the call's id, once it is heard here. */
+/** Rings at a door. Returns the call's id once this tab rings. */
 async function ringAt(cameraId: string): Promise<string> {
   hub.hub.inside.emit('doorbell', cameraId)
   await vi.waitFor(() => expect(intercom.activeCall?.cameraId).toBe(cameraId))
@@ -58,11 +58,11 @@ async function loseConnection() {
   await until(() => !useSocketStore().connected)
 }
 
-test('only whoever answers is in the call', async () => {
+test('only the device that answers is in the call', async () => {
   const theirs = await ringAt('front-door-camera')
   await jonas('POST', `/calls/${theirs}/answer`)
   await isFree()
-  // The next one to look finds nothing to answer, either.
+  // The hub's list no longer has a call to answer either.
   await intercom.loadActiveCalls()
   expect(intercom.activeCall).toBeNull()
   await jonas('POST', `/calls/${theirs}/hangup`)
@@ -80,7 +80,7 @@ test('only whoever answers is in the call', async () => {
   expect(intercom.callHistory[0]).toMatchObject({ id: mine, status: 'ended' })
 })
 
-test('the hub decides who has answered; whoever was too late hears so', async () => {
+test('if two devices answer, the hub decides, and the later one shows an error', async () => {
   const call = await ringAt('front-door-camera')
   const release = hub.faults.hold(`POST /intercom/calls/${call}/answer`)
   const answered = intercom.answerCall(call)
@@ -106,17 +106,17 @@ test('the hub decides who has answered; whoever was too late hears so', async ()
   expect(intercom.hasIncomingCall).toBe(true)
 })
 
-test('whoever answered is in the call, also when the hub’s word on it got lost', async () => {
+test('the device that has answered is in the call, even if the response was lost', async () => {
   const call = await ringAt('front-door-camera')
   hub.faults.lose(`POST /intercom/calls/${call}/answer`)
   await intercom.answerCall(call)
   expect([intercom.isInCall, intercom.isOwnCall]).toEqual([true, true])
-  // Nobody is told that a door is shut which stands open.
+  // The door is open, although the response was lost.
   hub.faults.lose(`POST /intercom/calls/${call}/door-open`)
   expect(await intercom.openDoor(call)).toBe(true)
   await intercom.hangupCall(call)
 
-  // The line may be gone for a while.
+  // All responses are lost until the connection is back.
   const next = await ringAt('front-door-camera')
   const { fetch } = globalThis
   const line = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
@@ -129,7 +129,7 @@ test('whoever answered is in the call, also when the hub’s word on it got lost
   await until(() => intercom.isInCall && intercom.isOwnCall)
 })
 
-test('a call that ended unheard is over once the hub is heard again', async () => {
+test('a call that has ended during a connection loss is gone after the reconnect', async () => {
   const call = await ringAt('front-door-camera')
   await intercom.answerCall(call)
   await loseConnection()
@@ -143,7 +143,7 @@ test('a call that ended unheard is over once the hub is heard again', async () =
   expect(intercom.isInCall).toBe(true)
 })
 
-test('a call that ended unheard doesn’t ring on because the hub was busy when it was back', async () => {
+test('a call that has ended during a connection loss is gone, even if the hub is busy at first', async () => {
   const call = await ringAt('front-door-camera')
   hub.faults.refuseSockets = true
   await loseConnection()
@@ -160,7 +160,7 @@ test('a call that ended unheard doesn’t ring on because the hub was busy when 
   await isFree()
 })
 
-test('a bell falls silent though the hub that rang it is gone', async () => {
+test('a call stops ringing after three minutes if the hub stays offline', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   try {
     await ringAt('front-door-camera')
@@ -174,7 +174,7 @@ test('a bell falls silent though the hub that rang it is gone', async () => {
   }
 })
 
-test('nobody is kept in a call by a hub that is out of reach, and it hears of the end later', async () => {
+test('a call can be ended while the hub is out of reach, and the hub is told later', async () => {
   const call = await ringAt('front-door-camera')
   await intercom.answerCall(call)
   const lost = vi.spyOn(globalThis, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'))
@@ -186,7 +186,7 @@ test('nobody is kept in a call by a hub that is out of reach, and it hears of th
   expect(intercom.activeCall).toBeNull()
 })
 
-test('two doors ring: the later one first, and nobody is forgotten', async () => {
+test('if two doors ring, the later one is shown first, and then the other one', async () => {
   const first = await ringAt('front-door-camera')
   const second = await ringAt('garage-camera')
   await intercom.rejectCall(second)
@@ -201,7 +201,7 @@ test('two doors ring: the later one first, and nobody is forgotten', async () =>
   expect(intercom.activeCall?.id).toBe(third)
 })
 
-test('two doors ring at once: whoever isn’t answered yet is seen above the talk', async () => {
+test('during a call, another door that is ringing is shown on top', async () => {
   const early = await ringAt('front-door-camera')
   const late = await ringAt('garage-camera')
   await intercom.answerCall(late)
@@ -220,7 +220,8 @@ test('two doors ring at once: whoever isn’t answered yet is seen above the tal
   await until(() => intercom.talk?.id === mine)
   expect(intercom.activeCall?.id).toBe(other)
 
-  // Whoever rings meanwhile makes no failure of what the hub's lost answer was about.
+  // The response is lost and another door rings meanwhile: opening the door still counts as
+  // successful.
   await intercom.rejectCall(other)
   const open = hub.faults.hold(`POST /intercom/calls/${mine}/door-open`)
   hub.faults.lose(`POST /intercom/calls/${mine}/door-open`)
@@ -238,7 +239,7 @@ test('two doors ring at once: whoever isn’t answered yet is seen above the tal
   expect([intercom.activeCall?.id, intercom.talk?.id]).toEqual([first, second])
 })
 
-test('a door that the hub answers is everybody’s, but for those who talk at another one', async () => {
+test('if the hub answers a door, all devices join, except those in another call', async () => {
   Object.assign(garage(), { sip_auto_answer: true })
   hub.hub.emit('camera:updated', { cameraId: 'garage-camera', sip_auto_answer: true })
   await until(() => intercom.answersItself('garage-camera'))
@@ -258,7 +259,7 @@ test('a door that the hub answers is everybody’s, but for those who talk at an
   Object.assign(garage(), { sip_auto_answer: false })
 })
 
-test('a door can be called from here, if it is there', async () => {
+test('a user can call a doorphone, unless somebody else is talking there', async () => {
   expect(intercom.onlineDevices.map(({ cameraName }) => cameraName)).toEqual([
     'Front Door',
     'Garage',
@@ -273,13 +274,13 @@ test('a door can be called from here, if it is there', async () => {
   expect(intercom.activeCall?.id).toBe(call!.id)
   await intercom.hangupCall(call!.id)
 
-  // A call of which nobody has heard would keep the line from whoever rings.
+  // If the response is lost, the call is found in the hub's list.
   hub.faults.lose('POST /intercom/cameras/front-door-camera/call')
   expect(await intercom.callDevice('front-door-camera')).toMatchObject({ direction: 'outbound' })
   await until(() => intercom.isInCall)
   await intercom.hangupCall(intercom.talk!.id)
 
-  // Nor is anybody drawn into the talk of somebody else.
+  // A call that another user has placed isn't mistaken for the own one.
   const isAnswered = vi.fn()
   onHubEvent('intercom:call_answered', isAnswered)
   await jonas('POST', '/cameras/front-door-camera/call')
@@ -289,7 +290,7 @@ test('a door can be called from here, if it is there', async () => {
   expect(intercom.talk).toBeNull()
 })
 
-test('what belongs to one person is gone with them, also what comes late', async () => {
+test('at sign-out the store is emptied, and late responses are ignored', async () => {
   const call = await ringAt('front-door-camera')
   const release = hub.faults.hold(`POST /intercom/calls/${call}/answer`)
   const answered = intercom.answerCall(call)

@@ -14,17 +14,29 @@ import type { IntercomCall } from './types'
 
 const OWN_CALL_KEY = 'yavo-door-call'
 const VIBRATION = [200, 100, 200]
-/** A hub that is out of reach can take minutes to be known as such. */
+/**
+ * The longest time for which the user has to wait for the hub. Without this limit, the browser can
+ * take minutes to report that the hub is out of reach.
+ */
 const PATIENCE_MS = 5000
-/** Whoever pressed "Answer" longer ago than this no longer expects to be heard at the door. */
+/**
+ * If the response to "Answer" or "Call" was lost, this device still joins the call within this
+ * time. Later the user no longer expects to be heard at the door.
+ */
 const ANSWER_HOLDS_MS = 30_000
-/** By so much a tablet's clock may go before the hub's. */
+/** How far this device's clock may be ahead of the hub's. */
 const CLOCKS_DIFFER_MS = 60_000
-/** Nobody stands at a door for longer: what still rings then may have ended unheard. */
+/**
+ * No visitor waits longer at a door. If the hub is offline by then, the call has ended, and its
+ * event was missed.
+ */
 const RINGS_MS = 180_000
-/** A hub that was busy is asked again. */
+/** The wait before another request if the hub was busy or out of reach. */
 const RETRY_MS = 10_000
-/** Whoever opened a door sees it first, before asking for it again. */
+/**
+ * How long "Unlock" stays disabled after a tap, so that the user sees the result before trying
+ * again.
+ */
 const DOOR_PAUSE_MS = 2000
 
 const defaults: Pick<IntercomCall, 'cameraName' | 'direction'> = {
@@ -39,8 +51,9 @@ const rings = ({ status, direction }: IntercomCall) =>
   status === 'ringing' && direction === 'inbound'
 
 /**
- * Who is at the door. Everybody is rung; only the tab that answers is in the call. Where the door is
- * answered by the hub itself, all of them are, and say nothing until somebody opens his microphone.
+ * The calls at the door. Every device rings, and only the browser tab that answers joins the call.
+ * If the hub answers the door by itself, all devices join, with the microphone off until the user
+ * turns it on.
  */
 export const useIntercomStore = defineStore('intercom', () => {
   const activeCall = shallowRef<IntercomCall | null>(null)
@@ -55,31 +68,54 @@ export const useIntercomStore = defineStore('intercom', () => {
   const hasIncomingCall = computed(() => activeCall.value !== null && rings(activeCall.value))
 
   const interrupted = shallowRef<IntercomCall | null>(null)
-  /** It goes on while another door rings. */
+  /**
+   * The active call. While another door rings, `activeCall` is the ringing one, but this call
+   * continues.
+   */
   const talk = computed(() => (isInCall.value ? activeCall.value : interrupted.value))
 
-  /** Nobody is rung before the hub knows who this is. */
+  /** True after `initialize`. Until then events are ignored, because nobody is signed in. */
   let begun = false
   let devicesKnown = Promise.resolve()
-  /** The call that this tab answered or placed, also after it was reloaded. */
+  /**
+   * The id of the call that this tab has answered or placed. It is stored, so that the tab is still
+   * in the call after a reload.
+   */
   const ownCall = ref(readStored(OWN_CALL_KEY, ofThisTab))
-  /** Another call waits behind the one that is held. */
+  /**
+   * True if there may be further calls besides `activeCall`. They are loaded once it is answered or
+   * over.
+   */
   let covers = false
-  /** Answered or placed here, but the hub's word on it got lost: which call it is, if it took it. */
+  /**
+   * Set if this tab has answered or placed a call and the response was lost. If the hub has
+   * received the request, `isIt` finds the call in its list.
+   */
   let unconfirmed: { isIt: (call: IntercomCall) => boolean; until: number } | null = null
-  /** The latest call that somebody else took up. */
+  /** The id of the latest call that was answered on another device. */
   let theirs: string | null = null
-  /** Partings that the hub hasn't heard of yet, by call. */
+  /**
+   * Calls that were rejected or ended here while the hub was out of reach, by id. The hub is told
+   * when it is back.
+   */
   const unsaid = new Map<string, Parting>()
-  /** Counts what happens to calls: a list that was asked for before it is out of date. */
+  /**
+   * Goes up with every change of a call. If it has changed since a list was requested, that list is
+   * outdated.
+   */
   let news = 0
   const latest = latestWins()
   let newestLoad = Promise.resolve()
 
   const isOwnCall = computed(() => activeCall.value?.id === ownCall.value)
-  /** The same for a talk that goes on while another door rings. */
+  /**
+   * Like `isOwnCall`, but for any call, for example one that continues while another door rings.
+   */
   const isOwn = (callId: string) => callId === ownCall.value
-  /** Whoever talks at one door isn't drawn to another. */
+  /**
+   * True if this device joins the call without a tap, because the hub answers that door by itself.
+   * A tab that is in a call of its own doesn't join.
+   */
   const joins = ({ cameraId, direction }: IntercomCall) =>
     !ownCall.value && direction === 'inbound' && lists.answersItself(cameraId)
 
@@ -93,7 +129,10 @@ export const useIntercomStore = defineStore('intercom', () => {
     else ringLimit.stop()
   }
 
-  /** A hub that died while it rang can't say that it is over; one that is heard would have. */
+  /**
+   * Removes a call that has been ringing for too long, if the hub is offline: the event for its end
+   * may have been missed. While the hub is online, that event would have arrived.
+   */
   function endUnheard(callId: string) {
     if (hasIncomingCall.value && !hubOnline.value) leave(callId)
   }
@@ -112,7 +151,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     writeStored(OWN_CALL_KEY, callId, ofThisTab)
   }
 
-  /** Nobody talks at two doors: the first call ends. */
+  /** Makes this the tab's own call. If the tab was in a call with another door, that one ends. */
   function enter(callId: string) {
     const before = ownCall.value
     own(callId)
@@ -121,11 +160,11 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   function beginTalk(callId: string) {
     change(callId, { status: 'active', answeredAt: now() })
-    // At another door somebody may still wait.
+    // Another door may still be ringing.
     if (covers) void loadActiveCalls()
   }
 
-  /** The call is over, or somebody else's. */
+  /** Removes a call that has ended or was answered on another device. */
   function leave(callId: string) {
     news++
     if (callId === ownCall.value) own(null)
@@ -143,7 +182,7 @@ export const useIntercomStore = defineStore('intercom', () => {
 
   const retry = useTimeoutFn(initialize, RETRY_MS, { immediate: false })
 
-  /** Compares what is held with what the hub knows: its events may have been missed. */
+  /** Updates the calls from the hub's list, because events may have been missed. */
   const loadActiveCalls = () => (newestLoad = compareCalls())
 
   async function compareCalls(): Promise<void> {
@@ -155,7 +194,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!calls.every(rings)) await devicesKnown
       if (!isLatest()) return await newestLoad
       if (before !== news) return await loadActiveCalls()
-      // What the hub says to an answer that is on its way counts more.
+      // A call is just being answered here. The response to that is newer than this list.
       if (answering.value) return
       const taken = unconfirmed && Date.now() < unconfirmed.until && calls.find(unconfirmed.isIt)
       unconfirmed = null
@@ -166,14 +205,16 @@ export const useIntercomStore = defineStore('intercom', () => {
       interrupted.value = talks.find(({ id }) => id === talk.value?.id) ?? talks[0] ?? null
       const held = open.find(({ id }) => isHeld(id))
       const waiting = open.find(rings)
-      // A talk goes on below whoever rings.
+      // If another door is ringing, it becomes the `activeCall`, and the current call continues as
+      // `interrupted`.
       if (held && !(waiting && talks.includes(held))) change(held.id, held)
       else hold(waiting ?? open[0] ?? null)
       covers = open.length > 1
     } catch (reason) {
       if (!isLatest()) return
       console.error('[IntercomStore] Error loading active calls:', reason)
-      // A call that has ended unheard would ring on in an empty house.
+      // Try again. Otherwise a call that has ended while the hub was out of reach would go on
+      // ringing.
       if (isUnanswered(reason)) retry.start()
     }
   }
@@ -182,7 +223,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     unconfirmed = { isIt, until: Date.now() + ANSWER_HOLDS_MS }
   }
 
-  /** Raises what kept the call from being answered. */
+  /** Throws if the call couldn't be answered. */
   async function answerCall(callId: string) {
     const isSame = sameSession()
     answering.value = callId
@@ -202,13 +243,14 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (isUnanswered(reason)) {
         awaitWord(({ id, status }) => id === callId && status === 'active')
       }
-      // Somebody else may have been faster, or the hub itself: then the call is here all the same.
+      // Check the hub's list before reporting a failure. The call is active all the same if only
+      // the response was lost, or if the hub has answered the door by itself.
       await within(PATIENCE_MS, loadActiveCalls())
       if (talk.value?.id !== callId) throw reason
     }
   }
 
-  /** Answers whether the call has left this screen. */
+  /** Rejects or ends a call. Returns true if the call is gone from this device. */
   async function part(how: Parting, callId: string): Promise<boolean> {
     const isSame = sameSession()
     try {
@@ -221,11 +263,11 @@ export const useIntercomStore = defineStore('intercom', () => {
       const task = how === 'reject' ? 'rejecting call' : 'hanging up'
       console.error(`[IntercomStore] Error ${task}:`, reason)
       if (reason instanceof ApiError) {
-        // It may have ended unheard.
+        // The call may be over already, and its event was missed.
         await loadActiveCalls()
         return !isHeld(callId)
       }
-      // Nobody has to stay in a call because the hub is out of reach.
+      // The hub is out of reach. Close the call here anyway, and tell the hub when it is back.
       unsaid.set(callId, how)
     }
     if (isSame()) leave(callId)
@@ -243,7 +285,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     } catch (reason) {
       console.error('[IntercomStore] Error opening door:', reason)
       if (!isUnanswered(reason)) return false
-      // It may be open all the same.
+      // Only the response may have been lost. Check whether the door is open.
       await within(PATIENCE_MS, loadActiveCalls())
       return talk.value?.id === callId && talk.value.doorOpened === true
     } finally {
@@ -251,7 +293,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     }
   }
 
-  /** Calls whoever is at a door. Without a call, `error` tells why. */
+  /** Calls a doorphone. Returns null if that fails; `error` then has the reason. */
   async function callDevice(cameraId: string): Promise<IntercomCall | null> {
     const isSame = sameSession()
     const before = news
@@ -281,7 +323,8 @@ export const useIntercomStore = defineStore('intercom', () => {
     } catch (reason) {
       if (!isSame()) return null
       if (isUnanswered(reason)) {
-        // It may have begun all the same, and would keep the door's line from everybody.
+        // The call may have started although the response was lost. Look for it, because an
+        // unnoticed call would keep the door's line busy.
         awaitWord(
           (call) =>
             call.direction === 'outbound' &&
@@ -311,7 +354,7 @@ export const useIntercomStore = defineStore('intercom', () => {
     try {
       navigator.vibrate?.(VIBRATION)
     } catch {
-      // There is still the card.
+      // Vibration is optional: the ringing dialog is shown anyway.
     }
   })
   hear<{ callId: string }>('call_answered', ({ callId }) => {

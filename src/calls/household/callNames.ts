@@ -8,13 +8,16 @@ type Named = Pick<HeldCall, 'record' | 'isOutgoing' | 'targetName'>
 export const otherParticipant = ({ record, isOutgoing }: Named): CallPerson | null =>
   (isOutgoing ? record?.callee : record?.caller) ?? null
 
-/** Who is at the other end. A wall panel has no record of a person. */
+/**
+ * Returns the name of the other side. For a wall panel this is `targetName`, because the hub only
+ * sends records of users.
+ */
 export function nameOfCall(call: Named): string {
   const { fullName, username } = otherParticipant(call) ?? {}
   return fullName || username || call.targetName || call.record?.calleeId || UNKNOWN
 }
 
-/** Initials of the first and the last word: whoever calls is known by the family name, too. */
+/** Returns the initials of the first and the last word, so that the family name is included. */
 export function callInitials(name: string): string {
   const words = name.split(' ').filter(Boolean)
   if (words.length === 0 || name === UNKNOWN) return '?'

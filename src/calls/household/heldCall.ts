@@ -2,28 +2,33 @@ import { shallowReactive } from 'vue'
 import { createVoiceLink, type Description, type VoiceLink } from '../voiceLink'
 import type { CallType, PeopleCall } from './types'
 
-/** What never led to a connection ends by itself: its end may have been told while nobody heard. */
+/**
+ * If a call has no connection after this time, it ends. The event for its end may have been missed.
+ */
 const CONNECT_WITHIN_MS = 120_000
 
 export interface HeldCall {
-  /** None until the hub has given an outgoing call its id. */
+  /** Null until the hub has given an outgoing call its id. */
   record: PeopleCall | null
   status: 'calling' | 'ringing' | 'active'
   readonly isOutgoing: boolean
-  /** The name to be shown while no record says who it is. */
+  /** The name to show until the record has one. */
   targetName: string | null
-  /** The other side has this side's offer or answer, and can make use of candidates. */
+  /**
+   * True once this device's offer or answer was sent. Before that, the other side can't use
+   * candidates.
+   */
   isAsked: boolean
-  /** Since when people talk. */
+  /** The timestamp at which the call was answered. */
   since: number
   pendingOffer: Description | null
   remoteStream: MediaStream | null
   isMuted: boolean
   isVideoOff: boolean
-  /** Ways to this device that the other side can't be told yet. */
+  /** ICE candidates of this device that wait until the other side can use them. */
   readonly candidates: RTCIceCandidateInit[]
   readonly link: VoiceLink
-  /** Lets go of the microphone and the connection. */
+  /** Closes the microphone and the connection. */
   release: () => void
 }
 

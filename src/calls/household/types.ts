@@ -8,13 +8,13 @@ export interface CallPerson {
 
 export type CallType = 'audio' | 'video'
 
-/** A call between two people, or from a person to a wall panel, as the hub describes it. */
+/** The hub's record of a call between two users, or from a user to a wall panel. */
 export interface PeopleCall {
   id: string
   callerId: string
   calleeId: string
   caller?: CallPerson | null
-  /** None for a wall panel. */
+  /** Missing if a wall panel is called. */
   callee?: CallPerson | null
   type: CallType
 }

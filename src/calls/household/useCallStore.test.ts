@@ -12,10 +12,10 @@ import type { Description } from '../voiceLink'
 import type { CallSignal, PeopleCall } from './types'
 import { useCallStore } from './useCallStore'
 
-/* This client against a hub and other sockets, with real connections between them. */
+/* Runs the store against the demonstration hub, with real WebRTC connections to other clients. */
 
 let calls: ReturnType<typeof useCallStore>
-/** Every microphone that was opened. */
+/** All microphones that were opened during a test. */
 let microphones: MediaStreamTrack[] = []
 let openMicrophone: () => Promise<MediaStream>
 const others: Socket[] = []
@@ -49,7 +49,7 @@ interface Heard {
   payload: { callId?: string; id?: string; signal?: CallSignal }
 }
 
-/** Somebody else's app, or a wall panel, as the hub knows it. */
+/** Connects another user's app, or a wall panel, to the hub. */
 async function join(kind: 'access' | 'panel', id: string, deviceId = id) {
   const auth = { token: issueToken(kind, id), deviceId }
   const socket = io(hub.url, { auth, transports: ['websocket'], forceNew: true })
@@ -69,14 +69,14 @@ async function join(kind: 'access' | 'panel', id: string, deviceId = id) {
 const toasts = () => useToastStore().toasts.map(({ message }) => message)
 const status = (wanted: string) => vi.waitFor(() => expect(calls.callStatus).toBe(wanted))
 
-/** Rings here, without a word about how the caller sounds. */
+/** Lets another user's call ring here, without an offer. */
 function ring(id: string, caller = 'jonas') {
   const call: PeopleCall = { id, callerId: caller, calleeId: 'anna', type: 'audio' }
   hub.hub.emitTo('user:anna', 'people:call:incoming', { ...call, caller: { username: caller } })
   return vi.waitFor(() => expect(calls.activeCall?.id).toBe(id))
 }
 
-test('whoever isn’t there picks up or declines', async () => {
+test('a call to another user begins when they answer, and ends when they decline', async () => {
   await calls.initiateCall('jonas', 'audio', 'Jonas Weber')
   await status('active')
   expect(calls.activeCall?.callee?.fullName).toBe('Jonas Weber')
@@ -88,7 +88,7 @@ test('whoever isn’t there picks up or declines', async () => {
   expect(toasts()).toEqual(['Milena Horvat declined the call'])
 })
 
-test('a wall panel is called by its own commands, and both sides can hang up', async () => {
+test('a wall panel can be called, and both sides can end the call', async () => {
   const panel = await join('panel', 'hall-panel')
   await calls.callPanel({ id: 'hall-panel', name: 'Hall Panel' })
   const { command, payload } = (await panel.hears('touch:command')) as {
@@ -98,7 +98,7 @@ test('a wall panel is called by its own commands, and both sides can hang up', a
   expect([command, payload.fromPanelName]).toEqual(['call:incoming', 'Anna Novak'])
   const { bridgeCallId } = payload
   await panel.hears('touch:call:ice')
-  // Calls between panels, and calls that are others', are none of this one's business.
+  // An event without the call's id is for a call between panels, and must not end this one.
   panel.socket.emit('touch:call:end', {})
   const peer = await pickUp(hub.hub, payload.offer, () => {})
   panel.socket.emit('touch:call:answer', { bridgeCallId, answer: peer.answer })
@@ -115,15 +115,15 @@ test('a wall panel is called by its own commands, and both sides can hang up', a
   await vi.waitFor(() => expect(panel.heard.at(-1)?.payload).toMatchObject({ command: 'call:end' }))
 })
 
-test('a call that was given up early reaches nobody for long', async () => {
+test('a call that is cancelled before it has an id stops ringing, or never rings', async () => {
   const jonas = await join('access', 'jonas')
   await calls.initiateCall('jonas')
-  // The hub has been asked, but hasn't given the call an id yet.
+  // The call was sent to the hub, but has no id yet.
   calls.endCall()
   const { id } = await jonas.hears('people:call:incoming')
   expect(await jonas.hears('people:call:missed')).toEqual({ callId: id })
 
-  // Given up while the browser still asks for the microphone.
+  // Cancelled while the browser still asks for permission to use the microphone.
   jonas.heard.length = 0
   let open = (_: MediaStream) => {}
   openMicrophone = () => new Promise((resolve) => (open = resolve))
@@ -139,7 +139,7 @@ test('a call that was given up early reaches nobody for long', async () => {
   expect(jonas.heard.map(({ event }) => event)).not.toContain('people:call:incoming')
 })
 
-test('a call that the hub never answered isn’t in the way of the next one', async () => {
+test('after a call without any response from the hub, the next one works', async () => {
   const event = 'people:call:initiate'
   const app = [...hub.hub.io.sockets.sockets.values()].find(({ data }) => data.user?.id === 'anna')!
   const listeners = app.listeners(event)
@@ -158,7 +158,7 @@ test('a call that the hub never answered isn’t in the way of the next one', as
   await status('active')
 })
 
-test('one answers, and all else goes quiet, another tab of the same browser included', async () => {
+test('when one device answers, the user’s other devices and tabs stop ringing', async () => {
   const answering = await join('access', 'jonas', 'desk')
   const rung = [await join('access', 'jonas', 'desk'), await join('access', 'jonas', 'phone')]
   await calls.initiateCall('jonas')
@@ -169,7 +169,7 @@ test('one answers, and all else goes quiet, another tab of the same browser incl
   expect(answering.heard.map(({ event }) => event)).not.toContain('people:call:missed')
 })
 
-test('a second caller interrupts, but ends nothing', async () => {
+test('a second call rings without ending the first one, until it is answered', async () => {
   await calls.initiateCall('jonas')
   await status('active')
   const first = calls.activeCall!.id
@@ -188,7 +188,7 @@ test('a second caller interrupts, but ends nothing', async () => {
   await status('idle')
 })
 
-test('candidates that come while it rings are used when it is answered', async () => {
+test('ICE candidates that arrive while the phone is ringing are used when the call is answered', async () => {
   const jonas = await join('access', 'jonas')
   const peer = new RTCPeerConnection({ iceServers: [] })
   const candidates: CallSignal[] = []
@@ -219,7 +219,7 @@ test('candidates that come while it rings are used when it is answered', async (
   await peer.close()
 })
 
-test('why a call cannot be made is said here', async () => {
+test('if a call can’t be made or answered, the reason is shown', async () => {
   openMicrophone = () => Promise.reject(new DOMException('No', 'NotAllowedError'))
   await calls.initiateCall('jonas')
   await ring('incoming')

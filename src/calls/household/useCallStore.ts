@@ -14,15 +14,21 @@ import type { CallSignal, CallType, PeopleCall } from './types'
 
 const notAnswered = (name: string) => `${name} did not answer`
 
-/** This device's calls with people of the household and with wall panels. */
+/** This device's calls with other users and with wall panels. */
 export const useCallStore = defineStore('call', () => {
-  /** The last one is on the screen. Below it may wait the one that it interrupted. */
+  /**
+   * All calls of this device. The last one is shown. The one before it is the call that it has
+   * interrupted.
+   */
   const held = shallowRef<HeldCall[]>([])
   const current = computed(() => held.value.at(-1))
   const error = ref<string | null>(null)
-  /** In their order: calls that the hub was asked for and has given no id yet. */
+  /**
+   * Outgoing calls that were sent to the hub and have no id yet. The hub sends the ids in the same
+   * order.
+   */
   let placed: HeldCall[] = []
-  /** What the hub has to hear as soon as it can. */
+  /** Events that couldn't be sent. They go out on the next connection. */
   let unsaid: [event: string, payload: object][] = []
 
   const activeCall = computed(() => current.value?.record ?? null)
@@ -30,7 +36,7 @@ export const useCallStore = defineStore('call', () => {
   const isInCall = computed(() => callStatus.value === 'active')
   const isMuted = computed(() => current.value?.isMuted ?? false)
   const isVideoOff = computed(() => current.value?.isVideoOff ?? false)
-  /** Whoever is spoken with is heard on while another call rings. */
+  /** The sound of the active call. It continues while another call rings. */
   const remoteStream = computed(
     () => held.value.find(({ status }) => status === 'active')?.remoteStream ?? null,
   )
@@ -88,28 +94,31 @@ export const useCallStore = defineStore('call', () => {
     useToast().error(reason)
   }
 
-  /** A call that rings goes on ringing on this person's other devices. */
+  /**
+   * Removes a call from this device. If it is still ringing, it isn't declined and goes on ringing
+   * on the user's other devices.
+   */
   const leave = (call: HeldCall) => (call.status === 'ringing' ? release(call) : hangUp(call))
 
   function lose(call: HeldCall) {
     leave(call)
-    // The next id that the hub gives is another call's.
+    // Otherwise this call would take the id that the hub sends for the next one.
     placed = placed.filter((other) => other !== call)
     const name = nameOfCall(call)
     if (call.status === 'calling') useToast().info(notAnswered(name))
     if (call.status === 'active') useToast().error(`The connection to ${name} was lost`)
   }
 
-  /** Calls somebody; `name` is shown until the hub has described them. */
+  /** Calls another user. `name` is shown until the hub has sent their record. */
   const initiateCall = (calleeId: string, type: CallType = 'audio', name?: string | null) =>
     place('people:call:initiate', { calleeId, type }, type, name)
 
-  /** Calls the room that a wall panel hangs in. */
+  /** Calls a wall panel. */
   const callPanel = ({ id, name }: { id: string; name: string }) =>
     place('people:call:panel', { panelId: id }, 'audio', name)
 
   async function place(event: string, callee: object, type: CallType, targetName?: string | null) {
-    // A second press is no second call.
+    // There is a call already, for example after a double click.
     if (current.value) return
     error.value = null
     const call = hold({ type, targetName })
@@ -160,7 +169,7 @@ export const useCallStore = defineStore('call', () => {
   async function takeSignal(call: HeldCall, { type, data }: CallSignal) {
     if (type === 'ice-candidate') return call.link.addCandidate(data)
     if (type === 'answer') return call.link.takeAnswer(data)
-    // Nobody's microphone opens before the call has been answered.
+    // Keep the offer until the user answers, because replying to it opens the microphone.
     if (!call.link.isOpen()) {
       call.pendingOffer = data
       return
@@ -186,7 +195,7 @@ export const useCallStore = defineStore('call', () => {
 
   onHubEvent<PeopleCall>('people:call:initiated', (record) => {
     const call = placed.shift()
-    // Another device of this person's may be calling somebody, too.
+    // The same user may have placed this call on another device.
     if (!call) return
     if (!isHeld(call)) return tell('people:call:end', { callId: record.id })
     call.record = record
@@ -195,7 +204,7 @@ export const useCallStore = defineStore('call', () => {
   onHubEvent<PeopleCall & { offer?: Description }>(
     'people:call:incoming',
     ({ offer, ...record }) => {
-      // Over the cloud's relay it can be heard, but not answered.
+      // The event also arrives over the cloud's relay, but a call can't be answered there.
       if (callOf(record.id) || !useSocketStore().connected) return
       hold({ type: record.type, record, pendingOffer: offer })
     },
@@ -203,7 +212,7 @@ export const useCallStore = defineStore('call', () => {
   onHubEvent<PeopleCall>('people:call:answered', (record) => {
     const call = callOf(record.id)
     if (!call) return
-    // Somebody was quicker, on another device.
+    // The call was answered on another device.
     if (call.status === 'ringing') return release(call)
     call.record = record
     if (call.status === 'calling') begin(call)
@@ -227,7 +236,8 @@ export const useCallStore = defineStore('call', () => {
     takeSignal(call, signal).catch((reason: unknown) => {
       console.error('Error handling call signal:', reason)
       error.value = 'Connection error occurred'
-      // A candidate is one way among many: that it leads nowhere is nobody's concern.
+      // Don't report a candidate that fails: it is only one of several possible routes to the other
+      // device.
       if (signal.type !== 'ice-candidate') useToast().error(error.value)
     })
   })
@@ -242,7 +252,7 @@ export const useCallStore = defineStore('call', () => {
     const due = unsaid
     unsaid = []
     for (const [event, payload] of due) tell(event, payload)
-    // Calls just placed: their ids were told to a connection that is no more.
+    // The ids of these calls were sent to the previous connection and won't arrive any more.
     const lost = placed.filter(isHeld)
     placed = []
     for (const call of lost) fail(call, 'The connection to the hub was lost')

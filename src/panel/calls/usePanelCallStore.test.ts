@@ -6,7 +6,7 @@ import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { isRinging } from '@/media/audio/callTones'
 import { usePanelCallStore } from './usePanelCallStore'
 
-/** A connection that never comes about. */
+/** A connection that never gets established. */
 class FakePeer {
   localDescription = { type: 'offer', sdp: '' }
   createOffer = async () => this.localDescription
@@ -27,7 +27,7 @@ beforeEach(() => {
   Object.assign(useTouchPanelStore(), { isPanelMode: true, panelId: 'kitchen' })
 })
 afterEach(() => {
-  // It would go on hearing the hub.
+  // Otherwise the store would go on listening for events.
   disposePinia(getActivePinia()!)
   vi.unstubAllGlobals()
   vi.useRealTimers()
@@ -40,7 +40,7 @@ function connected() {
 const rings = (fromPanelId: string) =>
   dispatchHubEvent('touch:command', { command: 'call:incoming', payload: { fromPanelId } })
 
-test('a call goes on ringing when the microphone is refused, and can be taken after that', async () => {
+test('if the microphone is refused, the call goes on ringing and can still be answered', async () => {
   const send = connected()
   const calls = usePanelCallStore()
   rings('hall')
@@ -52,21 +52,21 @@ test('a call goes on ringing when the microphone is refused, and can be taken af
   expect(send).toHaveBeenCalledWith('touch:call:answer', { toPanelId: 'hall', answer: null })
 })
 
-test('a call that nobody takes ends by itself, on either side', async () => {
+test('an incoming or outgoing call that nobody answers ends after two minutes', async () => {
   const send = connected()
   const calls = usePanelCallStore()
   for (const begin of [() => rings('hall'), () => calls.callPanel(hall)]) {
     await begin()
     expect(calls.callState).not.toBe('idle')
     await vi.advanceTimersByTimeAsync(120_000)
-    // Whoever has called reads for a moment that nobody took it.
+    // A panel that has placed the call shows for two seconds that nobody has answered.
     await vi.advanceTimersByTimeAsync(2000)
     expect(calls.callState).toBe('idle')
     expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'hall' })
   }
 })
 
-test('during a talk another caller is turned away, and nothing rings', async () => {
+test('during a call, a second caller is rejected without a ring', async () => {
   const send = connected()
   const calls = usePanelCallStore()
   rings('hall')
@@ -80,7 +80,7 @@ test('during a talk another caller is turned away, and nothing rings', async () 
   expect(send).toHaveBeenLastCalledWith('touch:call:end', { toPanelId: 'bedroom' })
 })
 
-test('without the hub nobody is called, and people are told', async () => {
+test('without a connection to the hub, a call fails with a message', async () => {
   const calls = usePanelCallStore()
   await expect(calls.callPanel(hall)).rejects.toThrow("The hub can't be reached")
   expect(calls.callState).toBe('idle')

@@ -10,20 +10,22 @@ import type { TouchPanel } from '../types'
 
 const OFFLINE = "The hub can't be reached right now"
 const ENDED_MS = 2000
-/** What never led to a connection ends by itself: its end may have been told while nobody heard. */
+/**
+ * If a call has no connection after this time, it ends. The event for its end may have been missed.
+ */
 const CONNECT_WITHIN_MS = 120_000
 
-/** The other side: a panel, or through `bridgeCallId` a person's app. */
+/** The other side of the call: another panel has a `panelId`, a user's app has a `bridgeCallId`. */
 interface Party {
   panelId?: string
   bridgeCallId?: string
   name?: string
 }
 
-/** The one call that this panel has: offered to it, placed by it, or just over. */
+/** This panel's call, incoming or outgoing. There is only one at a time. */
 export const usePanelCallStore = defineStore('panelCall', () => {
   const callState = ref<'idle' | 'incoming' | 'active' | 'ended'>('idle')
-  /** Until then it rings on the other side, or here. */
+  /** True once the call was answered. */
   const isTaken = ref(false)
   const party = shallowRef<Party>({})
   const remoteStream = shallowRef<MediaStream | null>(null)
@@ -32,11 +34,11 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   let link: VoiceLink | undefined
   let stopRinging = () => {}
   let offered: RTCSessionDescriptionInit | undefined
-  /** Ends the present state, if nothing else does. */
+  /** Ends a call that gets no connection, or closes the message that the call is over. */
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const tell = (event: string, payload: object) => useSocketStore().emit(event, payload)
-  /** What the hub has to know to pass something on. */
+  /** The fields by which the hub knows where to send an event. */
   const address = ({ panelId, bridgeCallId } = party.value) => ({
     toPanelId: panelId,
     bridgeCallId,
@@ -70,14 +72,17 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     callState.value = 'idle'
   }
 
-  /** Says for a moment how it ended. */
+  /** Shows for a moment that the call has ended or wasn't answered. */
   function showEnd() {
     release()
     callState.value = 'ended'
     timer = setTimeout(forget, ENDED_MS)
   }
 
-  /** Whoever placed the call learns that nobody took it. */
+  /**
+   * Ends a call that got no connection in time. If it was placed here, the user sees that nobody
+   * has answered.
+   */
   function giveUp() {
     const hasCalled = callState.value === 'active' && !isTaken.value
     if (!hasCalled) return endCall()
@@ -85,7 +90,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     showEnd()
   }
 
-  /** Declines, cancels and hangs up. */
+  /** Declines, cancels or ends the call. */
   function endCall() {
     if (callState.value === 'incoming' || callState.value === 'active') {
       tell('touch:call:end', address())
@@ -97,13 +102,14 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     const { fromPanelId: panelId, fromPanelName: name, offer, bridgeCallId } = call
     if (!panelId && !bridgeCallId) return
     const caller = { panelId, bridgeCallId, name }
-    // The hub doesn't say which call it means: of two, one would end the other.
+    // Reject a second call. The hub's events don't say which call they are for, so the end of one
+    // would also end the other.
     if (callState.value === 'active') return void tell('touch:call:end', address(caller))
-    // Whoever rang until now has to hear that it is over.
+    // Another call may still be ringing. Decline it, so that its caller sees that it is over.
     endCall()
     party.value = caller
     offered = offer
-    // It opens nothing yet, but keeps the other side's candidates.
+    // This doesn't open the microphone yet, but collects the other side's candidates.
     link = openLink(party.value)
     callState.value = 'incoming'
     stopRinging = startRingTone()
@@ -120,11 +126,14 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       .catch((error) => console.warn('[PanelCall] The answer was of no use:', error))
   })
   onHubEvent<{ candidate?: RTCIceCandidateInit } | null>('touch:call:ice', (sent) => {
-    // One way less is none of the others' loss.
+    // Ignore a candidate that fails: it is only one of several possible routes to the other device.
     if (sent?.candidate) link?.addCandidate(sent.candidate).catch(() => {})
   })
 
-  /** Fails when there is no microphone or no hub: the call then goes on ringing. */
+  /**
+   * Answers the call. If the microphone or the hub isn't available, it throws, and the call goes on
+   * ringing.
+   */
   async function acceptCall() {
     const mine = link
     if (callState.value !== 'incoming' || !mine) return
@@ -132,13 +141,13 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     if (!useSocketStore().connected) throw new Error(OFFLINE)
     try {
       const answer = offered && (await mine.answer(offered))
-      // Declined, ended or replaced while the microphone was being asked for.
+      // The call was declined, ended or replaced while the browser was asking for the microphone.
       if (link !== mine || callState.value !== 'incoming') return
       stopRinging()
       tell('touch:call:answer', { ...address(), answer: answer ?? null })
       isTaken.value = true
       callState.value = 'active'
-      // Without an offer there is no connection that could fail to come about.
+      // Without an offer there will be no connection, so the call must not end for the lack of one.
       if (!offered) clearTimeout(timer)
     } catch (error) {
       if (link !== mine) return
@@ -147,7 +156,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     }
   }
 
-  /** Calls another panel. Fails when there is no microphone or no hub. */
+  /** Calls another panel. Throws if the microphone or the hub isn't available. */
   async function callPanel({ id, name, status }: TouchPanel) {
     const { panelId } = useTouchPanelStore()
     if (status !== 'ONLINE' || !panelId || link || callState.value !== 'idle') return

@@ -11,32 +11,36 @@ const widgets = (text: string) => (text ? text.split(', ').map(widget) : [])
 const full = Array.from({ length: 16 }, (_, cell) => `${(cell % 4) + 1}${(cell >> 2) + 1}`)
 
 test.each([
-  ['on an empty page', '', '2x1', '11'],
-  ['beside the first', '11 2x1', '2x1', '31'],
-  ['in the next row', '11 2x1, 31 2x1', '2x1', '12'],
-  ['past a single one', '21', '2x2', '31'],
+  ['in the first cell of an empty page', '', '2x1', '11'],
+  ['beside the first widget', '11 2x1', '2x1', '31'],
+  ['in the next row if the first one is full', '11 2x1, 31 2x1', '2x1', '12'],
+  ['beside a widget that is in the way', '21', '2x2', '31'],
   ['below a full grid', full.join(', '), '1x1', '15'],
-  ['below a grid that is too narrow', '', '5x1', '15'],
+  ['below the grid if it is wider than that', '', '5x1', '15'],
 ])('a new widget is placed %s', (_where, there, spans, cell) => {
   const { col, row } = widget(cell)
   expect(findFreeCell(widgets(there), widget(`11 ${spans}`), grid)).toEqual({ col, row })
 })
 
-test('a wide widget over the last column ends in it', () => {
+test('a widget that is dropped at the edge is moved back into the grid', () => {
   expect(fitInto(grid, { col: 4, row: 0 }, { colSpan: 2 })).toEqual({ col: 3, row: 1 })
   expect(fitInto(grid, { col: 3, row: 2 }, { colSpan: 6, rowSpan: 4 })).toEqual({ col: 1, row: 1 })
 })
 
 test.each([
-  ['neighbours stay', '11 2x1, 31', '11, 31'],
-  ['of two in a cell the later one moves', '21, 21, 44', '21, 31, 44'],
-  ['of two in a row the one further right', '21, 11 2x1', '31, 11'],
-  ['the lower one moves, whoever was dragged', '12, 11 1x2', '22, 11'],
-  ['past the right edge it goes on below', '42, 42', '42, 13'],
-  ['in the last row it goes round', '44, 44', '44, 14'],
-  ['what lay below the grid comes up', '15, 15', '15, 24'],
-  ['one pushes the next', '11, 11, 21, 31', '11, 21, 31, 41'],
-  ['a full grid comes to an end', ['11', ...full].join(', '), [...full, '14'].join(', ')],
+  ['widgets that don’t overlap stay where they are', '11 2x1, 31', '11, 31'],
+  ['of two widgets in the same cell, the later one moves', '21, 21, 44', '21, 31, 44'],
+  ['of two widgets in the same row, the one further right moves', '21, 11 2x1', '31, 11'],
+  ['of two widgets in different rows, the lower one moves', '12, 11 1x2', '22, 11'],
+  ['beyond the last column, a widget moves to the next row', '42, 42', '42, 13'],
+  ['at the end of the last row, a widget moves to its beginning', '44, 44', '44, 14'],
+  ['overlapping widgets below the grid move into it', '15, 15', '15, 24'],
+  ['a widget that has moved pushes the next one on', '11, 11, 21, 31', '11, 21, 31, 41'],
+  [
+    'with more widgets than cells, the search ends',
+    ['11', ...full].join(', '),
+    [...full, '14'].join(', '),
+  ],
 ])('%s', (_rule, dropped, apart) => {
   const places = resolveWidgetOverlaps(widgets(dropped), grid)
   expect(places.map(({ col, row }) => `${col}${row}`).join(', ')).toBe(apart)

@@ -19,7 +19,10 @@ function overlap(one: Placed, other: Placed): boolean {
   )
 }
 
-/** The first place in reading order; where there is none, below the grid: nothing is refused. */
+/**
+ * Returns the first free place in reading order. If the grid is full, the widget goes below it, so
+ * that it can be added anyway.
+ */
 export function findFreeCell(widgets: readonly Placed[], spans: Spans, grid: Cells): Cell {
   const { colSpan = 1, rowSpan = 1 } = spans
   for (let row = 1; row + rowSpan - 1 <= grid.rows; row++) {
@@ -31,7 +34,7 @@ export function findFreeCell(widgets: readonly Placed[], spans: Spans, grid: Cel
   return { col: 1, row: grid.rows + 1 }
 }
 
-/** The nearest cell from which the spans stay within the grid. */
+/** Returns the cell nearest to `cell` from which the widget fits into the grid. */
 export function fitInto({ columns, rows }: Cells, cell: Cell, spans: Spans): Cell {
   const within = (start: number, span = 1, length: number) =>
     Math.max(1, Math.min(start, length - span + 1))
@@ -42,9 +45,11 @@ export function fitInto({ columns, rows }: Cells, cell: Cell, spans: Spans): Cel
 }
 
 /**
- * Pushes widgets apart after a drop, pair by pair: the lower one gives way, of two in a row the one
- * further right, of two in a cell the later one. On a full grid they go round in circles, and what is
- * left of the passes is cut by whole rounds: that ends in the same places.
+ * Moves widgets apart that overlap after a drop. Of each pair, the lower one moves. In the same
+ * row, it is the one further right, and in the same cell the later one.
+ * On a full grid this would never end, because the widgets go round in circles. So there is a
+ * maximum number of passes. Once the places repeat, whole rounds are skipped, since they end in the
+ * same places.
  */
 export function resolveWidgetOverlaps<W extends Placed>(widgets: readonly W[], grid: Cells): W[] {
   const places = widgets.map((widget) => ({ ...widget }))
@@ -60,7 +65,7 @@ export function resolveWidgetOverlaps<W extends Placed>(widgets: readonly W[], g
   return places
 }
 
-/** Answers whether anything had to move. */
+/** Moves one widget of each overlapping pair by a cell. Returns true if any has moved. */
 function pushApart(places: Placed[], grid: Cells): boolean {
   let isMoved = false
   places.forEach((one, index) => {

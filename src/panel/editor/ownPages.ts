@@ -6,7 +6,7 @@ import { resolveWidgetOverlaps } from './gridPlaces'
 
 type Pages = readonly PanelPage[]
 
-/** What was changed of a panel's pages, laid over those that the hub holds now. */
+/** Merges the user's changes to a panel's pages into the pages that the hub has now. */
 export const withOwnPages = (
   now: Pages,
   before: Pages,
@@ -28,7 +28,8 @@ function withOwnPage(
     widgetsOf(mine),
     tried.map(widgetsOf),
   )
-  // Two people may have put theirs into the same cells.
+  // If two users have put widgets into the same cells, move them apart. If the places are exactly
+  // those of one user, keep them as they are.
   const isOneOnes = [now, mine].some((other) =>
     saysSame(placesOf(widgetsOf(other)), placesOf(widgets)),
   )

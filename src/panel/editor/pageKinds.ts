@@ -2,7 +2,7 @@ import type { PanelPage } from '../types'
 
 type Kind = Pick<PanelPage, 'pageType' | 'icon'>
 
-/** The icons that a page of one's own can bear. */
+/** The icons to choose from for a page that a user has added. */
 export const pageIconChoices = [
   { value: 'home', label: 'Home', icon: 'home' },
   { value: 'bed', label: 'Bedroom', icon: 'bed' },
@@ -24,10 +24,10 @@ const systemSymbols: Partial<Record<string, string>> = {
   PLAYER: 'play_circle',
 }
 
-/** Whether a page's tab stands behind the others in their row, and can't be renamed there. */
+/** True if the page's tab is at the end of the row, where it can't be renamed or moved. */
 export const hasSystemTab = ({ pageType = 'CUSTOM' }: Kind) => pageType in systemSymbols
 
-/** Whether a page draws itself: then there is no grid to arrange. */
+/** True if the page has its own content instead of a grid of widgets. */
 export const isSystemPage = ({ pageType = 'CUSTOM' }: Kind) =>
   ['SECURITY', 'PLAYER', 'INTERCOM'].includes(pageType)
 

@@ -3,7 +3,10 @@ import { saysAllOf } from '@/core/ownChanges'
 import { withKnownIds } from '@/core/ownItems'
 import type { PanelPage, PanelWidget } from '../types'
 
-/** What a hub writes by itself when it stores a page or a widget. */
+/**
+ * Fields that the hub sets by itself when it stores a page or widget. They don't count in a
+ * comparison.
+ */
 const ITS_OWN = new Set(['id', 'panelId', 'pageId', 'sortOrder', 'createdAt', 'updatedAt'])
 
 const saysAlike = (held: object, known: object) =>
@@ -21,9 +24,9 @@ const withWidgets = (pages: readonly PanelPage[]) =>
   pages.flatMap((page) => [page, ...(page.widgets ?? [])])
 
 /**
- * Pages and widgets go on under the ids by which the editor first knew them, so that nothing on the
- * screen starts anew under somebody's hands. The hub knows them by others: it names what was made here,
- * and some hubs name everything anew at each save.
+ * Keeps the ids of pages and widgets constant in the editor. The hub gives a new id to what was
+ * added here, and some hubs give new ids to everything at each save. If the editor used those, Vue
+ * would create the components again while the user is working with them.
  */
 export function useHubIds() {
   const hubIds = reactive(new Map<string, string>())
@@ -37,8 +40,11 @@ export function useHubIds() {
     })
 
   /**
-   * What the hub holds, by the ids used here. `seen` are the lists that were read or sent, the latest
-   * first. The answer to a save holds what was sent, even where the hub writes it otherwise.
+   * Returns the hub's pages with the ids of the editor. To recognise pages and widgets whose ids
+   * have changed, it compares them with `seen`: the lists that were loaded or sent before, the
+   * latest first.
+   * If `isAnswer` is true, `pages` is the response to a save. It then has the same pages as were
+   * sent, even if the hub has changed some of their fields.
    */
   function fromHub(pages: PanelPage[], seen: PanelPage[][], isAnswer = false): PanelPage[] {
     const ids = new Map(Array.from(hubIds, ([id, hubId]) => [hubId, id]))

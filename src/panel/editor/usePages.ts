@@ -6,7 +6,7 @@ import { newId, type PanelDraft } from './usePanelDraft'
 
 export const SETTINGS_TAB = 'settings'
 
-/** The pages of the panel that is being arranged, and which of them is open. */
+/** The pages in the panel editor, and which of its tabs is open. */
 export function usePages({ read, save }: PanelDraft, panelId: string) {
   const chosen = ref<string>()
   const tab = computed({
@@ -18,12 +18,12 @@ export function usePages({ read, save }: PanelDraft, panelId: string) {
     set: (id) => (chosen.value = id),
   })
   const page = computed(() => read.record.pages.find(({ id }) => id === tab.value))
-  /** The open page, when it has a grid. */
+  /** The open page, if it has a grid. */
   const gridPage = computed(() =>
     page.value && !isSystemPage(page.value) ? page.value : undefined,
   )
 
-  // What is open stays open, whatever comes to stand before it.
+  // Keep the open page open when another one becomes the first.
   watch(
     () => read.loaded && tab.value,
     (id) => id && (chosen.value = id),
@@ -60,7 +60,8 @@ export function usePages({ read, save }: PanelDraft, panelId: string) {
   }
 
   function deletePage(id: string) {
-    // "Add page" can now lie where "Delete page" was, and it saves everything.
+    // Ignore the second tap of a double tap: "Add page" can now be in the same place, and it saves
+    // everything.
     takeSecondTap()
     read.record.pages = read.record.pages.filter((item) => item.id !== id)
   }

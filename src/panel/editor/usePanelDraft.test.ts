@@ -35,7 +35,7 @@ const change = (id: string, changes: Partial<PanelPage>) =>
     changes,
   )
 
-test('what is typed while a save runs stays, and goes out with the next one', async () => {
+test('changes made while a save is running are kept, and sent with the next save', async () => {
   const { record } = draft.read
   const page = addPage('New Page')
   const { id } = page
@@ -60,7 +60,7 @@ test('what is typed while a save runs stays, and goes out with the next one', as
   expect(draft.isChanged()).toBe(false)
 })
 
-test('the open page stays open when another one takes the first place', () => {
+test('the open page stays open when another page is moved to the first place', () => {
   const { record } = draft.read
   const { tab, orderPages } = scope.run(() => usePages(draft, PANEL))!
   const open = tab.value
@@ -70,7 +70,7 @@ test('the open page stays open when another one takes the first place', () => {
   expect(tab.value).toBe(open)
 })
 
-test('a refused half is told, and the other half isn’t stored twice', async () => {
+test('if only the settings are refused, an error is shown, and the next save doesn’t add the pages twice', async () => {
   const page = addPage('Guests')
   hub.faults.fail(`PUT /touch-panels/${PANEL}`, 409, { error: 'The name is taken' })
   await draft.save()
@@ -85,8 +85,8 @@ test('a refused half is told, and the other half isn’t stored twice', async ()
 
 test.each([
   ['', false],
-  [' that names everything anew at each save', true],
-])('a hub%s holds what the editor shows, whatever the saves before it left', async (_, renews) => {
+  [' that gives new ids at each save', true],
+])('after failed saves, a hub%s has exactly what the editor shows', async (_, renews) => {
   const names = (pages: readonly PanelPage[]) => pages.map(({ name }) => name)
   const shown = () => draft.read.record.pages
   const page = { panelId: PANEL, enabled: true, widgets: [] }
@@ -112,7 +112,7 @@ test.each([
   await draft.save()
   expect(names(stored().pages!)).toEqual(['Sun', 'Rain', 'Guests', 'Guests'])
 
-  // The first one moves to the front, the second one goes, and what was hidden is shown again.
+  // Move the first new page to the front, delete the second one, and show the hidden page again.
   const [guests] = shown().splice(-2)
   shown().unshift(guests!)
   change(first!.id, { enabled: true })
@@ -132,7 +132,7 @@ test.each([
   expect(shown()[0]).toMatchObject({ id, widgets: [{ id: widget.id }] })
 })
 
-test('what a colleague arranged since stays, here and with every later save', async () => {
+test('pages and settings that another user has changed meanwhile are kept by every save', async () => {
   const { record } = draft.read
   const own = addPage('Mine')
   await draft.save()
@@ -153,7 +153,7 @@ test('what a colleague arranged since stays, here and with every later save', as
     expect(pages!.at(-1)).toMatchObject({ id: draft.hubIdOf(own.id), name: 'Changed', icon })
   }
 
-  // What he removes is gone, unless it has been changed here.
+  // A page that the other user removes is gone, unless it was changed here.
   const { length } = stored().pages!
   stored().pages = stored().pages!.filter(({ name }) => name === 'Theirs')
   change(own.id, { name: 'Still wanted' })
@@ -162,7 +162,7 @@ test('what a colleague arranged since stays, here and with every later save', as
   expect(stored().pages!.map(({ name }) => name)).toEqual(['Theirs', 'Still wanted'])
 })
 
-test('settings that the editor doesn’t show stay as they are; a colour of the night ends by day', async () => {
+test('settings that the editor doesn’t show are kept, and a colour for the dark theme isn’t used in the light one', async () => {
   stored().config = {
     brightnessIdle: 3,
     screensaverTimeout: 0,

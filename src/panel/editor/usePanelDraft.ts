@@ -16,7 +16,7 @@ import { usePanelsStore } from '../usePanelsStore'
 import { withOwnPages } from './ownPages'
 import { useHubIds } from './useHubIds'
 
-/** What the editor changes of a panel itself, as the hub takes it. */
+/** The fields of a panel that the editor can change, in the format that the hub expects. */
 export interface PanelSettings {
   name: string
   roomId: string | null
@@ -32,15 +32,15 @@ export interface PanelSettings {
   > & { themeColor: ThemeColor }
 }
 
-/** What somebody arranges here. */
+/** Everything that the user can change in the editor. */
 interface Form {
   settings: PanelSettings
-  /** In their order. */
+  /** In the order in which they are shown. */
   pages: PanelPage[]
 }
 
 interface Draft extends Form {
-  /** As it was read; only its device and status are kept current. */
+  /** The panel as it was loaded. Only its name, device and status are kept up to date. */
   panel: TouchPanel
 }
 
@@ -68,23 +68,23 @@ export function settingsOf({ name, roomId, config }: Partial<TouchPanel>): Panel
   }
 }
 
-/** Pages and widgets made here bear such an id until the hub has stored them. */
+/** Returns an id for a new page or widget. It is used until the hub has stored it. */
 export const newId = () => `new-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
 
 /**
- * One panel while somebody arranges it. Nothing reaches the hub before `save`, and nothing that is
- * typed while a save runs is lost to its answer.
+ * Loads a panel for the editor and saves the user's changes. Nothing is sent before `save`. If the
+ * user changes something while a save is running, the response doesn't overwrite it.
  */
 export function usePanelDraft(panelId: string) {
   const store = usePanelsStore()
   const saving = useActions()
   const { hubIdOf, fromHub, forHub, forget } = useHubIds()
 
-  /** What the hub held when it was last read or saved. */
+  /** What the hub had when the panel was last loaded or saved. */
   let kept: Form
-  /** How the form looked at each save since that hasn't succeeded, or not wholly. */
+  /** The form at each later save that has failed, completely or in part. */
   let tried: Form[]
-  /** The pages as they were read or sent since, the latest first. */
+  /** The lists of pages that were loaded or sent since then, the latest first. */
   let seen: PanelPage[][]
 
   const formOf = ({ settings, pages }: Form) => copyOf({ settings, pages })
@@ -116,7 +116,10 @@ export function usePanelDraft(panelId: string) {
     if (change.panelId === panelId) read.record.panel.status = change.status
   })
 
-  /** What differs from `kept` was changed here; a colleague may have changed the rest since. */
+  /**
+   * Merges the form into what the hub has now. The fields that differ from `kept` were changed
+   * here; all others are taken from the hub, because another user may have changed them.
+   */
   async function merged(own: Form): Promise<Form> {
     const [panel, held] = await Promise.all([
       heldNow(() => store.loadPanel(panelId)),
@@ -168,7 +171,9 @@ export function usePanelDraft(panelId: string) {
   }
 
   let lastSave: Promise<unknown> = Promise.resolve()
-  /** Each waits for the one before it, and sends what there is by then. */
+  /**
+   * Saves the form. If another save is running, it waits for that and then sends the latest state.
+   */
   function save() {
     lastSave = lastSave.then(() => read.loaded && saving.run(send, 'Saved!'))
     return lastSave

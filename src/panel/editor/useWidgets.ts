@@ -7,7 +7,7 @@ import { findFreeCell, resolveWidgetOverlaps, type Cell } from './gridPlaces'
 import { newId, type PanelDraft } from './usePanelDraft'
 import type { WidgetAddRequest } from './widgetPalette'
 
-/** What can be done to the widgets of the open page. */
+/** The selected widget, and functions to change the widgets of the open page. */
 export function useWidgets(
   { read, hubIdOf, saving }: PanelDraft,
   panelId: string,
@@ -45,7 +45,7 @@ export function useWidgets(
     )
   }
 
-  /** Puts a widget down; what it lands on makes room. */
+  /** Moves a widget to a cell. Widgets that are already there move aside. */
   function move(id: string, { col, row }: Cell) {
     const widget = widgets.value.find((item) => item.id === id)
     if (!page.value || !widget || (widget.col === col && widget.row === row)) return
@@ -54,7 +54,7 @@ export function useWidgets(
   }
 
   const building = useActions(saving.status)
-  /** The hub chooses what the page shows. */
+  /** Lets the hub choose the widgets for the page. */
   async function autoBuild() {
     if (!page.value) return
     const { id } = page.value

@@ -5,10 +5,10 @@ export interface PaletteEntry {
   label: string
   description: string
   icon: string
-  /** Columns and rows. */
+  /** The columns and rows of a new widget. */
   size: [number, number]
   most: [number, number]
-  /** What has to be chosen before the widget can be placed. */
+  /** The user has to choose this before the widget can be added. */
   needs?: 'device' | 'scene'
 }
 
@@ -49,7 +49,10 @@ export const panelWidgetPalette: PaletteEntry[] = [
   },
 ]
 
-/** Types that aren't offered can still stand on a page: then they go by their own name. */
+/**
+ * Returns undefined for a type that isn't offered any more. Pages can still have such widgets;
+ * their label is then the name of the type.
+ */
 export const paletteEntryOf = (type: string) =>
   panelWidgetPalette.find((entry) => entry.type === type)
 

@@ -6,7 +6,10 @@ import type { PanelWidget, PanelWidgetType } from '../types'
 const later = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
 
-/** One line a widget type. A panel that never shows one never loads it. */
+/**
+ * The component for each type of widget. It is only loaded when a page shows the first widget of
+ * that type.
+ */
 const cards: Record<PanelWidgetType, Component> = {
   'device-control': later(() => import('@/dashboards/cards/DeviceControlCard.vue')),
   'device-button': later(() => import('@/dashboards/cards/DeviceButtonCard.vue')),
@@ -20,7 +23,7 @@ const cards: Record<PanelWidgetType, Component> = {
 export const panelCardOf = (type: string): Component | undefined =>
   Object.hasOwn(cards, type) ? cards[type as PanelWidgetType] : undefined
 
-/** What a panel stores of a widget, as the dashboards' cards want to read it. */
+/** Converts the settings of a panel's widget to the names that the dashboards' cards expect. */
 export function toPanelCardConfig({ widgetType, widgetConfig = {} }: PanelWidget): WidgetConfig {
   const { deviceId, sceneId, cameraId } = widgetConfig
   switch (widgetType) {

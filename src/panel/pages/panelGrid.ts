@@ -4,7 +4,7 @@ import type { PanelPage, PanelWidget } from '../types'
 export interface PanelGrid {
   columns: number
   rows: number
-  /** Pixels, between the cells and around them. */
+  /** The space between the cells and around them, in pixels. */
   gap: number
 }
 

@@ -3,14 +3,20 @@ import { useWidth } from '@/ui/useWidth'
 import type { PanelPage } from '../types'
 import { gridOf } from './panelGrid'
 
-/** A tile can't be narrower. */
+/** The minimum width of a device's tile, in pixels. */
 const LEAST_CELL = 124
 
-/** A page's grid, and how much smaller all of it is drawn where its cells are narrower than a tile. */
+/**
+ * Returns a page's grid. If its cells are narrower than a tile, it also returns a style that
+ * shrinks their content.
+ */
 export function usePanelGrid(page: () => PanelPage, frame: Readonly<Ref<HTMLElement | null>>) {
   const grid = computed(() => gridOf(page()))
   const width = useWidth(frame)
-  /** The style of what fills a cell. Not `zoom`, since Safari shrinks some letters twice by it. */
+  /**
+   * The style for the content of each cell. It doesn't use `zoom`, because Safari applies that
+   * twice to some letters.
+   */
   const shrunk = computed(() => {
     const cell = width.value / grid.value.columns - grid.value.gap
     if (width.value === 0 || cell >= LEAST_CELL) return undefined

@@ -8,7 +8,7 @@ test.each([
   ['http://hub.local/', { ip: 'hub.local', port: 16161 }],
   ['http://hub.local:80', { ip: 'hub.local', port: 16161 }],
   ['https://[fe80::1]', { ip: '[fe80::1]', port: 16161 }],
-])('a code that names %s leads there', (hub, expected) => {
+])('a code with the address %s is for that hub', (hub, expected) => {
   expect(readPairingCode(code(hub))).toEqual({ token: 't1', hub: expected })
 })
 
@@ -25,6 +25,6 @@ test.each([
   code(undefined),
   code('http://hub.local', 5),
   code('http://hub.local', ''),
-])('%s is a token as it stands', (text) => {
+])('%s isn’t a code with an address, so all of it is the token', (text) => {
   expect(readPairingCode(text)).toEqual({ token: text })
 })

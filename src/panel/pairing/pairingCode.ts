@@ -3,11 +3,11 @@ import { DEFAULT_HUB_PORT } from '@/core/runtimeConfig'
 
 export interface PairingCode {
   token: string
-  /** Where the code leads, when it names a hub. */
+  /** The hub's address, if the code contains it. */
   hub?: { ip: string; port: number }
 }
 
-/** A pairing code is a bare token, or names the hub as well. */
+/** Reads a pairing code. It is either a plain token, or JSON with a token and the hub's address. */
 export function readPairingCode(text: string): PairingCode {
   try {
     const code: unknown = JSON.parse(text)
@@ -16,12 +16,15 @@ export function readPairingCode(text: string): PairingCode {
       if (hub) return { token: code.token, hub }
     }
   } catch {
-    // It is the token itself.
+    // This isn't JSON with a valid address, so the whole text is the token.
   }
   return { token: text }
 }
 
-/** Only what names a host and nothing else: anybody can print a code. */
+/**
+ * Returns null unless the address consists of a host and port only, because anybody can print such
+ * a code.
+ */
 function hubAt(address: string): PairingCode['hub'] | null {
   const { protocol, hostname, port, origin, href } = new URL(address)
   if (!/^https?:$/.test(protocol) || href !== `${origin}/`) return null

@@ -11,7 +11,7 @@ interface Detector {
 
 const formats = ['qr_code']
 
-/** The platform's reader of QR codes, or where it has none our own, which is loaded then. */
+/** Returns the browser's own QR code reader. If it has none, a library is loaded instead. */
 export async function openQrReader(): Promise<QrReader> {
   const { BarcodeDetector: Platform } = window as { BarcodeDetector?: Detector }
   const known = await Platform?.getSupportedFormats().catch((): string[] => [])

@@ -6,8 +6,8 @@ import { openQrReader, type QrReader } from './qrReader'
 const LOOK_MS = 500
 
 /**
- * The rear camera in a video element, watched for QR codes. A code is told once as long as it stays
- * in sight, also when the camera was stopped meanwhile.
+ * Shows the rear camera in a video element and looks for QR codes. `found` is called once for each
+ * code. It isn't called again while the same code stays in view, even if the camera is restarted.
  */
 export function useQrCamera(
   video: Readonly<Ref<HTMLVideoElement | null>>,
@@ -27,7 +27,7 @@ export function useQrCamera(
     const isLatest = openings()
     isRefused.value = false
     try {
-      // Pages that come over plain HTTP have no camera at all.
+      // Over plain HTTP, browsers have no `mediaDevices`, so this throws.
       const opened = await navigator.mediaDevices.getUserMedia({
         video: { facingMode: 'environment' },
       })

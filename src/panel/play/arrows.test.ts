@@ -34,7 +34,7 @@ test.each<[Name, ArrowKey, Name | undefined]>([
   ['picture', 'ArrowRight', undefined],
   ['menu', 'ArrowUp', undefined],
   ['right', 'ArrowRight', undefined],
-])('from %s %s leads to %s', (from, key, expected) => {
+])('from "%s", the key %s moves the focus to "%s"', (from, key, expected) => {
   const others = names.filter((name) => name !== from)
   expect(others[nearestIn(key, box(from), others.map(box))]).toBe(expected)
 })

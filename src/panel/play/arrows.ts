@@ -11,7 +11,10 @@ export const isArrowKey = (key: string): key is ArrowKey => Object.hasOwn(steps,
 
 export type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
 
-/** What lies beside counts for more than what is nearer but off the line. */
+/**
+ * Distance to the side counts this many times as much as distance ahead. So an element in the same
+ * row is preferred to a nearer one in another row.
+ */
 const ASIDE = 3
 
 const isWithin = (inner: Box, outer: Box) =>
@@ -20,7 +23,7 @@ const isWithin = (inner: Box, outer: Box) =>
   inner.top >= outer.top &&
   inner.bottom <= outer.bottom
 
-/** Which of the boxes an arrow leads to, or -1. */
+/** Returns the index of the box to which an arrow key moves the focus, or -1 if there is none. */
 export function nearestIn(key: ArrowKey, from: Box, boxes: readonly Box[]): number {
   const { ahead, behind, sign } = steps[key]
   const isAcross = key === 'ArrowLeft' || key === 'ArrowRight'
@@ -28,7 +31,8 @@ export function nearestIn(key: ArrowKey, from: Box, boxes: readonly Box[]): numb
 
   function distanceTo(box: Box): number {
     const isNested = isWithin(box, from) || isWithin(from, box)
-    // A tile's own small button is found upwards or downwards: along a row nobody is to stop at each.
+    // A small button within a tile is reached with the up and down keys. Left and right skip it, so
+    // that the user doesn't have to stop at each button on the way along a row.
     const isAhead = isNested
       ? !isAcross && (box.top + box.bottom - from.top - from.bottom) * sign > 0
       : (box[ahead] - from[ahead]) * sign > 0 && (box[behind] - from[behind]) * sign > 0

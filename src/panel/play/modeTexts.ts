@@ -1,7 +1,9 @@
 import type { MessageKey } from '@/locales'
 import type { ArmedMode } from '@/services/security/types'
 
-/** What the modes of a security zone are called on its buttons, and while it is in them. */
+/**
+ * The texts for each armed mode: `label` for its button, `status` while the zone is in this mode.
+ */
 export const modeTexts: Record<ArmedMode, { label: MessageKey; status: MessageKey }> = {
   ARMED_AWAY: {
     label: 'views.playSecurity.awayModeLabel',

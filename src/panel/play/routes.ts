@@ -1,6 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-/** Each screen shows for itself what it waits for. */
+/** Don't wait for the list of devices: each screen shows its own loading state. */
 const meta = { playMode: true, needsDevices: false }
 
 export const routes: RouteRecordRaw[] = [
@@ -27,7 +27,8 @@ export const routes: RouteRecordRaw[] = [
         name: 'PlaySecurity',
         component: () => import('./screens/PlaySecurity.vue'),
       },
-      // Nobody is to be stranded with a remote in his hand.
+      // For an unknown path, show the first screen. A page with an error would be a dead end for a
+      // remote control.
       { path: ':rest(.*)*', redirect: '/play/media' },
     ],
   },

@@ -5,15 +5,18 @@ import { type ArrowKey, isArrowKey, nearestIn } from './arrows'
 import './television.css'
 
 /*
- * A television is read from the sofa, and its remote has arrow keys and an "OK". The focus moves to
- * whatever lies in an arrow's direction, on every screen in the same way.
+ * Makes every screen usable with a television's remote control, which only has arrow keys and "OK".
+ * An arrow key moves the focus to the nearest element in its direction.
  */
 
 const reachable =
   ':is(a[href], button, input, select, textarea, [tabindex="0"]):not(:disabled, [tabindex="-1"])'
-/** These have their own use for arrows. */
+/** Elements that handle the arrow keys by themselves. */
 const lists = '[role=menu], [role=listbox], [role=grid], [contenteditable=true]'
-/** Arrows would dim a lamp or turn a camera: they do so only after "OK", until "OK" or Back. */
+/**
+ * Controls that an arrow key would change by accident, for example dim a lamp or turn a camera.
+ * They only react to arrow keys after "OK" was pressed, until "OK" or Back is pressed again.
+ */
 const controls = 'input[type=range], [role=slider], [role=application]'
 
 let televisions = 0
@@ -46,20 +49,21 @@ export function useTelevision() {
     }
   }
 
-  // Ahead of the parts that would step through their own items.
+  // Capture the event, so that it gets here before components that would move through their own
+  // items.
   useEventListener(window, 'keydown', onKey, { capture: true })
   useEventListener(window, 'focusin', ({ target }) => target !== held.value && hold())
   useFocusKept()
 }
 
-/** A page in a frame that focuses a field of its own would have every key from then on. */
+/** Takes the focus back from an embedded page. Otherwise that page would get all further keys. */
 function useFocusKept() {
   let latest: HTMLElement | undefined
   useEventListener(window, 'focusin', ({ target }) => {
     if (target instanceof HTMLElement && target.tagName !== 'IFRAME') latest = target
   })
   useEventListener(window, 'blur', () =>
-    // The frame has the focus only after this.
+    // The iframe has the focus only after this event.
     setTimeout(() => {
       const frame = document.activeElement
       if (!(frame instanceof HTMLIFrameElement)) return
@@ -78,7 +82,7 @@ function swallow(event: Event) {
 function moveFrom(focused: Element, key: ArrowKey, event: KeyboardEvent) {
   if (focused.closest(lists) || movesCaret(focused, key)) return
   const next = nextFrom(focused, key)
-  // Where nothing follows, the page scrolls on; but no field changes.
+  // If there is no next element, the page can scroll. But an input must not change its value.
   if (next || focused instanceof HTMLInputElement) swallow(event)
   else event.stopPropagation()
   next?.focus()
@@ -86,24 +90,28 @@ function moveFrom(focused: Element, key: ArrowKey, event: KeyboardEvent) {
 
 const isAcross = (key: ArrowKey) => key === 'ArrowLeft' || key === 'ArrowRight'
 
-/** Through a text, up to its end. */
+/**
+ * True if the key still moves the cursor within a text. At the end of the text, it moves the focus.
+ */
 function movesCaret(focused: Element, key: ArrowKey): boolean {
   if (!(focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement)) return false
   if (!isAcross(key) || focused.matches('[type=checkbox], [type=radio], [type=range]')) return false
   const { selectionStart, selectionEnd, value } = focused
-  // Of dates and addresses browsers don't tell.
+  // For dates and email addresses, browsers don't report the cursor's position.
   if (selectionStart === null || selectionEnd === null) return true
   return key === 'ArrowLeft' ? selectionEnd > 0 : selectionStart < value.length
 }
 
 function nextFrom(focused: Element, key: ArrowKey): HTMLElement | undefined {
   const inside = elementsIn(focused)
-  // Nothing has the focus yet, or a part as a whole has it.
+  // Either nothing has the focus yet, or an element that contains others has it. Move to the first
+  // element inside.
   if (inside.length > 0) {
     const main = focused.querySelector('main')
     return (main && elementsIn(main)[0]) ?? inside[0]
   }
-  // Of a row of tabs only the open one can be reached from outside.
+  // Within a row of tabs, go to the next tab. `elementsIn` only finds the open tab, because the
+  // others have `tabindex="-1"`.
   const tabs = isAcross(key) && focused.closest('[role=tablist]')?.querySelectorAll('[role=tab]')
   const tab = tabs && nearestOf([...tabs] as HTMLElement[], focused, key)
   if (tab) return tab
@@ -120,7 +128,10 @@ function nearestOf(elements: HTMLElement[], focused: Element, key: ArrowKey) {
   return others[nearestIn(key, focused.getBoundingClientRect(), boxes)]
 }
 
-/** The menu beside a page, or the page beside its menu: only sideways does one lead to the other. */
+/**
+ * Returns the menu beside the page, or the page beside the menu. Only the left and right keys move
+ * between the two.
+ */
 function areaBeside(focused: Element): Element | undefined {
   const own = focused.closest('nav, main')
   const other = document.querySelector(own?.matches('nav') ? 'main' : 'nav')

@@ -4,24 +4,28 @@ import { nativePlugin } from '@/core/shells'
 
 const PACKAGE = 'application/vnd.android.package-archive'
 
-/** Where the hub says a new app is to be had, else where this build says. */
+/**
+ * Returns the address of the latest app: the one that the hub names, or else the one that was set
+ * for this build.
+ */
 async function packageAddress(): Promise<string> {
   const hub = apiAddress()
-  // Without a credential: a panel whose pairing is over needs a new app, too.
+  // Don't send a token, because a panel whose pairing has ended also needs updates.
   const answer = await fetch(`${hub.href.replace(/\/$/, '')}/touch-panels/apk-update-url`)
     .then((response) => (response.ok ? response.json() : null))
     .catch(() => null)
   const named = (answer as { url?: unknown } | null)?.url || publicServices.panelApp
   const address = hubAddress(named)
   if (!address) throw new Error('No address for updates is set')
-  // What is installed must come from the home itself or over a road that nobody can meddle with.
+  // Only accept an app from the home's own hub or over HTTPS. Otherwise somebody could replace it
+  // on the way.
   if (address.protocol !== 'https:' && address.origin !== hub.origin) {
     throw new Error("The address for updates isn't secure")
   }
   return address.href
 }
 
-/** Fetches a new app and hands it to the system, whose installer checks who made it. */
+/** Downloads the latest app and opens it. The system's installer checks its signature. */
 export async function installAppUpdate(
   path: string,
   { onDownload, onInstall }: { onDownload: () => void; onInstall: () => void },

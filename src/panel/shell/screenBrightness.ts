@@ -3,10 +3,13 @@ import { nativePlugin } from '@/core/shells'
 
 const current = ref(-1)
 
-/** From 0 to 1, as it was last set; -1 until then. */
+/** The brightness that was set last, from 0 to 1, or -1 if none was set. */
 export const screenBrightness = readonly(current)
 
-/** A browser has no say in this: there the level is only remembered. */
+/**
+ * Sets the brightness of the screen. A browser can't do that, so there the value is only
+ * remembered.
+ */
 export function setScreenBrightness(wanted: number) {
   const level = Math.min(1, Math.max(0, wanted))
   if (Math.abs(level - current.value) < 0.01) return

@@ -27,7 +27,7 @@ beforeEach(async () => {
 })
 afterEach(() => scope.stop())
 
-test('a recording is played, with a text or without, and missed aloud only without', async () => {
+test('recordings are played, and a failure is only reported if there is no text to read', async () => {
   const { announcement } = scope.run(useAnnouncements)!
   const told = () => useToastStore().toasts.map(({ message }) => message)
   const played = () => vi.mocked(enqueueAudio).mock.calls.map(([url]) => url)
@@ -35,7 +35,7 @@ test('a recording is played, with a text or without, and missed aloud only witho
   announce({ text: 'Dinner is ready' })
   announce({ audioUrl: '/api/announcements/1' })
   expect(played()).toEqual(['/api/announcements/1'])
-  // Somebody may still be reading it.
+  // The text is still shown, because somebody may be reading it.
   expect(announcement.value?.text).toBe('Dinner is ready')
   expect(speak).toHaveBeenCalledTimes(1)
 

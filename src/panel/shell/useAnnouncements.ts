@@ -12,7 +12,7 @@ import { useThisPanelStore } from '../useThisPanelStore'
 
 const SHOWN_MS = 10_000
 
-/** What the household is told through its walls: a text, a recording, or somebody who speaks now. */
+/** Receives the announcements for a wall panel: texts, recordings and live speech. */
 export function useAnnouncements() {
   const self = useThisPanelStore()
   const announcement = ref<{ text: string; priority: 'normal' | 'urgent' } | null>(null)
@@ -34,10 +34,10 @@ export function useAnnouncements() {
     if (text) show(text, priority)
     const level = Math.min(1, Math.max(0, (volume ?? self.volume) / 100))
     if (!audioUrl) return void (text && speak(text, level))
-    // The text before may still be read out, long after its banner went.
+    // The previous text may still be read aloud, although it is no longer shown.
     silence()
     enqueueAudio(audioUrl, priority, level).catch(() => {
-      // Of a recording alone nobody would know.
+      // If there is a text, the user can read the announcement anyway.
       if (!text) useToast().warning('An announcement could not be played')
     })
   })
@@ -57,7 +57,10 @@ export function useAnnouncements() {
   return { announcement, dismissAnnouncement }
 }
 
-/** Hubs send the samples as bytes, as a list of them, or as an object that counts them. */
+/**
+ * Returns the samples as an ArrayBuffer. Hubs send them as bytes, as an array of numbers, or as an
+ * object with numbered keys.
+ */
 export function bytesOf(data: unknown): ArrayBuffer | null {
   if (data instanceof ArrayBuffer) return data
   if (ArrayBuffer.isView(data)) {

@@ -1,10 +1,13 @@
 import { onScopeDispose, watch } from 'vue'
 import { screenBrightness, setScreenBrightness } from './screenBrightness'
 
-/** In the light sensor's own measure: below it is dark, above it as bright as a screen can follow. */
+/**
+ * Values of the light sensor. At `DARK` and below, the screen has its lowest brightness, and at
+ * `BRIGHT` and above its highest.
+ */
 const DARK = 5
 const BRIGHT = 500
-/** A shadow that passes isn't followed. */
+/** Wait before following the sensor, so that a passing shadow doesn't change the brightness. */
 const SETTLE_MS = 2000
 
 export interface BrightnessSettings {
@@ -14,7 +17,7 @@ export interface BrightnessSettings {
   brightnessActive: number
 }
 
-/** From 0 to 1. */
+/** Returns the screen's brightness, from 0 to 1. */
 function levelFor(
   light: number | undefined,
   isIdle: boolean,
@@ -27,7 +30,9 @@ function levelFor(
   return idle + share * (active - idle)
 }
 
-/** Keeps the screen as bright as the room and the hour ask for. */
+/**
+ * Adapts the screen's brightness to the light in the room, and dims it while the panel is asleep.
+ */
 export function useAutoBrightness(
   ambientLight: () => number | undefined,
   isIdle: () => boolean,

@@ -7,10 +7,10 @@ import { setScreenBrightness } from './screenBrightness'
 
 const SHOWN_MS = 5000
 
-/** What the hub asks of the panel as a whole. */
+/** Handles the hub's commands to open a page, reload, set the brightness or update the app. */
 export function useCommands() {
   const router = useRouter()
-  /** One line about what the panel is busy with. */
+  /** The progress of an update, shown for a few seconds. */
   const debugMessage = ref<string | null>(null)
   let timer: ReturnType<typeof setTimeout> | undefined
 

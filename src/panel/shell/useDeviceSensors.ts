@@ -5,7 +5,10 @@ const NEAR = 5
 
 const KINDS: SensorKind[] = ['AMBIENT_LIGHT', 'PROXIMITY', 'TEMPERATURE', 'RELATIVE_HUMIDITY']
 
-/** What the tablet itself senses, where it is in our shell. Absent until it was first read. */
+/**
+ * Reads the tablet's sensors. They are only available in the native app. Each value is undefined
+ * until its first reading.
+ */
 export function useDeviceSensors() {
   const ambientLight = ref<number>()
   const proximity = ref<boolean>()
@@ -50,7 +53,7 @@ export function useDeviceSensors() {
         console.warn(`[DeviceSensors] Failed to start ${type}:`, error)
       }
     }
-    // The panel was left while they were starting.
+    // The component was unmounted while the sensors were starting.
     if (isOver) await stopSensors()
   }
 

@@ -11,7 +11,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('what the hub plays on a panel is silent while somebody talks there', async () => {
+test('media that the hub plays on a panel are muted during a call', async () => {
   const sound = Object.assign(document.createElement('audio'), { pause() {}, load() {} })
   vi.stubGlobal(
     'Audio',

@@ -15,10 +15,14 @@ interface MediaPlayback {
   artUrl?: string
 }
 
-/** The hub may play something on this panel, and wants to know how it goes. */
+/**
+ * Plays media on this panel when the hub sends a command, and reports the playback's state to the
+ * hub.
+ */
 export function useMediaCommands() {
   const self = useThisPanelStore()
-  // On the page, where whatever would break it off finds it.
+  // Add the player to the document. Before the app reloads itself for an update, it searches the
+  // document for media that are playing.
   const sound = document.body.appendChild(new Audio())
   unlockByTouch(() => sound.paused && !sound.currentTime && sound.load())
   let playback: MediaPlayback = { state: 'idle' }
@@ -31,7 +35,8 @@ export function useMediaCommands() {
 
   const play = () =>
     sound.play().catch((error: Error) => {
-      // A pause, or the next song, came before the first note: that is told by itself.
+      // An `AbortError` means that the playback was paused or replaced before it began. That sends
+      // its own report.
       if (error.name !== 'AbortError') report('idle')
     })
 
@@ -51,7 +56,7 @@ export function useMediaCommands() {
   function stop() {
     sound.pause()
     sound.removeAttribute('src')
-    // Only this lets go of the connection: a radio station would go on sending.
+    // Only `load` closes the connection. Without it, a radio station would go on sending.
     sound.load()
     if (playback.url) report('idle')
     playback = { state: 'idle' }

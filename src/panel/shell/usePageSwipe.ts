@@ -4,10 +4,13 @@ import type { Ref } from 'vue'
 const FAR_PX = 50
 const SIDEWAYS = 1.5
 
-/** Bars that people drag sideways keep their finger to themselves. */
+/** Elements that users drag sideways. A swipe there doesn't turn the page. */
 const DRAGGED = '[role=slider], [data-slide], [data-no-drag]'
 
-/** A finger that moves to the left asks for the next page (1), to the right for the one before (-1). */
+/**
+ * Calls `turn` after a sideways swipe: with 1 for a swipe to the left (next page), with -1 for a
+ * swipe to the right.
+ */
 export function usePageSwipe(area: Ref<HTMLElement | null>, turn: (step: 1 | -1) => void) {
   let start: Touch | undefined
 

@@ -4,7 +4,10 @@ import { offeredColor } from '@/shell/themePalettes'
 import { useThemeStore } from '@/shell/useThemeStore'
 import { useThisPanelStore } from '../useThisPanelStore'
 
-/** The look that somebody gave the panel, as long as its screens are shown; then the device's own again. */
+/**
+ * Applies the panel's theme while its screens are shown. Afterwards the device has its previous
+ * theme again.
+ */
 export function usePanelTheme() {
   if (!useTouchPanelStore().isPanelMode) return
   const theme = useThemeStore()

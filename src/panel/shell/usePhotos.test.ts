@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a photo that was withdrawn leaves the wall, and a new one comes', async () => {
+test('the screensaver shows new photos, and no longer those that were deleted', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockReturnValue()
   let shared = ['cake', 'garden']
@@ -39,7 +39,7 @@ test('a photo that was withdrawn leaves the wall, and a new one comes', async ()
   await nextTick()
   shared = ['candles', 'garden']
   isAsleep.value = true
-  // Nobody loses his place in the round.
+  // The slideshow continues after the photo that was shown last.
   await vi.advanceTimersByTimeAsync(15_000)
   await shows('candles')
 

@@ -14,7 +14,10 @@ interface Photo {
   url?: string | null
 }
 
-/** The household's photos behind the clock, one after another while the panel sleeps. */
+/**
+ * Returns the address of the photo for the screensaver. While the panel is asleep, it changes at
+ * regular intervals.
+ */
 export function usePhotos(isAsleep: () => boolean) {
   const self = useThisPanelStore()
   const photos = shallowRef<string[]>([])
@@ -31,12 +34,13 @@ export function usePhotos(isAsleep: () => boolean) {
         .filter((address) => address !== null)
       index.value = Math.max(0, photos.value.indexOf(shown!))
     } catch (error) {
-      // Without photos the clock stands alone.
+      // Without photos, the screensaver only shows the clock.
       console.warn('[PanelLayout] No photos:', error)
     }
   }
 
-  // A panel hangs there for years: what was deleted or is no longer shared must not stay on the wall.
+  // Load the photos again from time to time, because a panel runs for years. A photo that was
+  // deleted or is no longer shared must not stay on the wall.
   const isDue = () => wanted.value && (isAsleep() || photos.value.length === 0)
   const read = () => void (isDue() && load())
   watch([wanted, isAsleep], read, { immediate: true })

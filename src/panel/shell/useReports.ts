@@ -6,14 +6,14 @@ import type { useDeviceSensors } from './useDeviceSensors'
 
 const EVERY_MS = 30_000
 
-/** Twice a minute the hub hears that the panel is well, and what it senses. */
+/** Reports to the hub every 30 seconds that the panel is running, with its sensor values. */
 export function useReports(sensors: ReturnType<typeof useDeviceSensors>, isAsleep: () => boolean) {
   const self = useThisPanelStore()
   const percent = (share: number) => Math.round(share * 100)
 
   useIntervalFn(() => {
     self.sendHeartbeat()
-    // What isn't known stays out: JSON drops undefined.
+    // Unknown values are undefined, so JSON leaves them out.
     self.updateSensorData({
       ambient_light: sensors.ambientLight.value,
       proximity: sensors.proximity.value,

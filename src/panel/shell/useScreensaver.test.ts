@@ -24,14 +24,14 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a panel sleeps when its settings say so, and is still asleep for a hub that was away', async () => {
+test('a panel falls asleep after the time in its settings, and reports that again after a reconnect', async () => {
   const send = vi.spyOn(useSocketStore(), 'emit').mockReturnValue(true)
   const reports = () => send.mock.calls.filter(([event]) => event === 'touch:sleeping')
   const registered = (screensaverTimeout: number) =>
     dispatchHubEvent('touch:registered', { panel: { id: 'hall', config: { screensaverTimeout } } })
   const { isAsleep } = scope.run(useScreensaver)!
 
-  // The default was in force until the hub answered.
+  // Until the hub responds, the default timeout applies.
   registered(0)
   await vi.advanceTimersByTimeAsync(10 * MINUTE)
   expect(isAsleep.value).toBe(false)
@@ -43,11 +43,11 @@ test('a panel sleeps when its settings say so, and is still asleep for a hub tha
   registered(120)
   expect(reports()[1]).toEqual(['touch:sleeping', { panelId: 'hall', sleeping: true }])
 
-  // So it is after the page was loaded anew.
+  // After a reload, the panel is still asleep.
   expect(effectScope().run(useScreensaver)!.isAsleep.value).toBe(true)
 })
 
-test('a panel is awake while somebody rings, talks, or is seen at the door, and while an alarm rings', async () => {
+test('a panel doesn’t fall asleep during a call, while somebody is at the door, or while an alarm is ringing', async () => {
   const { isAsleep } = scope.run(useScreensaver)!
   const door = useIntercomStore()
   const talk = () => takeFloor(() => {})

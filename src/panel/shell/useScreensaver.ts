@@ -11,15 +11,19 @@ import { useThisPanelStore } from '../useThisPanelStore'
 
 const ASLEEP_KEY = 'yavo_panel_asleep'
 
-/** Nobody looks at a wall all day: after a while without a touch the panel goes to sleep. */
+/** Puts the panel to sleep if nobody touches it for some time. */
 export function useScreensaver() {
   const self = useThisPanelStore()
   const door = useIntercomStore()
   const alarms = useAlarmsStore()
-  // A page that is loaded anew at night doesn't light up the bedroom.
+  // After a reload, the panel is still asleep. Otherwise a reload at night would light up the
+  // bedroom.
   const isAsleep = ref(readStored(ASLEEP_KEY, ofThisTab) !== null)
   document.documentElement.removeAttribute('data-asleep')
-  /** Nobody touches a panel while he talks, nor while he watches who is at the door. */
+  /**
+   * True if the panel is needed although nobody touches it: during a call, while somebody is at the
+   * door, and while an alarm is ringing.
+   */
   const isInUse = computed(
     () =>
       isRinging.value ||
@@ -51,17 +55,18 @@ export function useScreensaver() {
   const stir = () => {
     if (!isAsleep.value) arm()
   }
-  // On the whole page: dialogs lie outside the shell.
+  // Listen on the whole document, because dialogs are outside this component.
   useEventListener(document, ['touchstart', 'mousemove', 'click', 'keydown'], stir, {
     passive: true,
     capture: true,
   })
   stir()
-  // At the start the hub's settings come after the first timer: "never" has to stop that, too.
+  // The hub's settings arrive after the first timer was started. If they say "never", that timer
+  // has to stop.
   watch(() => self.settings.screensaverTimeout, stir)
-  // Whoever rings wants to be seen; when the call is over, the time without a touch begins.
+  // Wake up when a call begins. When it is over, restart the timer.
   watch(isInUse, wake)
-  // Whoever registers counts as awake.
+  // After a registration, the hub assumes that the panel is awake.
   onHubEvent('touch:registered', () => {
     if (isAsleep.value) self.reportSleeping(true)
   })

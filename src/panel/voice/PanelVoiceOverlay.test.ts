@@ -23,7 +23,7 @@ const UiDialog = defineComponent(
 )
 const open = () => mount(PanelVoiceOverlay, { global: { stubs: { UiDialog } } })
 
-test('the assistant hears neither what is said in a call, nor a room once its hub is back', async () => {
+test('the assistant’s microphone is turned off when a call begins, and after a reconnect', async () => {
   setActivePinia(createPinia())
   const overlay = open()
   await overlay.get('button').trigger('click')
@@ -46,8 +46,11 @@ test.each([
   ['listening', false],
   ['processing', true],
   ['speaking', true],
-] as const)('while the hub is %s, the last question shows at opening: %s', (state, isShown) => {
-  setActivePinia(createPinia())
-  Object.assign(usePanelVoiceStore(), { voiceState: state, voiceTranscript: 'How warm is it?' })
-  expect(open().text().includes('How warm is it?')).toBe(isShown)
-})
+] as const)(
+  'when the overlay opens in the state "%s", the last question is shown: %s',
+  (state, isShown) => {
+    setActivePinia(createPinia())
+    Object.assign(usePanelVoiceStore(), { voiceState: state, voiceTranscript: 'How warm is it?' })
+    expect(open().text().includes('How warm is it?')).toBe(isShown)
+  },
+)

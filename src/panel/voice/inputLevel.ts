@@ -1,9 +1,12 @@
 import type { PcmMicrophone } from '@/media/audio/microphone'
 
-/** Speech is far from full loudness: so much more, and it fills the meter. */
+/** Speech is much quieter than the maximum level. This factor makes it fill the meter. */
 const LEVEL_GAIN = 5
 
-/** Tells once a frame how loud a microphone is, from 0 to 1, until the returned function is called. */
+/**
+ * Calls `show` for every frame with the level of the microphone, from 0 to 1. The returned function
+ * stops it.
+ */
 export function followInputLevel(
   { context, stream }: PcmMicrophone,
   show: (level: number) => void,

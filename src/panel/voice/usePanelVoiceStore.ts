@@ -4,7 +4,7 @@ import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 
 export type VoiceState = 'idle' | 'listening' | 'processing' | 'speaking'
 
-/** The conversation with the hub's assistant, as the hub tells it. */
+/** The conversation with the hub's voice assistant, as the hub reports it. */
 export const usePanelVoiceStore = defineStore('panelVoice', () => {
   const voiceState = ref<VoiceState>('idle')
   const voiceTranscript = ref('')
@@ -17,15 +17,15 @@ export const usePanelVoiceStore = defineStore('panelVoice', () => {
     'touch:voice:state',
     ({ state, transcript, response }) => {
       voiceState.value = state
-      // An answer belongs to its question: the next one must not stand beside it.
+      // This is a new question. Clear the reply to the previous one.
       if (transcript !== undefined) voiceResponse.value = ''
       voiceTranscript.value = transcript ?? voiceTranscript.value
       voiceResponse.value = response ?? voiceResponse.value
     },
   )
 
-  // Nobody tells any more how a conversation went on that was cut off. Its microphone must not have the
-  // hub hear a room in which others talk by now.
+  // After a reconnect, the hub sends nothing more about a conversation that was interrupted. End
+  // it, so that the microphone is turned off: others may be talking in the room by now.
   onHubConnect(() => {
     voiceState.value = 'idle'
   })

@@ -2,10 +2,13 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { captureBlocks, type BlockCapture } from '@/media/audio/captureBlocks'
 
-/** The one microphone that this panel has open for the assistant. */
+/** The panel's microphone while the assistant is listening. */
 let capture: BlockCapture | undefined
 
-/** Lets the assistant hear this panel. Null: it was stopped before the microphone was open. */
+/**
+ * Streams the microphone to the assistant. Returns null if it was stopped before the microphone was
+ * open.
+ */
 export async function startPanelVoiceStream(onLost?: () => void) {
   const mine = (capture ??= captureBlocks(send, onLost))
   try {
@@ -22,7 +25,9 @@ export async function stopPanelVoiceStream() {
   await open?.close()
 }
 
-/** What can't be sent now is of no use later. */
+/**
+ * Sends a piece of sound. Without a connection it is dropped, because it would be useless later.
+ */
 function send(data: ArrayBuffer) {
   const { panelId } = useTouchPanelStore()
   if (panelId) useSocketStore().emit('touch:audio:stream', { panelId, data })

@@ -5,20 +5,33 @@ const ms = SAMPLE_RATE / 1000
 const now = 1000 * ms
 const soonest = now + 10 * ms
 
-/** In milliseconds from now: when a chunk of 200 is due, where the one before ends; what comes of it. */
+/**
+ * Times in milliseconds from now: when a chunk of 200 ms is due, where the previous one ends, and
+ * the expected result with its start, the skipped part and the length.
+ */
 test.each<[string, due: number, end: number | undefined, place: number[] | null]>([
-  ['the first one plays at its time', 300, undefined, [300, 0, 200]],
-  ['too late', -150, undefined, null],
-  ['late: at once, without what is past, ending when it should', -50, undefined, [10, 60, 140]],
-  ['well ahead', 9000, undefined, [9000, 0, 200]],
-  ['too far ahead', 11_000, undefined, null],
-  ['a stray millisecond is left as it is', 300, 301, [301, 0, 200]],
-  ['behind the others: a little faster', 300, 310, [310, 0, 199]],
-  ['ahead of the others: a little slower', 300, 280, [280, 0, 201]],
-  ['an echo of the others: it leaves out what they have played', 300, 350, [350, 50, 150]],
-  ['so far behind that nothing of it is left', 300, 550, null],
-  ['another part of the song', 1000, 400, [1000, 0, 200]],
-  ['an end that has passed counts as none', 300, 5, [300, 0, 200]],
+  ['the first chunk is played at its time', 300, undefined, [300, 0, 200]],
+  ['a chunk that is much too late is dropped', -150, undefined, null],
+  [
+    'a chunk that is a little late starts at once, without its first part, and ends in time',
+    -50,
+    undefined,
+    [10, 60, 140],
+  ],
+  ['a chunk for the next seconds is scheduled', 9000, undefined, [9000, 0, 200]],
+  ['a chunk that is too early is dropped', 11_000, undefined, null],
+  ['a difference of one millisecond isn’t corrected', 300, 301, [301, 0, 200]],
+  ['behind the other rooms, a chunk is played a little faster', 300, 310, [310, 0, 199]],
+  ['ahead of the other rooms, a chunk is played a little slower', 300, 280, [280, 0, 201]],
+  [
+    'so far behind that it sounds like an echo, a chunk skips the difference',
+    300,
+    350,
+    [350, 50, 150],
+  ],
+  ['if the difference is longer than the chunk, it is dropped', 300, 550, null],
+  ['after a jump within the song, a chunk is played at its own time', 1000, 400, [1000, 0, 200]],
+  ['if the previous chunk is over, the next one is played at its own time', 300, 5, [300, 0, 200]],
 ])('%s', (_, due, end, expected) => {
   const schedule = { now, soonest, end: end === undefined ? undefined : now + end * ms }
   const place = placeChunk(now + due * ms, 200 * ms, schedule)
@@ -27,15 +40,15 @@ test.each<[string, due: number, end: number | undefined, place: number[] | null]
   ).toEqual(expected)
 })
 
-test('a chunk without a time or without sound is none', () => {
+test('a chunk without a time or without sound is dropped', () => {
   expect(placeChunk(Number.NaN, 200 * ms, { now, soonest })).toBeNull()
   expect(placeChunk(now + 300 * ms, 0, { now, soonest })).toBeNull()
 })
 
-test('a clock that runs away is caught up with, without a gap or an overlap', () => {
+test('chunks stay in step with a clock that runs too fast, without gaps or overlaps', () => {
   let end: number | undefined
   for (let chunk = 0; chunk < 3000; chunk++) {
-    // Ten minutes on a device that is slow by two thousandths, far more than any is.
+    // Ten minutes on a device whose clock is off by 0.2 %, which is more than on any real device.
     const due = Math.round(now + chunk * 200 * ms * 0.998)
     const place = placeChunk(due, 200 * ms, { now: due - 300 * ms, soonest: due - 290 * ms, end })!
     if (end !== undefined) expect(place.start).toBe(end)

@@ -2,42 +2,54 @@ export const SAMPLE_RATE = 48_000
 
 const LATEST = 0.1 * SAMPLE_RATE
 const EARLIEST = 10 * SAMPLE_RATE
-/** What is further off the chunks before it belongs to another song, or another part of it. */
+/**
+ * A chunk that is further away from the previous one belongs to another song, or to another
+ * position in the song.
+ */
 const SAME_STREAM = 0.5 * SAMPLE_RATE
-/** So far apart, two rooms are heard as one. */
+/** If two rooms differ by less than this, they sound as one. */
 const IN_STEP = 0.002 * SAMPLE_RATE
-/** So far apart, one is heard as the echo of the other. */
+/** If two rooms differ by more than this, one sounds like the echo of the other. */
 const ECHO = 0.02 * SAMPLE_RATE
-/** Nobody hears music that runs faster or slower by so little. */
+/**
+ * The largest change of speed, as a share of the normal speed. Nobody hears such a small
+ * difference.
+ */
 const BEND = 1 / 200
 
-/** All in frames of the audio graph's clock. */
+/** Times on the clock of the `AudioContext`, counted in frames. */
 export interface Schedule {
-  /** What is heard at this moment. */
+  /** The frame that is audible now. */
   now: number
-  /** The first frame that can still be given to the graph. */
+  /** The first frame for which sound can still be scheduled. */
   soonest: number
-  /** Where the chunk before ends, if there is one. */
+  /** The end of the previous chunk, if there is one. */
   end?: number
 }
 
 export interface Place {
   start: number
-  /** So many frames of the chunk are left out: they should have been heard already. */
+  /** The number of frames to leave out at the beginning, because their time is over. */
   skip: number
-  /** For how long the rest plays: a little more or less than it has, to get back into step. */
+  /**
+   * The number of frames that the rest takes to play. It can be a little longer or shorter than the
+   * rest itself, to get back in step with the other rooms.
+   */
   length: number
-  /** It follows the chunk before without a gap. */
+  /** True if the chunk follows the previous one without a gap. */
   joins: boolean
 }
 
-/** When a chunk of so many frames is played that is due at a certain one; null when it never is. */
+/**
+ * Returns when and how to play a chunk that is `frames` long and should start at the frame `due`.
+ * Returns null if it is much too late or too early.
+ */
 export function placeChunk(
   due: number,
   frames: number,
   { now, soonest, end = -Infinity }: Schedule,
 ): Place | null {
-  // Written so that a chunk without a time is dropped, too.
+  // The negation also drops a chunk whose time is NaN.
   if (!(due >= now - LATEST && due <= now + EARLIEST)) return null
   const joins = end >= soonest && Math.abs(due - end) < SAME_STREAM
   const start = joins ? end : Math.max(due, soonest)

@@ -6,19 +6,25 @@ const PATIENCE_MS = 2000
 
 let offset = 0
 
-/** Finer than the date, and without its leaps when the device sets its clock. */
+/**
+ * The device's time. It is more precise than `Date.now()`, and doesn't jump when the device sets
+ * its clock.
+ */
 const localNow = () => performance.timeOrigin + performance.now()
 
-/** The hub's time in milliseconds, as well as this device knows it. */
+/** Returns the hub's time in milliseconds, as far as this device knows it. */
 export const serverNow = () => localNow() + offset
 
 interface Sample {
-  /** How far the hub is ahead, when its answer took as long as the question. */
+  /** By how much the hub's clock is ahead, if request and response took the same time. */
   ahead: number
   delay: number
 }
 
-/** Compares the clocks of hub and device. Without an answer what was known before still stands. */
+/**
+ * Measures the difference between the hub's clock and this device's clock. If the hub doesn't
+ * respond, the last result is kept.
+ */
 export const syncServerClock = singleFlight(async () => {
   const samples: Sample[] = []
   while (samples.length < EXCHANGES) {
@@ -28,7 +34,8 @@ export const syncServerClock = singleFlight(async () => {
   }
   const quickest = Math.min(...samples.map(({ delay }) => delay))
   const telling = samples
-    // What was held up, was so on one way only: it would tell half of that as a difference.
+    // Leave out slow responses. Usually only one direction was delayed, and half of that delay
+    // would look like a difference between the clocks.
     .filter(({ delay }) => delay <= 2 * quickest + 1)
     .map(({ ahead }) => ahead)
     .sort((one, other) => one - other)

@@ -3,7 +3,7 @@ import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { panelZones } from '@/media/zones/panelZones'
 import { useAudioZonesStore } from '@/media/zones/useAudioZonesStore'
 
-/** The audio zone that this device belongs to, once the zones are known. */
+/** The id of the audio zone that this device belongs to, or null until the zones are loaded. */
 export function useOwnZone() {
   const audio = useAudioZonesStore()
   const panel = useTouchPanelStore()

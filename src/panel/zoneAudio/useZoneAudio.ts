@@ -6,7 +6,7 @@ import { useToast } from '@/shell/useToast'
 import { useOwnZone } from './useOwnZone'
 import { setZoneVolume, startZoneStream, stopZoneStream } from './zoneStream'
 
-/** Makes this device sound what its zone plays, as long as it belongs to one. */
+/** Plays the music of the zone that this device belongs to. */
 export function useZoneAudio() {
   const store = useAudioZonesStore()
   const socket = useSocketStore()
@@ -43,7 +43,7 @@ export function useZoneAudio() {
     stopZoneStream()
   }
 
-  // At once: the first chunks may come together with the news that the zone plays.
+  // `sync`, because the first chunks can arrive together with the event that the zone is playing.
   watch(
     playback,
     (state) => {

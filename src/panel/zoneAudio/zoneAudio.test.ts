@@ -7,7 +7,7 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { serverNow, syncServerClock } from './serverClock'
 import { setZoneVolume, startZoneStream, stopZoneStream, waitsForTouch } from './zoneStream'
 
-/** The graph's clock is the page's own here. */
+/** A fake context whose clock is that of the page. */
 class FakeAudioContext extends EventTarget {
   static current: FakeAudioContext
   state = 'running'
@@ -56,7 +56,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A chunk of a second that is due in so many. */
+/** Receives a chunk of one second that is due in so many seconds. */
 async function arrive(seconds: number) {
   dispatchHubEvent('zone:audio:chunk', { data: SECOND, playAtMs: serverNow() + seconds * 1000 })
   await vi.advanceTimersByTimeAsync(0)
@@ -66,7 +66,7 @@ const heard = () =>
     [from, until].map((at) => Math.round(at - performance.now() / 1000)),
   )
 
-test('the next song cuts the last one off; a pause silences all', async () => {
+test('the next song stops the previous one, and a pause stops everything', async () => {
   startZoneStream()
   await arrive(1)
   await arrive(2)
@@ -81,7 +81,7 @@ test('the next song cuts the last one off; a pause silences all', async () => {
     [2, 3],
     [3, 4],
   ])
-  // Somebody skips another one before that: what was cut off doesn't come back.
+  // The user skips this song, too, before it has begun. What was cut off before stays silent.
   dispatchHubEvent('zone:stream:start')
   await arrive(3)
   expect(heard()[2]).toEqual([3, 2])
@@ -89,7 +89,7 @@ test('the next song cuts the last one off; a pause silences all', async () => {
   expect(sources.every(({ until }) => until <= performance.now() / 1000)).toBe(true)
 })
 
-test('before the first touch nothing piles up', async () => {
+test('music that arrives before the first touch isn’t played later', async () => {
   startZoneStream()
   const { current } = FakeAudioContext
   current.state = 'suspended'
@@ -103,7 +103,7 @@ test('before the first touch nothing piles up', async () => {
   expect([waitsForTouch.value, sources.length]).toEqual([false, 1])
 })
 
-test('the volume stays within its limits, and the next stream begins with it', async () => {
+test('the volume stays between 0 and 100, is kept for the next stream, and is 0 during a call', async () => {
   setZoneVolume(150)
   startZoneStream()
   const { gain } = FakeAudioContext.current
@@ -116,7 +116,7 @@ test('the volume stays within its limits, and the next stream begins with it', a
   const leaveFloor = takeFloor(() => {})
   await nextTick()
   expect(gain.value).toBe(0)
-  // Another room makes it louder, and the next song begins.
+  // During the call, another room turns up the volume, and the next song begins.
   setZoneVolume(90)
   expect(gain.value).toBe(0)
   startZoneStream()
@@ -126,7 +126,7 @@ test('the volume stays within its limits, and the next stream begins with it', a
   expect(gain.value).toBe(0.9)
 })
 
-test('the clock is the hub’s, although some answers were held up; silence changes nothing', async () => {
+test('the hub’s time is right although some responses were slow, and is kept if there is no response', async () => {
   const backs = [3, 3, 400, 500, 3, 600, 700, 450]
   const send = vi.spyOn(useSocketStore(), 'emit').mockImplementation((_event, _ping, answer) => {
     setTimeout(() => {

@@ -5,17 +5,23 @@ import { keptAudioContext } from '@/media/audio/context'
 import { placeChunk, SAMPLE_RATE, type Place } from './placeChunk'
 import { serverNow, syncServerClock } from './serverClock'
 
-/* What a zone plays, as the hub sends it: every chunk with the time at which all members sound it. */
+/*
+ * Plays the music that the hub streams to a zone. Each chunk has the time at which all devices of
+ * the zone play it.
+ */
 
 const RESYNC_MS = 3000
-/** What begins sooner than this would be late by the time that the graph hears of it. */
+/**
+ * Sound has to be scheduled at least this long in advance. Otherwise the `AudioContext` would play
+ * it late.
+ */
 const MARGIN = 0.01 * SAMPLE_RATE
 const DEFAULT_VOLUME = 80
 
 interface ZoneChunk {
-  /** Signed 16-bit samples, left and right in turn. */
+  /** Signed 16-bit samples, alternating between left and right. */
   data: ArrayBuffer
-  /** The hub's time, in milliseconds. */
+  /** The time to play it, in milliseconds of the hub's clock. */
   playAtMs: number
 }
 
@@ -23,10 +29,13 @@ const audioContext = keptAudioContext({ sampleRate: SAMPLE_RATE })
 let stream: ReturnType<typeof openStream> | undefined
 let volume = DEFAULT_VOLUME
 
-/** Many browsers let nothing sound before the page has been touched. */
+/**
+ * True if the sound can't start yet: many browsers only allow it after the user has touched the
+ * page.
+ */
 export const waitsForTouch = ref(false)
 
-/** Plays what arrives from now on. A stream that runs already begins anew. */
+/** Plays the chunks that arrive from now on. If a stream is already running, it starts again. */
 export function startZoneStream(): void {
   stopZoneStream()
   stream = openStream(audioContext())
@@ -37,25 +46,28 @@ export function stopZoneStream(): void {
   stream = undefined
 }
 
-/** From 0 to 100; later streams begin with it, too. */
+/** Sets the volume from 0 to 100, also for later streams. */
 export function setZoneVolume(level = DEFAULT_VOLUME): void {
   volume = Math.min(100, Math.max(0, level))
   stream?.setVolume()
 }
 
-/** To be called at a touch, for devices that put sound to rest now and then. */
+/** Call this on every touch, because some devices suspend the sound from time to time. */
 export function primeAudioContext(): void {
   if (stream) audioContext()
 }
 
 function openStream(context: AudioContext) {
   const output = context.createGain()
-  /** The other rooms play on while somebody talks in this one. */
+  /** During a call this device is silent, while the other rooms play on. */
   const level = () => (isTalking.value ? 0 : volume / 100)
   const setVolume = () => output.gain.setTargetAtTime(level(), context.currentTime, 0.02)
   output.gain.value = level()
   output.connect(context.destination)
-  /** What is to sound yet, and until when, in seconds of the graph's clock. */
+  /**
+   * The chunks that are scheduled or playing, with the time at which each ends, in seconds of the
+   * context's clock.
+   */
   const placed = new Map<AudioBufferSourceNode, number>()
   let end: number | undefined
   let closed = false
@@ -65,7 +77,8 @@ function openStream(context: AudioContext) {
   const stopListening = [
     onHubEvent<ZoneChunk>('zone:audio:chunk', async (chunk) => {
       await clockIsSet
-      // A graph that doesn't run yet would sound all of it at once at the first touch.
+      // Drop chunks while the context is suspended. Otherwise all of them would play at once at the
+      // first touch.
       if (!closed && context.state === 'running') schedule(chunk)
     }),
     onHubEvent('zone:stream:start', () => {
@@ -84,7 +97,7 @@ function openStream(context: AudioContext) {
     const soonest = Math.ceil(context.currentTime * SAMPLE_RATE + MARGIN)
     const place = placeChunk(due, samples.length / 2, { now, soonest, end })
     if (!place) return
-    // Of what was placed before, nothing may sound into another song.
+    // A new song begins. Stop what was scheduled of the previous one.
     if (!place.joins) cutOff(place.start / SAMPLE_RATE)
     end = place.start + place.length
     play(toBuffer(context, samples, place), place.start / SAMPLE_RATE)
@@ -107,7 +120,10 @@ function openStream(context: AudioContext) {
     }
   }
 
-  /** A graph that stood still is behind with all that was placed. */
+  /**
+   * Starts again after the context was suspended or resumed, because everything that was scheduled
+   * is late by then.
+   */
   function beginAnew() {
     waitsForTouch.value = context.state !== 'running'
     cutOff()
@@ -123,20 +139,23 @@ function openStream(context: AudioContext) {
       stopListening.forEach((stop) => stop())
       context.removeEventListener('statechange', beginAnew)
       waitsForTouch.value = false
-      // Not disconnected: a source that the graph no longer hears would never come to its end.
+      // Stop the sources, but don't disconnect `output`: a source without a connection never ends.
       cutOff()
     },
   }
 }
 
-/** In seconds of the graph's clock. What is heard is older than what the graph works on. */
+/**
+ * Returns which moment of the context's clock is audible now, in seconds. The output has a delay,
+ * so this is earlier than `currentTime`.
+ */
 function heardNow(context: AudioContext): number {
   const { contextTime = 0, performanceTime = 0 } = context.getOutputTimestamp()
   if (!performanceTime) return context.currentTime
   return contextTime + (performance.now() - performanceTime) / 1000
 }
 
-/** What is left of a chunk, stretched to the length that it is to have. */
+/** Returns the rest of a chunk as a buffer, stretched or shortened to the given length. */
 function toBuffer(context: AudioContext, samples: Int16Array, { skip, length }: Place) {
   const buffer = context.createBuffer(2, length, SAMPLE_RATE)
   const last = samples.length / 2 - 1

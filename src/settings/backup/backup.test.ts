@@ -7,19 +7,19 @@ const sound: BackupCheck = { warnings: [], metadata: null, compatible: true }
 const timestamp = '2026-12-23T10:00:00.000Z'
 
 it.each<[string, BackupCheck, string]>([
-  ['a check without a remark', sound, ''],
+  ['none if the check has found nothing', sound, ''],
   ['warnings', { ...sound, warnings: ['A', 'B'] }, '⚠️ validationWarnings:\n• A\n• B'],
   [
-    'an older backup',
+    'version and date of an older backup',
     { ...sound, metadata: { version: '3.9', timestamp }, compatible: false },
     `backupInfo:\n• backupVersion: v3.9\n• backupDate: ${new Date(timestamp).toLocaleString()}` +
       '\n\n🚫 incompatibleWarning',
   ],
-])('says before a restore what is known of %s', (_, check, notes) => {
+])('shows the notes before a restore: %s', (_, check, notes) => {
   expect(restoreNotes(t, check)).toBe(notes)
 })
 
-it('writes sizes in mebibytes, and a time that is none as it came', () => {
+it('formats sizes in mebibytes, and leaves an invalid time as it is', () => {
   expect([0, 1_048_576].map(megabytes)).toEqual(['0.00 MB', '1.00 MB'])
   expect(localTime('yesterday')).toBe('yesterday')
 })

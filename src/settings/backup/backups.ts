@@ -3,7 +3,7 @@ import { hubList, isRecord, withDefaults } from '@/core/hubList'
 import { ApiError, apiJson, apiRequest, apiSend } from '@/core/transport'
 
 export interface BackupFile {
-  /** The hub's name for it, and the name under which it is saved here. */
+  /** The file's name on the hub. It is saved under the same name on this device. */
   filename: string
   created: string
   /** Bytes. */
@@ -13,7 +13,7 @@ export interface BackupFile {
 export interface BackupCheck {
   warnings: string[]
   metadata: { version?: string; timestamp?: string } | null
-  /** Whether the backup fits the hub's database as it is now. */
+  /** True if the backup can be restored into the hub's current database. */
   compatible: boolean
 }
 
@@ -31,7 +31,7 @@ export const createBackup = () =>
 export const deleteBackup = (filename: string) =>
   apiSend('DELETE', apiPath`/system/backup/${filename}`)
 
-/** The whole file, or an error: nothing half is ever handed on. */
+/** Downloads a backup. Throws if the file is incomplete. */
 export async function readBackup(filename: string): Promise<Blob> {
   const path = apiPath`/system/backup/${filename}/download`
   const response = await apiRequest(path, { bytes: true }).catch((error: unknown) => {
@@ -57,7 +57,9 @@ export async function checkBackup(file: File): Promise<BackupCheck> {
 }
 export const restoreBackup = (file: File) => sendFile('/system/restore', file)
 
-/** A time in the viewer's own form; what can't be read as one, as the hub wrote it. */
+/**
+ * Formats a time for the user's region. If it isn't a valid time, the text is returned unchanged.
+ */
 export function localTime(time: string): string {
   const date = new Date(time)
   return Number.isNaN(date.getTime()) ? time : date.toLocaleString()

@@ -1,7 +1,7 @@
 import type { Translate } from '@/locales/vue-i18n'
 import { localTime, type BackupCheck } from './backups'
 
-/** What somebody should know before everything is replaced by a backup. */
+/** Returns what the user should know before a backup replaces everything. */
 export function restoreNotes(t: Translate, check: BackupCheck): string {
   const { warnings, metadata, compatible } = check
   const blocks: string[][] = []

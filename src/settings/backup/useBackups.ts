@@ -26,7 +26,7 @@ import { restoreNotes } from './restoreQuestion'
 
 const HOME_ONLY = 'Backup files can only be uploaded and downloaded while you are at home'
 
-/** Saving the home into files, and bringing it back from one. */
+/** The hub's backups, and functions to create, download, delete and restore one. */
 export function useBackups() {
   const { t } = useI18n()
   const backups = useHubRecord<BackupFile[]>({
@@ -37,7 +37,7 @@ export function useBackups() {
   })
   const creating = ref(false)
   const fetching = reactive(new Set<string>())
-  /** `sent`: the hub has taken the file and restarts. */
+  /** With `sent`, the hub has received the file and restarts. */
   const restore = ref<'none' | 'checking' | 'sending' | 'sent'>('none')
   onHubConnect(() => {
     if (restore.value === 'sent') restore.value = 'none'
@@ -64,7 +64,8 @@ export function useBackups() {
     if (fetching.has(filename)) return
     fetching.add(filename)
     try {
-      // The relay carries text only, and the cloud service has no business with the home's files.
+      // The cloud's relay only carries text, and the home's files must not get to the cloud
+      // service.
       if (isCloudMode()) throw new Error(HOME_ONLY)
       await saveFile(await readBackup(filename), filename)
     } catch (error) {
@@ -117,7 +118,7 @@ export function useBackups() {
       void noticeDialog(t('views.settingsBackup.restoreInitiated'))
     } catch (error) {
       restore.value = 'none'
-      // The hub may be at it all the same.
+      // Only the response may have been lost, and the hub is restoring the backup.
       if (isUnanswered(error)) readHomeOnceItIsBack()
       void tellFailure(error)
     }
@@ -135,7 +136,10 @@ export function useBackups() {
   }
 }
 
-/** What this client holds of the home is from before. It outlasts the page: people go on meanwhile. */
+/**
+ * Loads the home's data again when the hub is back, because the stores still have what was there
+ * before the restore. This also works if the user has left the page meanwhile.
+ */
 function readHomeOnceItIsBack() {
   const off = onHubConnect(() => {
     off()

@@ -15,7 +15,7 @@ async function answer(text: string, yes = true) {
   question.value!.answer(yes)
 }
 
-it('resets only in the name of whoever confirmed it', async () => {
+it('cancels the factory reset if the user who confirmed it signs out', async () => {
   const { reset, begin } = useFactoryReset()
   await signIn()
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
@@ -31,7 +31,7 @@ it('resets only in the name of whoever confirmed it', async () => {
   vi.advanceTimersByTime(60_000)
   expect(reset).toEqual({ countdown: 0, resetting: false })
 
-  // Signed out while the question was on the screen: its answer counts for nobody else.
+  // If the user signs out while the question is open, its answer doesn't count for the next user.
   const late = begin('DELETE')
   await vi.waitFor(() => expect(question.value).toBeDefined())
   useAuthStore().logout()
@@ -42,7 +42,7 @@ it('resets only in the name of whoever confirmed it', async () => {
   expect(hub.journal.of('POST /system/reset/factory')).toEqual([])
 })
 
-it('resets nothing when a phone that was put away meanwhile is opened the next morning', async () => {
+it('cancels the factory reset if the device slept during the countdown', async () => {
   const { reset, begin } = useFactoryReset()
   await signIn()
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
@@ -60,7 +60,7 @@ it('resets nothing when a phone that was put away meanwhile is opened the next m
   expect(hub.journal.of('POST /system/reset/factory')).toEqual([])
 })
 
-it('tells of a reset once the hub has done it, however long that takes, and is over when it is back', async () => {
+it('reports the factory reset when the hub has finished it, and ends when the hub is back', async () => {
   const { reset, begin } = useFactoryReset()
   await signIn()
   const call = 'POST /system/reset/factory'
@@ -83,7 +83,7 @@ it('tells of a reset once the hub has done it, however long that takes, and is o
   expect(reset.resetting).toBe(false)
 })
 
-it('waits for a hub that takes minutes to delete, with a few requests at a time', async () => {
+it('deletes all records of a kind with four requests at a time, even if they take minutes', async () => {
   await signIn()
   const rooms = recordKinds.find(({ kind }) => kind === 'rooms')!
   const answers = hub.home.rooms.map(({ id }) => hub.faults.hold(`DELETE /rooms/${id}`))
@@ -102,7 +102,7 @@ it('waits for a hub that takes minutes to delete, with a few requests at a time'
   send.mockRestore()
 })
 
-it('names what the hub would not delete', async () => {
+it('lists the records that the hub has refused to delete', async () => {
   await signIn()
   const scenes = recordKinds.find(({ kind }) => kind === 'scenes')!
   const kept = hub.home.scenes.slice(0, 2)

@@ -7,7 +7,7 @@ import type { MessageKey } from '@/locales'
 import { reasonOf } from '@/ui/useActions'
 
 export interface RecordKind {
-  /** The kind's name in the hub's paths. */
+  /** The name of this kind in the hub's paths. */
   kind: 'rooms' | 'devices' | 'integrations' | 'scenes'
   title: MessageKey
   description: MessageKey
@@ -56,7 +56,7 @@ export const recordKinds: RecordKind[] = [
   },
 ]
 
-/** Browsers have no more than six requests on their way, and other pages need some, too. */
+/** Browsers only send six requests to a server at a time. Leave some of them for other pages. */
 const AT_ONCE = 4
 
 interface AnyRecord {
@@ -72,7 +72,7 @@ export interface Refusal {
   reason: string
 }
 
-/** Deletes every record of a kind that there is now. Answers what the hub refused. */
+/** Deletes all records of a kind. Returns those that the hub has refused to delete. */
 export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refusal[]> {
   const isSame = sameSession()
   const records = await listRecords(kind)
@@ -93,7 +93,10 @@ export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refu
     }))
 }
 
-/** Each reason once, with what it holds for: a home has hundreds of devices. */
+/**
+ * Lists each reason only once, with the names of all records that it applies to, because a home can
+ * have hundreds of devices.
+ */
 export function refusalText(refusals: Refusal[]): string {
   const names = new Map<string, string[]>()
   for (const { name, reason } of refusals) names.set(reason, [...(names.get(reason) ?? []), name])

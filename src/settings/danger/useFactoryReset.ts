@@ -10,12 +10,12 @@ export const CONFIRMATION = 'DELETE'
 const WAIT_SECONDS = 30
 
 /*
- * Outlasts the page from which it was begun, but neither the person who confirmed it nor the stay at
- * that hub: the next hub must not be the one that is emptied.
+ * The countdown continues when the user leaves the page. It stops when they sign out or connect to
+ * another hub, because otherwise that hub would be erased.
  */
 const reset = reactive({ countdown: 0, resetting: false })
 let ticking: ReturnType<typeof setInterval> | undefined
-/** The hub has emptied itself and restarts. */
+/** The hub has erased its data and restarts. */
 let isEmptied = false
 
 function stop() {
@@ -69,5 +69,8 @@ async function send() {
   }
 }
 
-/** The one factory reset that may be under way. */
+/**
+ * Returns the state of the factory reset and the function that begins it. All components share
+ * them.
+ */
 export const useFactoryReset = () => ({ reset, begin })

@@ -1,4 +1,4 @@
-/** `device_created` reads "Device Created". */
+/** Turns `device_created` into "Device Created". */
 export const codeLabel = (code: string): string =>
   code
     .split('_')

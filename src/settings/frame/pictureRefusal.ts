@@ -2,7 +2,10 @@ import { sendingRefusal, unreadable } from '@/media/editor/pickedPictures'
 
 const MAX_BYTES = 10 * 1024 * 1024
 
-/** Why a chosen picture can't be sent, told before anybody has spent time on editing it. */
+/**
+ * Returns why a picture can't be uploaded, or null if it can. Check this before the picture is
+ * edited, so that the user doesn't edit it in vain.
+ */
 export async function pictureRefusal(
   picture: File,
   tooLarge = 'Image file is too large (max 10MB)',

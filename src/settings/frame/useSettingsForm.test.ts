@@ -3,7 +3,7 @@ import { effectScope } from 'vue'
 import { handInSurroundings } from '@/ui/useAsker'
 import { useSettingsForm } from './useSettingsForm'
 
-test('what a colleague saved meanwhile is kept, and shown from then on', async () => {
+test('fields that another user has saved meanwhile are kept, and shown after the save', async () => {
   let held = { name: 'Home', city: 'Lisbon', servers: { first: 'a', second: 'b' } }
   const page = effectScope()
   const form = page.run(() =>
@@ -30,7 +30,7 @@ test('what a colleague saved meanwhile is kept, and shown from then on', async (
   page.stop()
 })
 
-test('a refusal that comes after the page was left is told all the same', async () => {
+test('if a save fails after the user has left the page, a toast shows the error', async () => {
   const toast = vi.fn()
   handInSurroundings({ toast, sameSession: () => () => true, pageName: () => 'Network' })
   const page = effectScope()

@@ -6,33 +6,39 @@ import type { StatusLine } from '@/ui/useStatusLine'
 import { useActions, type Actions } from '@/ui/useActions'
 
 interface Options<T> {
-  /** What the form shows until the hub has answered. */
+  /** The values to show until the record has loaded. */
   initial: T
-  /** Reads the hub's record and completes it: when the form opens, and before each save. */
+  /**
+   * Loads the record and adds missing fields. It is called when the form opens, and before each
+   * save.
+   */
   load: () => Promise<T>
-  /** Is handed what was changed here, and in every other field what the hub holds now. */
+  /**
+   * Saves the record. It gets the fields that were changed here, and all others as the hub has them
+   * now.
+   */
   save: (record: T) => Promise<unknown>
-  /** Told when the hub has taken it. */
+  /** Returns the message to show after a successful save. */
   saved?: () => string
-  /** Where it is told, if not in the section's own line. */
+  /** Where to show messages, if not in the section's own line. */
   status?: StatusLine
   merge?: Merge<T>
 }
 
-/** A form's state, whatever record it holds. */
+/** The state of a form, for components that don't need its record. */
 export interface SettingsFormState extends Actions, HubReadState {
-  /** Answers whether the hub has taken it. */
+  /** Saves the form. Returns true if that was successful. */
   submit(): Promise<boolean>
 }
 
 export interface SettingsForm<T extends object> extends SettingsFormState {
-  /** The hub's record, as it is being edited. */
+  /** The record with the user's changes. */
   record: T
 }
 
 /**
- * One record of the hub's settings. Nothing is saved before a load has answered: what was never
- * read must not be overwritten with what the form begins with.
+ * Loads a settings record, and saves what the user changes. It can't be saved before it has loaded,
+ * because that would overwrite the hub's settings with the initial values.
  */
 export function useSettingsForm<T extends object>({
   initial,

@@ -2,7 +2,10 @@ import { hubList, isRecord } from '@/core/hubList'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 
-/** A list that the hub keeps of what happened, newest first. Without a path there is none. */
+/**
+ * Loads one of the hub's logs, with the newest entry first. If `path` returns false, nothing is
+ * loaded.
+ */
 export const useLog = <T extends { id: string }>(
   path: () => string | false,
   defaults: Partial<T>,

@@ -14,7 +14,7 @@ it.each([
   [gigabytes(1.5 * 1024 ** 3), '1.50 GB'],
   [serversIn(' a.example , ,b.example,').join('|'), 'a.example|b.example'],
   [serversIn('').length, 0],
-])('writes %s', (text, expected) => {
+])('formats "%s"', (text, expected) => {
   expect(text).toBe(expected)
 })
 
@@ -22,14 +22,14 @@ it.each([
   [79, 80, 90, 'good'],
   [85, 80, 90, 'warn'],
   [85, 80, 85, 'bad'],
-  // The two limits are not compared: the critical one alone makes a disk critical.
+  // A disk is critical if it has reached the critical limit, even if the warning limit is higher.
   [70, 95, 60, 'bad'],
 ])('shows a disk of %i % with limits of %i and %i as %s', (percent, warning, critical, tone) => {
   const limits = { diskWarningPercent: warning, diskCriticalPercent: critical }
   expect(diskTone(percent, limits)).toBe(tone)
 })
 
-it('asks for an elevation only where there is none, and draws the map after that', async () => {
+it('only looks up an elevation that is missing, and shows the map after that', async () => {
   let answer = (_: Response) => {}
   const fetch = vi.fn(() => new Promise<Response>((resolve) => (answer = resolve)))
   vi.stubGlobal('fetch', fetch)
@@ -50,7 +50,7 @@ it('asks for an elevation only where there is none, and draws the map after that
   await begun
   expect(picker).toMatchObject({ searching: false, chosen: { elevation: 312 }, view: { zoom: 10 } })
 
-  // What is typed by hand is not replaced by an answer that was on its way.
+  // A late response doesn't replace an elevation that the user has typed.
   picker.pick({ latitude: 45.123456789, longitude: 14 })
   expect(picker.place.latitude).toBe(45.123457)
   picker.type('elevation', 20)

@@ -11,7 +11,7 @@ export interface MonitorThresholds {
 const initial: MonitorThresholds = { diskWarningPercent: 80, diskCriticalPercent: 90 }
 const path = '/system/monitor/thresholds'
 
-/** From how full a disk on the hub warns. */
+/** How full the hub's disk has to be for a warning, in percent. */
 export function useThresholds(): SettingsForm<MonitorThresholds> {
   const { t } = useI18n()
   return useSettingsForm({

@@ -12,11 +12,11 @@ async function answer(text: string) {
   question.value!.answer(true)
 }
 
-it('tells the new version also to a phone that slept while the hub fetched it', async () => {
+it('shows the new version after the restart, even if the device reconnects before it, too', async () => {
   await signIn()
   const software = useSoftware()
   await vi.waitFor(() => expect(software.version?.available).toBe(true))
-  // It begins, and restarts much later.
+  // The hub starts the update, but only restarts much later.
   hub.faults.fail('POST /system/updates/install', 200, {})
   void software.install()
   await answer('Install update?')
@@ -30,7 +30,7 @@ it('tells the new version also to a phone that slept while the hub fetched it', 
   expect(software.installing).toBe(false)
 })
 
-it('offers no update that a colleague has installed meanwhile', async () => {
+it('no longer offers an update that another user has installed meanwhile', async () => {
   await signIn()
   hub.home.version = '4.2.0'
   const software = useSoftware()

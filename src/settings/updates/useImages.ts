@@ -8,7 +8,7 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
 
-/** A service of the hub that runs in a container of its own. */
+/** A service of the hub, which runs in its own container. */
 export interface ContainerImage {
   image: string
   serviceLabel: string
@@ -22,7 +22,10 @@ export interface ContainerImage {
 
 const HUB = 'Yavo Hub'
 const RESTART_MS = 3000
-/** Each takes minutes, and a browser that has six of them on their way asks nothing else. */
+/**
+ * Each pull takes minutes. Browsers only send six requests at a time, so with more pulls the rest
+ * of the app would have to wait.
+ */
 const PULLS_AT_ONCE = 3
 
 function restartQuestion(label: string): string {
@@ -35,12 +38,12 @@ function restartQuestion(label: string): string {
   return `Restart ${label}?`
 }
 
-/** The images that the hub's services run from. */
+/** The container images of the hub's services, and functions to update and restart them. */
 export function useImages() {
   const pullingAll = ref(false)
   const pulling = reactive(new Set<string>())
   const restarting = reactive(new Set<string>())
-  /** By image: how its last pull went; anything but the two words is a failure. */
+  /** The result of the last pull, by image. Any text other than these two is an error message. */
   const results = reactive(new Map<string, 'updated' | 'latest' | (string & {})>())
 
   const images = useHubRecord<ContainerImage[]>({
@@ -93,7 +96,8 @@ export function useImages() {
       await apiSend('POST', '/system/images/restart', { container }, { slow: true })
       lookAgain.start()
     } catch (error) {
-      // Whoever restarts himself can't say so: he is back when he tells his images.
+      // A hub that restarts itself can't send a response, so a lost connection isn't a failure
+      // here. The images are shown again once the hub is back.
       const isCutOff = wasThere && isUnanswered(error) && !hubReason(error)
       if (serviceLabel === HUB && isCutOff) void images.reload()
       else void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)

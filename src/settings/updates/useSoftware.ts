@@ -12,7 +12,7 @@ export interface UpdateCheck {
   available: boolean
 }
 
-/** The hub's own version: whether there is a newer one, and the ways there and back. */
+/** The hub's version, and functions to check for a newer one, install it, or go back. */
 export function useSoftware() {
   const info = useSystemInfo()
   const version = useHubRecord<UpdateCheck | null>({ initial: null, load: readVersion })
@@ -20,7 +20,10 @@ export function useSoftware() {
   const software = reactive({
     version: computed(() => version.record),
     checking: computed(() => isAsked.value || version.loading),
-    /** Of the check that nobody pressed for. */
+    /**
+     * Why the automatic check has failed. If a check that the user has started fails, a dialog
+     * shows the reason.
+     */
     refusal: computed(() => version.loadError),
     installing: false,
     rollingBack: false,
@@ -55,8 +58,9 @@ export function useSoftware() {
   })
 
   /**
-   * The hub was asked for another version, and has not refused. It may take minutes to fetch that,
-   * and a phone that sleeps meanwhile connects before the restart as well as after it.
+   * True if the hub was told to change its version and hasn't refused. Until it restarts, it may
+   * take minutes to download that version. A phone that was asleep meanwhile can connect before the
+   * restart and again after it, so the version is loaded after every reconnect.
    */
   let restarts = false
   onHubConnect(() => {
@@ -65,7 +69,10 @@ export function useSoftware() {
     void version.reload()
   })
 
-  /** Once the hub has begun, its button stays busy until the hub is back from its restart. */
+  /**
+   * Installs another version after a confirmation. The button stays busy until the hub has
+   * restarted.
+   */
   async function change(
     flag: 'installing' | 'rollingBack',
     wish: { path: string; question: string; confirmLabel: string; done: string },

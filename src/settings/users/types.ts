@@ -1,6 +1,6 @@
 import type { UserRole } from '@/core/user'
 
-/** An account of the hub, as the people who look after it see it. */
+/** A user's account, as administrators see it. */
 export interface HubUser {
   id: string
   username: string
@@ -17,7 +17,9 @@ export const userDefaults = { username: '', fullName: '', email: '', role: '' }
 export const shownName = ({ fullName, username }: Pick<HubUser, 'fullName' | 'username'>) =>
   fullName || username
 
-/** What a person can be made; installers come by a temporary account only. */
+/**
+ * The roles to choose from. `installer` is missing, because installers only get temporary accounts.
+ */
 export const roleOptions = [
   { value: 'admin', label: 'Admin' },
   { value: 'resident', label: 'Resident' },

@@ -4,7 +4,7 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { userDefaults, type HubUser } from './types'
 
-/** Who has an account at this hub. */
+/** Loads the list of the hub's users. */
 export const useUsers = () =>
   useHubRecord<HubUser[]>({
     initial: [],

@@ -1,6 +1,9 @@
 import type { Translate } from '@/locales/vue-i18n'
 
-/** The list of users stands in two places: translated among the settings, in English by itself. */
+/**
+ * The texts for the list of users. The list is on two pages: translated in the settings, and in
+ * English at `/users`.
+ */
 export interface UserTexts {
   title: string
   installerAccess: string

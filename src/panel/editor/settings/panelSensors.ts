@@ -1,4 +1,4 @@
-/** What a panel tells of itself. A value without a unit is a yes or a no. */
+/** The values that a panel reports about itself. Those without a unit are true or false. */
 export const panelSensorKeys: { key: string; label: string; icon: string; unit?: string }[] = [
   { key: 'online', label: 'Online', icon: 'wifi' },
   { key: 'battery', label: 'Battery', icon: 'battery_full', unit: '%' },

@@ -9,7 +9,7 @@ import { useActions } from '@/ui/useActions'
 
 export interface CloudStatus {
   registered: boolean
-  /** The service that the hub is registered with. */
+  /** The address of the cloud service where the hub is registered. */
   cloudApiUrl: string
   email: string
   hubId: string
@@ -26,9 +26,12 @@ const initial: CloudStatus = {
 
 export type Cloud = ReturnType<typeof useCloud>
 
-/** The hub's tie to the cloud service, by which it is reached from afar. The hub does the talking. */
+/**
+ * The hub's registration with the cloud service, through which users reach the home from elsewhere.
+ * The hub itself talks to that service.
+ */
 export function useCloud() {
-  /** One line tells of everything in the section. */
+  /** All actions in this section share one status line. */
   const status = useStatusLine()
   const registering = useActions(status)
   const unregistering = useActions(status)

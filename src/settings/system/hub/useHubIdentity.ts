@@ -15,7 +15,10 @@ const DEFAULT_NAME = 'ZediRaro'
 
 const initial: HubIdentity = { name: DEFAULT_NAME, imageUrl: '' }
 
-/** The hub's name, which is saved, and its picture, which is sent as soon as it is chosen. */
+/**
+ * The hub's name and picture. The name is saved with the form, while a picture is uploaded as soon
+ * as it is chosen.
+ */
 export function useHubIdentity() {
   const { t } = useI18n()
   const form: SettingsForm<HubIdentity> = useSettingsForm({

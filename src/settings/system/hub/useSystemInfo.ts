@@ -6,7 +6,7 @@ interface Space {
   total?: number
 }
 
-/** What the hub tells of itself. Not every machine knows everything. */
+/** Information about the hub. Each field can be missing, because not every machine knows it. */
 export interface SystemInfo {
   version?: string
   platform?: string
@@ -32,14 +32,14 @@ export function useSystemInfo(): HubRecord<SystemInfo> {
   })
 }
 
-/** `3d 4h 12m`; empty for what isn't known. */
+/** Returns a text such as `3d 4h 12m`, or an empty one if the duration isn't known. */
 export function durationText(seconds: number | undefined): string {
   if (!seconds) return ''
   const minutes = Math.floor(seconds / 60)
   return `${Math.floor(minutes / 1440)}d ${Math.floor(minutes / 60) % 24}h ${minutes % 60}m`
 }
 
-/** `1.50 GB`; empty for what isn't known. */
+/** Returns a text such as `1.50 GB`, or an empty one if the size isn't known. */
 export const gigabytes = (bytes: number | undefined): string =>
   bytes ? `${(bytes / 1024 ** 3).toFixed(2)} GB` : ''
 

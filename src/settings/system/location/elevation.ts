@@ -3,7 +3,7 @@ import type { Point } from '@/organiser/map/SlippyMap.vue'
 
 const PATIENCE_MS = 8_000
 
-/** How many metres a point lies above the sea; 0 where nobody can tell. */
+/** Returns a point's elevation above sea level in metres, or 0 if it can't be found. */
 export async function elevationAt({ latitude, longitude }: Point): Promise<number> {
   try {
     const response = await fetch(

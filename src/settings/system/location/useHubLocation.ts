@@ -4,7 +4,7 @@ import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
 import type { PartialPlace } from './usePlacePicker'
 
 export interface HubLocation extends PartialPlace {
-  /** The hub finds out by itself where it is. */
+  /** If true, the hub finds out its location by itself. */
   automatic: boolean
   city: string
   country: string
@@ -20,7 +20,7 @@ const initial: HubLocation = {
   elevation: null,
 }
 
-/** Where the home is: for the sun's times and the weather. */
+/** The home's location, which is needed for sunrise, sunset and the weather. */
 export function useHubLocation(): SettingsForm<HubLocation> {
   return useSettingsForm({
     initial,
@@ -30,7 +30,9 @@ export function useHubLocation(): SettingsForm<HubLocation> {
   })
 }
 
-/** The fields of the form that are filled in. What else the hub has sent isn't sent back. */
+/**
+ * Returns the form's fields that have a value. Other fields that the hub has sent aren't sent back.
+ */
 const withoutGaps = (location: HubLocation) =>
   Object.fromEntries(
     Object.entries(location).filter(

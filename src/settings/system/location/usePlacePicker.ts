@@ -10,7 +10,7 @@ export interface Place extends Point {
 
 export type PartialPlace = { [K in keyof Place]: number | null }
 
-/** Where the map begins when there is no place yet: far enough away to show the whole world. */
+/** The centre of the map if no place was chosen yet. The map then shows the whole world. */
 const SOMEWHERE: Point = { latitude: 46.0569, longitude: 14.5058 }
 
 const within = (value: number | null, limit: number) => value !== null && Math.abs(value) <= limit
@@ -19,16 +19,19 @@ const isPoint = (place: PartialPlace): place is PartialPlace & Point =>
 
 const sixPlaces = (degrees: number) => Number(degrees.toFixed(6))
 
-/** A place that is being looked for, on a map or by its numbers. How high it lies is found by itself. */
+/**
+ * Lets the user choose a place on a map, or by typing its coordinates. The elevation is looked up
+ * automatically.
+ */
 export function usePlacePicker() {
   const place = reactive<PartialPlace>({ latitude: null, longitude: null, elevation: 0 })
   const searching = ref(false)
-  /** Where the map looks and how closely; null while there is none. */
+  /** The centre and zoom of the map, or null while it isn't shown. */
   const view = shallowRef<{ center: Point; zoom: number } | null>(null)
   const openings = latestWins()
   const searches = latestWins()
 
-  /** Hubs send 0 for what was never set, so 0 is no coordinate. */
+  /** Hubs send 0 for a coordinate that was never set, so 0 doesn't count as one. */
   const chosen = computed<Place | null>(() =>
     isPoint(place) && place.latitude && place.longitude
       ? { ...place, elevation: place.elevation ?? 0 }
@@ -42,7 +45,8 @@ export function usePlacePicker() {
     if (!chosen.value) return
     const isLatest = searches()
     searching.value = true
-    // What was found for the last point says nothing about this one, nor does its late answer.
+    // Clear the elevation of the previous point. If a response for that point is still on its way,
+    // it is ignored.
     place.elevation = null
     const elevation = await elevationAt(chosen.value)
     if (!isLatest()) return

@@ -6,7 +6,7 @@ import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
 
 export interface TimeSettings {
   automatic: boolean
-  /** An IANA name. */
+  /** An IANA name such as `Europe/London`. */
   timezone: string
   ntpServers: string[]
 }
@@ -14,7 +14,10 @@ export interface TimeSettings {
 const path = '/system/time'
 const initial: TimeSettings = { automatic: true, timezone: 'UTC', ntpServers: [] }
 
-/** The hub's clock. A wrong one upsets every schedule, so how it went is told where nobody misses it. */
+/**
+ * The hub's time settings. A wrong time upsets every schedule, so the result of saving is shown in
+ * a dialog that can't be overlooked.
+ */
 export function useTimeSettings(): SettingsForm<TimeSettings> {
   const { t } = useI18n()
   return useSettingsForm({
@@ -38,7 +41,7 @@ const commonZones = [
   'Australia/Sydney',
 ]
 
-/** The zones that the hub knows, or else the most common ones. */
+/** The time zones that the hub knows. If they can't be loaded, these are the most common ones. */
 export function useTimezones(): HubRecord<{ names: string[] }> {
   return useHubRecord({
     initial: { names: [] as string[] },
@@ -55,7 +58,7 @@ export function useTimezones(): HubRecord<{ names: string[] }> {
   })
 }
 
-/** The servers that a comma-separated text names. */
+/** Returns the names in a comma-separated text. */
 export const serversIn = (text: string): string[] =>
   text
     .split(',')

@@ -17,7 +17,10 @@ export interface City {
 const PAUSE_MS = 500
 const SHORTEST = 2
 
-/** Finds cities by name: once the typing pauses, or at once when asked. */
+/**
+ * Searches for cities by name. The search starts when the user pauses typing, or at once with
+ * `run`.
+ */
 export function useCitySearch() {
   const latest = latestWins()
   const search = reactive({
@@ -25,7 +28,7 @@ export function useCitySearch() {
     cities: [] as City[],
     busy: false,
     error: '',
-    /** The last search ended without a city. */
+    /** True if the last search has found no city. */
     isEmpty: false,
     async run() {
       timer.stop()

@@ -14,7 +14,7 @@ export interface WeatherSettings {
 const path = '/weather/settings'
 const initial: WeatherSettings = { city: '', country: '', lat: null, lon: null, units: 'metric' }
 
-/** Which place the weather is told for, and in which units. */
+/** The place for the weather report, and its units. */
 export function useWeatherSettings(): SettingsForm<WeatherSettings> {
   return useSettingsForm({
     initial,

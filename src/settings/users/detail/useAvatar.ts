@@ -12,18 +12,18 @@ export interface AvatarTexts {
   title: string
   choose: string
   hint: string
-  /** Without it a picture is only replaced, never taken away. */
+  /** The label of the remove button. Without it, the picture can only be replaced. */
   remove?: string
   edit: string
   tooLarge?: string
   sent: string
 }
 
-/** A person's picture: sent as soon as it is chosen, or taken away. */
+/** Functions to upload and remove a user's picture. */
 export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<AvatarTexts>) {
   const path = apiPath`/users/${userId}/image`
 
-  /** Answers the new picture's address, or null when there is none. */
+  /** Returns the address of the new picture, or null if it wasn't uploaded. */
   async function upload(picture: File): Promise<string | null> {
     const refusal = await pictureRefusal(picture, texts.value.tooLarge)
     if (refusal) {

@@ -6,7 +6,7 @@ import { useUserDetail } from './useUserDetail'
 
 runHub()
 
-test('what is typed while an account is being saved stays', async () => {
+test('what the user types while an account is being saved is kept', async () => {
   await signIn()
   const page = effectScope()
   const { form } = page.run(() => useUserDetail(hub.home.users[1]!.id))!
@@ -23,7 +23,7 @@ test('what is typed while an account is being saved stays', async () => {
   page.stop()
 })
 
-test('what a colleague saved of an account meanwhile stays', async () => {
+test('fields of an account that another user has saved meanwhile are kept', async () => {
   await signIn()
   const account = hub.home.users[1]!
   const page = effectScope()
@@ -39,7 +39,7 @@ test('what a colleague saved of an account meanwhile stays', async () => {
   page.stop()
 })
 
-test('an administrator who steps down can still change his own account', async () => {
+test('an administrator who has given up that role can still change their own account', async () => {
   await signIn()
   const [own, other] = hub.home.users
   other!.role = 'admin'

@@ -11,13 +11,13 @@ export interface Preferences {
   theme: string
   notificationsEnabled: boolean
   emailNotificationsEnabled: boolean
-  /** What other clients keep there stays as it is. */
+  /** Preferences of other clients are kept as they are. */
   [key: string]: unknown
 }
 
 export interface UserForm extends Omit<HubUser, 'preferences'> {
   preferences: Preferences
-  /** Null while no new one is being typed. */
+  /** Null unless the user is entering a new password. */
   password: string | null
 }
 
@@ -35,7 +35,7 @@ const initial: UserForm = {
   password: null,
 }
 
-/** One account as it is being edited, beside what the hub has of it. */
+/** Loads a user's account: `form` is being edited, and `stored` is what the hub has. */
 export function useUserDetail(id: string) {
   const path = apiPath`/users/${id}`
   const stored = shallowRef<UserForm>(initial)
@@ -49,7 +49,9 @@ export function useUserDetail(id: string) {
       const user = withDefaults(answer as HubUser, userDefaults)
       const preferences = { ...preferenceDefaults, ...user.preferences }
       const auth = useAuthStore()
-      // Whoever stepped down may not have heard that it was done: only administrators send a role.
+      // An administrator may have given up that role here, and the response got lost. Update the
+      // role, because only administrators may send one: otherwise the hub would refuse the next
+      // save.
       if (auth.user?.id === id && user.role && user.role !== auth.user.role) {
         auth.user = { ...auth.user, role: user.role as UserRole }
       }
@@ -69,7 +71,7 @@ export function useUserDetail(id: string) {
         auth.user = { ...auth.user, name: fullName, email, role: role as UserRole }
       }
       if (password) await apiSend('PUT', `${path}/password`, { password })
-      // The hub has it and tells nobody: whatever is typed next is sent, be it the same.
+      // The new password is saved. Clear it, so that the next one is sent even if it is the same.
       record.password = null
       stored.value = { ...record }
     },
