@@ -106,7 +106,7 @@ test('a target goes on from what was set, however late the device reports it', a
 
 test('a target beyond the scale comes back to its end', async () => {
   await show('thermostat', { target_temperature: 26 }, 'control')
-  expect(button('Up').attributes('disabled')).toBeDefined()
+  expect(button('Up').attributes('aria-disabled')).toBe('true')
   await button('Down').trigger('click')
   expect(sent()).toEqual([['target_temperature', 24]])
 })
