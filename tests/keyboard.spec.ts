@@ -114,14 +114,30 @@ test('after an album is deleted on its own page, the focus moves to the page beh
   await expect(page.getByRole('main')).toBeFocused()
 })
 
-test('after a timer is paused, the focus is on the button that resumes it', async ({
-  page,
-  hub,
-}) => {
+test('a timer keeps the focus when its buttons change', async ({ page, hub }) => {
   await signIn(page, hub)
   await page.goto('/timers')
-  await page.getByRole('button', { name: 'Pause', exact: true }).first().press('Enter')
+  const timer = page
+    .getByRole('listitem')
+    .filter({ has: page.getByLabel('Pause', { exact: true }) })
+  const name = await timer.first().locator('p').first().textContent()
+  await timer.first().getByRole('button', { name: 'Pause', exact: true }).press('Enter')
   await expect(page.locator('button:focus')).toHaveAccessibleName('Play')
+  const paused = page.getByRole('listitem').filter({ hasText: name! })
+  await paused.getByRole('button', { name: 'Reset' }).press('Enter')
+  await expect(paused.getByRole('button', { name: 'Reset' })).toBeHidden()
+  await expect(paused.locator(':focus')).toBeVisible()
+})
+
+test('the field of a new calendar has the focus each time it opens', async ({ page, hub }) => {
+  await signIn(page, hub)
+  await page.goto('/calendar')
+  for (const name of ['Choir', 'Garden']) {
+    await page.getByRole('button', { name: 'Add calendar' }).click()
+    await page.keyboard.type(name)
+    await expect(page.getByLabel('Calendar name')).toHaveValue(name)
+    await page.keyboard.press('Escape')
+  }
 })
 
 test('a button that begins and ends something keeps the focus', async ({ page, hub }) => {

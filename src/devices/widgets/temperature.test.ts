@@ -106,7 +106,7 @@ test('each step continues from the last target, even if the device hasn’t repo
 
 test('a step from a target outside the range leads to the end of the range', async () => {
   await show('thermostat', { target_temperature: 26 }, 'control')
-  expect(button('Up').attributes('disabled')).toBeDefined()
+  expect(button('Up').attributes('aria-disabled')).toBe('true')
   await button('Down').trigger('click')
   expect(sent()).toEqual([['target_temperature', 24]])
 })
