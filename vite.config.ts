@@ -24,10 +24,10 @@ export default defineConfig({
     vue(),
     tailwindcss(),
     programIcons('src', 'hub'),
-    ownScriptsAlone(),
-    compiledAhead(),
-    filesAsTheyAre(new Map([...peopleModel, ['web-ifc.wasm', 'web-ifc/web-ifc.wasm']])),
-    installable(),
+    contentSecurityPolicy(),
+    compileEarly(),
+    copyPackageFiles(new Map([...peopleModel, ['web-ifc.wasm', 'web-ifc/web-ifc.wasm']])),
+    progressiveWebApp(),
   ],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: {
@@ -46,7 +46,7 @@ export default defineConfig({
             },
             {
               name: 'frame',
-              test: /src\/(App\.vue|ui\/|(core|shell|locales)\/[^/]+$|shell\/notifications\/(use|looks)|devices\/(model\/|widgets\/.*css)|cameras\/use|media\/(audio\/speech|editor\/useImage))/,
+              test: /src\/(App\.vue|ui\/|(core|shell|locales)\/[^/]+$|shell\/notifications\/(use|notificationLook)|devices\/(model\/|widgets\/.*css)|cameras\/use|media\/(audio\/speech|editor\/useImage))/,
               priority: 1,
             },
             { name: 'texts', test: /src\/locales\/(..\/|supplement)/, priority: 2 },
@@ -93,7 +93,7 @@ function isPage(request: { headers: { accept?: string } }) {
  * hub's text or from a library could otherwise read the tokens of both sign-ins in the browser's
  * storage. Pictures, frames, streams and hubs may be at any address.
  */
-function ownScriptsAlone(): Plugin {
+function contentSecurityPolicy(): Plugin {
   return {
     name: 'own-scripts-alone',
     transformIndexHtml: {
@@ -116,7 +116,7 @@ function ownScriptsAlone(): Plugin {
  * it compiles each function on the main thread when it is first called. For other browsers this is
  * an ordinary comment.
  */
-function compiledAhead(): Plugin {
+function compileEarly(): Plugin {
   return {
     name: 'compiled-ahead',
     generateBundle: {
@@ -136,7 +136,7 @@ function compiledAhead(): Plugin {
  * Copies files of packages next to the client without changing them. They load each other by name,
  * or are loaded by name, so they can't be bundled. They are loaded only when they are needed.
  */
-function filesAsTheyAre(files: ReadonlyMap<string, string>): Plugin {
+function copyPackageFiles(files: ReadonlyMap<string, string>): Plugin {
   const read = (file: string) => readFileSync(new URL(`node_modules/${file}`, import.meta.url))
   return {
     name: 'files-as-they-are',
@@ -162,7 +162,7 @@ function filesAsTheyAre(files: ReadonlyMap<string, string>): Plugin {
  * Makes the client installable. Its service worker caches the client's own files, but no responses
  * of a hub.
  */
-function installable() {
+function progressiveWebApp() {
   return VitePWA({
     injectRegister: null,
     manifest: {

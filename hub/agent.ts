@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentConfig, AgentMessage } from '@/organiser/assistant/types'
-import { understand } from './home/requests'
+import { replyTo } from './home/assistantRequests'
 import type { Hub, HubSocket } from './hub'
 import { allow, bodyOf, HubError } from './http'
-import { loudness, murmur, toWav } from './media/sound'
+import { loudness, speechSounds, toWav } from './media/sound'
 
 const THINK_MS = 900
 /**
@@ -27,7 +27,7 @@ interface Conversation {
  * There is no speech recognition: whatever the user says, the hub continues as if it had been the
  * next of these sentences.
  */
-const heard = [
+const sampleRequests = [
   'Turn on the living room lights',
   'What’s the temperature in the bedroom?',
   'Close the blinds in the living room',
@@ -48,7 +48,7 @@ export function agent(hub: Hub) {
   const { api, files, home } = hub
   const conversations: Conversation[] = []
   const spoken = new Map<string, Buffer>()
-  let heardSoFar = 0
+  let requestCount = 0
 
   function conversationOf({ data }: HubSocket): Conversation {
     const userId = data.user?.id ?? data.panelId ?? ''
@@ -72,7 +72,7 @@ export function agent(hub: Hub) {
    */
   function speak(socket: HubSocket, text: string) {
     const id = randomUUID()
-    spoken.set(id, toWav(murmur(text)))
+    spoken.set(id, toWav(speechSounds(text)))
     if (spoken.size > SPOKEN_KEPT) spoken.delete(spoken.keys().next().value!)
     socket.emit('agent:tts', { url: `/api/agent/speech/${id}` })
   }
@@ -80,7 +80,7 @@ export function agent(hub: Hub) {
   function answer(socket: HubSocket, text: string, aloud: boolean, done = () => {}) {
     socket.emit('agent:typing', { isTyping: true })
     hub.after(THINK_MS, () => {
-      const message = note(socket, 'assistant', understand(home, text))
+      const message = note(socket, 'assistant', replyTo(home, text))
       socket.emit('agent:response', { message })
       if (aloud) speak(socket, message.content)
       done()
@@ -89,7 +89,7 @@ export function agent(hub: Hub) {
 
   /** Shows what the user said as a message in the chat, and replies to it. */
   function answerSpeech(socket: HubSocket, done?: () => void) {
-    const content = heard[heardSoFar++ % heard.length]!
+    const content = sampleRequests[requestCount++ % sampleRequests.length]!
     socket.emit('agent:response', { message: note(socket, 'user', { content }) })
     answer(socket, content, true, done)
   }

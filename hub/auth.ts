@@ -4,8 +4,8 @@ import { bodyOf, find, HubError, textOf } from './http'
 import { issueToken, publicUser, readToken } from './sessions'
 import type { Account } from './home/home'
 
-export function auth({ api, open, home }: Hub) {
-  open.get('/info', (call) =>
+export function auth({ api, publicApi, home }: Hub) {
+  publicApi.get('/info', (call) =>
     call.json({
       name: home.name,
       hubId: home.hubId,
@@ -20,7 +20,7 @@ export function auth({ api, open, home }: Hub) {
       [email, username].some((own) => own.toLowerCase() === name.trim().toLowerCase()),
     )
 
-  open.post('/auth/login', async (call) => {
+  publicApi.post('/auth/login', async (call) => {
     const body = await bodyOf(call)
     const account = accountOf(textOf(body, 'email'))
     if (!account || account.password !== textOf(body, 'password')) {
@@ -30,7 +30,7 @@ export function auth({ api, open, home }: Hub) {
     return call.json(signedIn(account))
   })
 
-  open.post('/auth/register', async (call) => {
+  publicApi.post('/auth/register', async (call) => {
     const body = await bodyOf(call)
     const username = typeof body.username === 'string' ? body.username : textOf(body, 'email')
     const name = typeof body.displayName === 'string' ? body.displayName : String(body.name ?? '')
@@ -52,7 +52,7 @@ export function auth({ api, open, home }: Hub) {
     return call.json(signedIn(account), 201)
   })
 
-  open.post('/auth/refresh', async (call) => {
+  publicApi.post('/auth/refresh', async (call) => {
     const userId = readToken('refresh', textOf(await bodyOf(call), 'refreshToken'))
     if (!userId) throw new HubError(401, 'Please sign in')
     return call.json({ accessToken: issueToken('access', find(home.users, userId, 'User').id) })

@@ -25,7 +25,7 @@ export function buildingModels({ api, files, home }: Hub) {
   let viewpoints: Own[] = buildingViews().map((view) => ({ ...view, dashboardId: BUILDING }))
 
   const dashboardOf = (id: string) => find(home.dashboards, id, 'Dashboard').id
-  const told = ({ file: _, ...model }: Model) => ({
+  const toResponse = ({ file: _, ...model }: Model) => ({
     ...model,
     modelUrl: `/api/building-models/${model.id}`,
   })
@@ -37,7 +37,7 @@ export function buildingModels({ api, files, home }: Hub) {
 
   api.get('/dashboards/:id/bim-models', (call) => {
     const id = dashboardOf(call.req.param('id'))
-    return call.json(models.filter(({ dashboardId }) => dashboardId === id).map(told))
+    return call.json(models.filter(({ dashboardId }) => dashboardId === id).map(toResponse))
   })
   api.post('/dashboards/:id/bim-models', async (call) => {
     allow(call, 'resident', 'installer')
@@ -54,7 +54,7 @@ export function buildingModels({ api, files, home }: Hub) {
       file: () => file.arrayBuffer(),
     }
     models.unshift(model)
-    return call.json(told(model), 201)
+    return call.json(toResponse(model), 201)
   })
 
   api.get('/dashboards/:id/viewpoints', (call) => {

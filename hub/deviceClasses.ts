@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { Settings } from '@/devices/editor/deviceClasses'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { setLink } from './home/buses/links'
 import { freshValues, resolve, type ClassPlan } from './home/deviceClasses'
 import type { SentDevice } from './home/home'
-import { device as deviceWith } from './home/make'
+import { device as deviceWith } from './home/valueBuilders'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
 

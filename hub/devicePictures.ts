@@ -1,6 +1,6 @@
 import type { SentDevice } from './home/home'
 import type { Hub } from './hub'
-import { allow, find, HubError, sentPicture, type Call } from './http'
+import { allow, find, HubError, uploadedPicture, type RequestContext } from './http'
 
 /**
  * The pictures that users upload for a device: one of the device itself, and some for its states.
@@ -9,13 +9,13 @@ export function devicePictures({ api, files, home, emit }: Hub) {
   const sent = new Map<string, File>()
   let count = 0
 
-  async function keep(call: Call): Promise<string> {
+  async function keep(call: RequestContext): Promise<string> {
     const id = String(++count)
-    sent.set(id, await sentPicture(call))
+    sent.set(id, await uploadedPicture(call))
     return `/api/pictures/sent/${id}`
   }
 
-  function configured(call: Call): SentDevice {
+  function configured(call: RequestContext): SentDevice {
     allow(call, 'installer')
     return find(home.devices, call.req.param('id') ?? '', 'Device')
   }

@@ -67,7 +67,7 @@ export function devices({ api, home, emit, onSocket }: Hub) {
     if (!value) throw new HubError(404, 'Value not found')
     if (!device.enabled) throw new HubError(409, `${device.deviceName} is disabled`)
     const body = await bodyOf(call)
-    home.command(device.id, value.valueKey, accepted(value, body.value))
+    home.command(device.id, value.valueKey, parseDeviceValue(value, body.value))
     return call.json({ success: true })
   })
 
@@ -123,7 +123,7 @@ export function devicesOf({ devices, rooms, integrations, buses }: Home, integra
  * Returns the value in the type that the device expects, or refuses it with an error that names the
  * problem.
  */
-export function accepted(value: SentValue, wish: unknown): unknown {
+export function parseDeviceValue(value: SentValue, wish: unknown): unknown {
   const {
     name,
     valueKey,

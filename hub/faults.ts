@@ -44,7 +44,7 @@ export class Journal {
 
 export class Faults {
   private list: Fault[] = []
-  private heldEchoes: (() => void)[] | null = null
+  private heldEvents: (() => void)[] | null = null
   refuseSockets = false
   /** Cameras send no new frames, although their viewers stay connected. */
   freezeCameras = false
@@ -85,17 +85,17 @@ export class Faults {
   }
 
   /** Holds back the events of changed values until the returned function runs. */
-  holdEchoes(): () => void {
-    this.heldEchoes ??= []
+  holdValueEvents(): () => void {
+    this.heldEvents ??= []
     return () => {
-      const held = this.heldEchoes ?? []
-      this.heldEchoes = null
+      const held = this.heldEvents ?? []
+      this.heldEvents = null
       held.forEach((echo) => echo())
     }
   }
 
-  echo(send: () => void) {
-    if (this.heldEchoes) this.heldEchoes.push(send)
+  sendValueEvent(send: () => void) {
+    if (this.heldEvents) this.heldEvents.push(send)
     else send()
   }
 
@@ -111,7 +111,7 @@ export class Faults {
     this.refuseSockets = false
     this.freezeCameras = false
     this.renewIds = false
-    this.holdEchoes()()
+    this.holdValueEvents()()
   }
 }
 

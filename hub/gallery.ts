@@ -1,11 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { GalleryAlbum, GalleryItem } from '@/media/gallery/types'
 import { drawSnapshot } from './home/drawings/cameras'
-import { albumsOfHome, draw, type Album, type Photo } from './home/photos'
-import { bodyOf, find, HubError, textOf, type Call } from './http'
+import { albumsOfHome, renderPhoto, type Album, type Photo } from './home/photos'
+import { bodyOf, find, HubError, textOf, type RequestContext } from './http'
 import type { Hub } from './hub'
 import { toWebm } from './media/film'
-import { sendPart } from './media/sendPart'
+import { sendFile } from './media/sendFile'
 import { pictureSize } from './pictureSize'
 
 const UPLOAD_BYTES = 200 * 1024 ** 2
@@ -18,11 +18,11 @@ export function gallery({ api, files, home }: Hub) {
   const film = filmOf(photos[3]?.item.createdAt ?? new Date().toISOString())
   photos.splice(4, 0, film)
 
-  const userId = (call: Call) => call.get('user')?.id ?? ''
-  const mine = (call: Call, { userId: owner }: { userId: string }) => {
+  const userId = (call: RequestContext) => call.get('user')?.id ?? ''
+  const mustOwn = (call: RequestContext, { userId: owner }: { userId: string }) => {
     if (owner !== userId(call)) throw new HubError(403, 'This belongs to somebody else')
   }
-  const visible = (call: Call, one: { userId: string; shared: boolean }) =>
+  const visible = (call: RequestContext, one: { userId: string; shared: boolean }) =>
     one.shared || one.userId === userId(call)
 
   const photoOf = (id: string): Photo => {
@@ -30,20 +30,20 @@ export function gallery({ api, files, home }: Hub) {
     if (!photo) throw new HubError(404, 'Photo not found')
     return photo
   }
-  function ownPhoto(call: Call): Photo {
+  function ownPhoto(call: RequestContext): Photo {
     const photo = photoOf(call.req.param('id') ?? '')
-    mine(call, photo.item)
+    mustOwn(call, photo.item)
     return photo
   }
-  const albumOf = (call: Call) => find(albums, call.req.param('id') ?? '', 'Album')
-  function ownAlbum(call: Call): Album {
+  const albumOf = (call: RequestContext) => find(albums, call.req.param('id') ?? '', 'Album')
+  function ownAlbum(call: RequestContext): Album {
     const album = albumOf(call)
-    mine(call, album)
+    mustOwn(call, album)
     return album
   }
 
   const addressOf = (id: string, file: 'file' | 'thumbnail') => `/api/gallery/${id}/${file}`
-  const told = (call: Call, { item, file }: Photo): GalleryItem => ({
+  const toResponse = (call: RequestContext, { item, file }: Photo): GalleryItem => ({
     ...item,
     url: addressOf(item.id, 'file'),
     thumbnailUrl: file?.type.startsWith('video/') ? null : addressOf(item.id, 'thumbnail'),
@@ -51,7 +51,7 @@ export function gallery({ api, files, home }: Hub) {
       albums.find((album) => album.userId === userId(call) && album.itemIds.includes(item.id))
         ?.id ?? null,
   })
-  const toldAlbum = ({ itemIds, ...album }: Album): GalleryAlbum => ({
+  const albumToResponse = ({ itemIds, ...album }: Album): GalleryAlbum => ({
     ...album,
     coverThumbnailUrl: itemIds[0] ? addressOf(itemIds[0], 'thumbnail') : null,
     itemCount: itemIds.length,
@@ -67,7 +67,7 @@ export function gallery({ api, files, home }: Hub) {
       .filter(({ item }) => !mediaType || item.mediaType === mediaType.replace('image', 'photo'))
     const [size, at] = [Math.max(1, Number(limit) || 100), Math.max(1, Number(page) || 1)]
     return call.json({
-      items: found.slice((at - 1) * size, at * size).map((photo) => told(call, photo)),
+      items: found.slice((at - 1) * size, at * size).map((photo) => toResponse(call, photo)),
       page: at,
       pages: Math.ceil(found.length / size),
     })
@@ -99,19 +99,19 @@ export function gallery({ api, files, home }: Hub) {
       }),
     )
     photos.unshift(...taken)
-    return call.json({ items: taken.map((photo) => told(call, photo)) }, 201)
+    return call.json({ items: taken.map((photo) => toResponse(call, photo)) }, 201)
   })
 
   api.get('/gallery/albums', (call) =>
-    call.json(albums.filter((album) => visible(call, album)).map(toldAlbum)),
+    call.json(albums.filter((album) => visible(call, album)).map(albumToResponse)),
   )
   api.post('/gallery/albums', async (call) => {
     const album = { id: randomUUID(), userId: userId(call), itemIds: [], ...(await formOf(call)) }
     albums.push(album)
-    return call.json(toldAlbum(album), 201)
+    return call.json(albumToResponse(album), 201)
   })
   api.put('/gallery/albums/:id', async (call) =>
-    call.json(toldAlbum(Object.assign(ownAlbum(call), await formOf(call)))),
+    call.json(albumToResponse(Object.assign(ownAlbum(call), await formOf(call)))),
   )
   api.delete('/gallery/albums/:id', (call) => {
     albums.splice(albums.indexOf(ownAlbum(call)), 1)
@@ -139,7 +139,7 @@ export function gallery({ api, files, home }: Hub) {
     const { caption, shared } = await bodyOf(call)
     if (typeof caption === 'string') photo.item.caption = caption
     if (typeof shared === 'boolean') photo.item.shared = shared
-    return call.json(told(call, photo))
+    return call.json(toResponse(call, photo))
   })
   api.put('/gallery/:id/replace', async (call) => {
     const photo = ownPhoto(call)
@@ -148,7 +148,7 @@ export function gallery({ api, files, home }: Hub) {
     mustBeMedia(media)
     photo.file = media
     Object.assign(photo.item, await factsOf(media))
-    return call.json(told(call, photo))
+    return call.json(toResponse(call, photo))
   })
   api.delete('/gallery/:id', (call) => {
     const photo = ownPhoto(call)
@@ -162,7 +162,7 @@ export function gallery({ api, files, home }: Hub) {
   files.get('/gallery/:id/:size{file|thumbnail}', async (call) => {
     const photo = photoOf(call.req.param('id'))
     const isSmall = call.req.param('size') === 'thumbnail'
-    if (photo === film && !isSmall) return sendPart(call, filmFile(), 'video/webm')
+    if (photo === film && !isSmall) return sendFile(call, filmFile(), 'video/webm')
     const [body, type] = await pictureOf(photo, isSmall)
     // An edited picture keeps its address, so browsers must check each time whether their copy is
     // still valid.
@@ -181,7 +181,7 @@ export function gallery({ api, files, home }: Hub) {
   async function pictureOf(photo: Photo, isSmall: boolean): Promise<[Buffer, string]> {
     if (photo === film) return [drawSnapshot('garden-camera', false), 'image/png']
     if (photo.file) return [Buffer.from(await photo.file.arrayBuffer()), photo.file.type]
-    return draw(photo, isSmall)
+    return renderPhoto(photo, isSmall)
   }
 }
 
@@ -219,7 +219,7 @@ async function factsOf(file: File) {
   }
 }
 
-async function formOf(call: Call) {
+async function formOf(call: RequestContext) {
   const body = await bodyOf(call)
   return {
     name: textOf(body, 'name'),

@@ -1,6 +1,6 @@
 import type { Hub } from './hub'
 import { HubError } from './http'
-import { historyOf } from './home/past'
+import { historyOf } from './home/valueHistory'
 
 const DAY = 24 * 3_600_000
 /**

@@ -7,7 +7,7 @@ let hub: RunningHub
 const sockets: Socket[] = []
 
 beforeEach(async () => {
-  hub = await startHub({ drift: false })
+  hub = await startHub({ simulateActivity: false })
 })
 afterEach(async () => {
   sockets.splice(0).forEach((socket) => socket.disconnect())
@@ -62,7 +62,7 @@ test('a changed value is sent to all clients, and once more to those who subscri
   const { rooms } = hub.hub.io.sockets.adapter
   await vi.waitFor(() => expect(rooms.has('device:worktop')).toBe(true))
 
-  const release = hub.faults.holdEchoes()
+  const release = hub.faults.holdValueEvents()
   expect((await call('POST', control('worktop', 'on_off'), { value: false })).status).toBe(200)
   hub.hub.emit('mark', { deviceId: 'held', valueKey: 'until', value: 'now' })
   release()
@@ -183,7 +183,7 @@ test('a history of any length is sorted by time and ends with the current value'
 })
 
 test('two hubs in one process do not share their homes', async () => {
-  const other = await startHub({ drift: false, extraDevices: 5000 })
+  const other = await startHub({ simulateActivity: false, extraDevices: 5000 })
   try {
     const call = await signIn('anna')
     const callOther = await signIn('anna', other)
@@ -251,7 +251,7 @@ test('each dashboard template shows rooms and devices', async () => {
 
 test('the simulation goes on without errors after a factory reset', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
-  const living = await startHub({ drift: true })
+  const living = await startHub({ simulateActivity: true })
   try {
     const call = await signIn('anna', living)
     expect((await call('POST', '/system/reset/factory', { confirmation: 'DELETE' })).status).toBe(

@@ -5,19 +5,19 @@ export interface HubEnv {
   Variables: { user: User | null; panelId: string | null }
 }
 
-export type Call = Context<HubEnv>
+export type RequestContext = Context<HubEnv>
 
 /** Returns where a server listens: on this computer alone, or on all its networks. */
-export const interfaceFor = (forNetwork?: boolean) => (forNetwork ? undefined : '127.0.0.1')
+export const listenAddress = (forNetwork?: boolean) => (forNetwork ? undefined : '127.0.0.1')
 
 /**
  * Origins whose pages may read responses (CORS): clients on another port of this computer, and the
  * native phone and desktop apps.
  */
-export const ownOrigins = /^[\w-]+:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
+export const allowedOrigins = /^[\w-]+:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/
 
 /** Returns the host name to which the client sent its request. */
-export const hostOf = ({ req }: Pick<Call, 'req'>) => new URL(req.url).hostname
+export const hostOf = ({ req }: Pick<RequestContext, 'req'>) => new URL(req.url).hostname
 
 /** Refuses a request: the response has this status, and the message as `{error}`. */
 export class HubError extends Error {
@@ -30,7 +30,7 @@ export class HubError extends Error {
 }
 
 /** Returns the JSON object in a request, or refuses it with 400. */
-export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
+export async function bodyOf(call: RequestContext): Promise<Record<string, unknown>> {
   const body: unknown = await call.req.json().catch(() => null)
   if (typeof body !== 'object' || body === null || Array.isArray(body)) {
     throw new HubError(400, 'A JSON object is expected')
@@ -65,7 +65,7 @@ const PICTURE_BYTES = 5 * 1024 * 1024
  * Returns the picture that a form contains as `image`. Other types of files and large pictures are
  * refused.
  */
-export async function sentPicture(call: Call): Promise<File> {
+export async function uploadedPicture(call: RequestContext): Promise<File> {
   const { image } = await call.req.parseBody()
   if (!(image instanceof File)) throw new HubError(400, 'image is required')
   if (!/^image\/(png|jpeg|webp)$/.test(image.type)) {
@@ -93,7 +93,7 @@ export function find<T extends { id: string }>(list: T[], id: string, kind: stri
  * Returns the signed-in user, or refuses the request with 403 if their role isn't one of these.
  * Administrators are always allowed.
  */
-export function allow(call: Call, ...roles: UserRole[]): User {
+export function allow(call: RequestContext, ...roles: UserRole[]): User {
   const user = call.get('user')
   if (!user || (user.role !== 'admin' && !roles.includes(user.role))) {
     throw new HubError(403, 'You are not allowed to do this')

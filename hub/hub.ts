@@ -22,7 +22,7 @@ export type SocketHandler<P = never> = (
 ) => void
 
 /** Events between the features of the hub. Clients never get them. */
-export interface Inside {
+export interface InternalEvents {
   /** A value of a device was set. `before` is what it was until then. */
   value: [value: SentValue, before: unknown]
   /** A device was given a command. `wish` is the requested value. */
@@ -48,7 +48,7 @@ export interface Hub {
    * Routes below `/api` that need no sign-in, such as the sign-in itself, pairing, and information
    * about the hub.
    */
-  open: Hono<HubEnv>
+  publicApi: Hono<HubEnv>
   /**
    * Routes for pictures and other files, which need no sign-in. They work with and without the
    * prefix `/api`.
@@ -63,7 +63,7 @@ export interface Hub {
    * Lets things happen by themselves, as in a real home. Tests turn this off, so that only their
    * own requests cause events.
    */
-  drift: boolean
+  simulateActivity: boolean
   /** Additional KNX telegrams per second, for performance measurements. */
   busLoad: number
   /** Sends an event to all connected clients. */
@@ -72,13 +72,13 @@ export interface Hub {
    * Sends an event to all clients, if not all users may see the same content. `user` is null for
    * wall panels.
    */
-  emitEach: (event: string, payloadFor: (user: User | null) => unknown) => void
+  emitPerUser: (event: string, payloadFor: (user: User | null) => unknown) => void
   /**
    * Sends an event to a Socket.IO room: `device:{id}`, `user:{id}`, `panel:{id}`, or one that a
    * feature has created.
    */
   emitTo: (room: string, event: string, payload: unknown) => void
-  inside: EventEmitter<Inside>
+  internalEvents: EventEmitter<InternalEvents>
   /** Listens for an event that clients send. */
   onSocket: <P>(event: string, handler: SocketHandler<P>) => void
   onConnect: (handler: (socket: HubSocket) => void) => void
@@ -94,4 +94,4 @@ export interface Hub {
   onStop: (run: () => void) => void
 }
 
-export type Family = (hub: Hub) => void
+export type Feature = (hub: Hub) => void

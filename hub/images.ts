@@ -36,7 +36,7 @@ export function images({ api, files, home, emit }: Hub) {
    */
   const own = picturesOfHome(home)
 
-  function everything(): Map<string, Listed> {
+  function allImages(): Map<string, Listed> {
     const list = new Map<string, Listed>()
     for (const one of own) {
       list.set(one.id, { ...one, filePath: `/pictures/kept/${one.id}`, remove: () => drop(one) })
@@ -87,16 +87,16 @@ export function images({ api, files, home, emit }: Hub) {
   api.get('/images', async (call) => {
     allow(call, 'resident', 'installer')
     const { entityType, imageType } = call.req.query()
-    const asked = [...everything()].filter(
+    const asked = [...allImages()].filter(
       ([, { subject }]) =>
         (!entityType || subject.entityType === entityType) &&
         (!imageType || subject.imageType === imageType),
     )
-    return call.json({ images: await Promise.all(asked.map(told)) })
+    return call.json({ images: await Promise.all(asked.map(toResponse)) })
   })
   api.delete('/images/:id', (call) => {
     allow(call, 'installer')
-    const image = everything().get(call.req.param('id'))
+    const image = allImages().get(call.req.param('id'))
     if (!image) throw new HubError(404, 'Image not found')
     image.remove()
     return call.json({ success: true })
@@ -106,10 +106,10 @@ export function images({ api, files, home, emit }: Hub) {
     const { id } = find(home.rooms, call.req.param('id'), 'Room')
     const { origin } = new URL(call.req.url)
     const { type } = call.req.query()
-    const ofRoom = [...everything()].filter(
+    const ofRoom = [...allImages()].filter(
       ([, { subject }]) => isOfRoom(subject, id) && (!type || subject.imageType === type),
     )
-    const list = await Promise.all(ofRoom.map(told))
+    const list = await Promise.all(ofRoom.map(toResponse))
     return call.json(
       list.map((image) => ({
         ...image,
@@ -125,7 +125,7 @@ export function images({ api, files, home, emit }: Hub) {
     const imageType = ROOM_IMAGES.find((name) => name === type)
     if (!imageType) throw new HubError(400, `type must be one of ${ROOM_IMAGES.join(', ')}`)
     const added = add(of('room', id, roomName, imageType), image)
-    const kept = await told([added.id, everything().get(added.id)!])
+    const kept = await toResponse([added.id, allImages().get(added.id)!])
     return call.json({ ...kept, imageId: kept.id }, 201)
   })
   api.get('/dashboards/:id/floor-plans', (call) => {
@@ -224,7 +224,10 @@ function picturesOfHome({ rooms, dashboards }: Home) {
 const bytesOf = async (picture: Picture) =>
   picture instanceof File ? Buffer.from(await picture.arrayBuffer()) : Buffer.from(picture)
 
-async function told([id, { subject, picture, filePath }]: [string, Listed]): Promise<EntityImage> {
+async function toResponse([id, { subject, picture, filePath }]: [
+  string,
+  Listed,
+]): Promise<EntityImage> {
   const bytes = await bytesOf(picture)
   const size = pictureSize(bytes)
   return {

@@ -3,7 +3,7 @@ import { withoutTags } from '@/organiser/notes/noteText'
 import type { Note, NoteForm } from '@/organiser/notes/types'
 import { drawNoteCover, notesOfHome } from './home/notes'
 import type { Hub } from './hub'
-import { bodyOf, find, flagOf, HubError, textOf, type Call } from './http'
+import { bodyOf, find, flagOf, HubError, textOf, type RequestContext } from './http'
 
 const PICTURE_BYTES = 20 * 1024 ** 2
 const HOUR = 60 * 60 * 1000
@@ -30,18 +30,20 @@ export function notes({ api, files, home }: Hub) {
   function nameOf(userId: string) {
     return home.users.find(({ id }) => id === userId)?.name ?? userId
   }
-  const readable = (call: Call) => {
-    const reader = me(call)
+  const readable = (call: RequestContext) => {
+    const reader = signedInUserId(call)
     return list.filter(({ shared, userId }) => shared || userId === reader)
   }
-  const readableNote = (call: Call) => find(readable(call), call.req.param('id') ?? '', 'Note')
-  function ownNote(call: Call): Note {
+  const readableNote = (call: RequestContext) =>
+    find(readable(call), call.req.param('id') ?? '', 'Note')
+  function ownNote(call: RequestContext): Note {
     const note = readableNote(call)
-    if (note.userId !== me(call)) throw new HubError(403, 'Only its author can change a note')
+    if (note.userId !== signedInUserId(call))
+      throw new HubError(403, 'Only its author can change a note')
     return note
   }
   const coversOf = (noteId: string) =>
-    pictures.filter((picture) => picture.isCover && picture.noteId === noteId).map(told)
+    pictures.filter((picture) => picture.isCover && picture.noteId === noteId).map(toResponse)
 
   api.get('/notes', (call) => call.json(newestFirst(readable(call))))
   api.get('/notes/search/:text', (call) => {
@@ -63,7 +65,7 @@ export function notes({ api, files, home }: Hub) {
     return call.json(Object.fromEntries(covers))
   })
   api.post('/notes', async (call) => {
-    const userId = me(call)
+    const userId = signedInUserId(call)
     const form = formOf(await bodyOf(call))
     const updatedAt = new Date().toISOString()
     const note = { id: randomUUID(), ...form, userId, userName: nameOf(userId), updatedAt }
@@ -86,7 +88,7 @@ export function notes({ api, files, home }: Hub) {
 
   api.get('/notes/:id/images', (call) => {
     const { id } = readableNote(call)
-    const all = pictures.filter(({ noteId }) => noteId === id).map(told)
+    const all = pictures.filter(({ noteId }) => noteId === id).map(toResponse)
     return call.json({ images: call.req.query('type') === 'cover' ? coversOf(id) : all })
   })
   api.post('/notes/:id/images', async (call) => {
@@ -97,7 +99,7 @@ export function notes({ api, files, home }: Hub) {
     if (image.size > PICTURE_BYTES) throw new HubError(413, 'This picture is too large')
     const picture = { id: randomUUID(), noteId, isCover: type === 'cover', content: image }
     pictures.push(picture)
-    return call.json({ ...told(picture), filePath: `/pictures/notes/${picture.id}` }, 201)
+    return call.json({ ...toResponse(picture), filePath: `/pictures/notes/${picture.id}` }, 201)
   })
   api.delete('/notes/:id/images/:imageId', (call) => {
     const { id } = ownNote(call)
@@ -119,7 +121,7 @@ export function notes({ api, files, home }: Hub) {
   })
 }
 
-const told = ({ id }: Picture) => {
+const toResponse = ({ id }: Picture) => {
   const address = `/api/pictures/notes/${id}`
   return { id, imageUrl: address, thumbnailUrl: address }
 }
@@ -134,7 +136,7 @@ function formOf(body: Record<string, unknown>): NoteForm {
 }
 
 /** Returns the id of the signed-in user. Wall panels are refused, since they have no notes. */
-function me(call: Call): string {
+function signedInUserId(call: RequestContext): string {
   const user = call.get('user')
   if (!user) throw new HubError(403, 'Only people write notes')
   return user.id

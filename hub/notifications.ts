@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Notification, NotificationPreference } from '@/shell/notifications/types'
 import type { Hub } from './hub'
-import { bodyOf, HubError, textOf, type Call } from './http'
+import { bodyOf, HubError, textOf, type RequestContext } from './http'
 
 type News = Pick<Notification, 'notification_type' | 'title' | 'message'> &
   Pick<Partial<Notification>, 'level' | 'tts_message' | 'device_id'>
@@ -17,16 +17,24 @@ const flags = {
 } as const
 
 /** Notifications for each user, and which types of them the user wants. */
-export function notifications({ api, home, emitTo, inside, every, after, drift }: Hub) {
+export function notifications({
+  api,
+  home,
+  emitTo,
+  internalEvents,
+  every,
+  after,
+  simulateActivity,
+}: Hub) {
   const all = home.users.flatMap(({ id }) => pastNews(id))
   const preferences = new Map(home.users.map(({ id }) => [id, kinds.map(preferenceFor)]))
 
   /** Newest first. */
-  const ownOf = (call: Call) => {
-    const userId = me(call)
+  const ownOf = (call: RequestContext) => {
+    const userId = signedInUserId(call)
     return all.filter((notification) => notification.user_id === userId)
   }
-  function ownOne(call: Call): Notification {
+  function ownOne(call: RequestContext): Notification {
     const id = call.req.param('id')
     const found = ownOf(call).find((notification) => notification.notification_id === id)
     if (!found) throw new HubError(404, 'Notification not found')
@@ -38,7 +46,7 @@ export function notifications({ api, home, emitTo, inside, every, after, drift }
   }
   const drop = (gone: Notification[]) => gone.forEach((item) => all.splice(all.indexOf(item), 1))
 
-  function tell(userId: string, news: News) {
+  function notify(userId: string, news: News) {
     const wanted = preferences
       .get(userId)
       ?.find((preference) => preference.notification_type === news.notification_type)
@@ -50,16 +58,16 @@ export function notifications({ api, home, emitTo, inside, every, after, drift }
   }
 
   /** Sends a notification to all users and wall panels. For panels it isn't stored. */
-  function tellAll(news: News) {
-    home.users.forEach(({ id }) => tell(id, news))
+  function notifyAll(news: News) {
+    home.users.forEach(({ id }) => notify(id, news))
     const heard = written('', news, new Date())
     home.panels.forEach(({ id }) => emitTo(`panel:${id}`, 'notification', heard))
   }
 
-  inside.on('tell', (userId, title, message) => {
+  internalEvents.on('tell', (userId, title, message) => {
     const news: News = { notification_type: 'routine', title, message }
-    if (userId) tell(userId, news)
-    else tellAll(news)
+    if (userId) notify(userId, news)
+    else notifyAll(news)
   })
 
   api.get('/notifications', (call) => {
@@ -83,11 +91,15 @@ export function notifications({ api, home, emitTo, inside, every, after, drift }
     return call.json({ success: true })
   })
 
-  api.get('/notifications/preferences', (call) => call.json(preferences.get(me(call)) ?? []))
+  api.get('/notifications/preferences', (call) =>
+    call.json(preferences.get(signedInUserId(call)) ?? []),
+  )
   api.put('/notifications/preferences', async (call) => {
     const body = await bodyOf(call)
     const type = textOf(body, 'notificationType')
-    const preference = preferences.get(me(call))?.find((item) => item.notification_type === type)
+    const preference = preferences
+      .get(signedInUserId(call))
+      ?.find((item) => item.notification_type === type)
     if (!preference) throw new HubError(400, `There are no notifications of the type ${type}`)
     for (const [name, field] of Object.entries(flags)) {
       const value = body[name]
@@ -109,15 +121,15 @@ export function notifications({ api, home, emitTo, inside, every, after, drift }
     return call.json({ success: true })
   })
 
-  if (drift) {
+  if (simulateActivity) {
     let told = 0
-    const tellNext = () => tellAll(news[told++ % news.length]!)
+    const tellNext = () => notifyAll(news[told++ % news.length]!)
     after(MINUTE, tellNext)
     every(NEWS_EVERY, tellNext)
   }
 }
 
-function me(call: Call): string {
+function signedInUserId(call: RequestContext): string {
   const user = call.get('user')
   if (!user) throw new HubError(403, 'Only people are notified')
   return user.id

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatMessage, Conversation, Person } from '@/organiser/people/types'
-import { answers, written } from './home/chats'
+import { sampleReplies, sampleChats } from './home/chats'
 import { pictureOfPerson } from './home/pictures'
 import type { Home } from './home/home'
 import type { Hub, HubSocket } from './hub'
-import { bodyOf, HubError, type Call } from './http'
+import { bodyOf, HubError, type RequestContext } from './http'
 
 const READ_AFTER_MS = 700
 const TYPE_AFTER_MS = 1200
@@ -25,7 +25,7 @@ interface Chat {
 export function people(hub: Hub) {
   const { api, files, home, emitTo } = hub
   const describe = (userId: string) => describePerson(home, userId)
-  const chats = written.map(chatOf)
+  const chats = sampleChats.map(chatOf)
   const attachments = new Map<string, File>()
   const presence = new Map<string, Partial<Person>>([
     ['anna', { status: 'online' }],
@@ -34,7 +34,7 @@ export function people(hub: Hub) {
     ['milena', { status: 'dnd', customMessage: 'Back at two' }],
   ])
 
-  function chatOf({ members, name, lines, unread = 0 }: (typeof written)[number]): Chat {
+  function chatOf({ members, name, lines, unread = 0 }: (typeof sampleChats)[number]): Chat {
     const id = members.join('-with-')
     const yesterday = new Date(Date.now() - 24 * 3600_000).toISOString().slice(0, 10)
     const messages = lines.map(([senderId, time, content], index) =>
@@ -109,7 +109,7 @@ export function people(hub: Hub) {
 
   const isHere = (userId: string) => hub.io.sockets.adapter.rooms.has(`user:${userId}`)
 
-  function answer(chat: Chat, to: string) {
+  function simulateReply(chat: Chat, to: string) {
     const from = chat.members.find((id) => id !== to && !isHere(id))
     if (!from) return
     const typing = (isTyping: boolean) =>
@@ -118,7 +118,7 @@ export function people(hub: Hub) {
     hub.after(TYPE_AFTER_MS, () => typing(true))
     hub.after(ANSWER_AFTER_MS, () => {
       typing(false)
-      const known = answers[from] ?? ['OK!']
+      const known = sampleReplies[from] ?? ['OK!']
       const said = chat.messages.filter(({ senderId }) => senderId === from).length
       say(chat, from, known[said % known.length]!)
     })
@@ -129,11 +129,11 @@ export function people(hub: Hub) {
     return call.redirect(`/api/users/${encodeURIComponent(userId)}/image`)
   })
   api.get('/people', (call) => {
-    me(call)
+    signedInUserId(call)
     return call.json(home.users.map(({ id }) => personOf(id)))
   })
   api.get('/people/conversations', (call) => {
-    const reader = me(call)
+    const reader = signedInUserId(call)
     const own = chats.filter(({ members }) => members.includes(reader))
     return call.json(
       own
@@ -142,7 +142,7 @@ export function people(hub: Hub) {
     )
   })
   api.post('/people/conversations', async (call) => {
-    const reader = me(call)
+    const reader = signedInUserId(call)
     const { type, name, participantId, participantIds } = await bodyOf(call)
     const others = Array.isArray(participantIds) ? participantIds.map(String) : [participantId]
     if (others.length === 0 || !others.every((id) => home.users.some((user) => user.id === id))) {
@@ -171,21 +171,21 @@ export function people(hub: Hub) {
   })
 
   api.get('/people/conversations/:id/messages', (call) => {
-    const { messages } = chatFor(me(call), call.req.param('id'))
+    const { messages } = chatFor(signedInUserId(call), call.req.param('id'))
     const { cursor, limit } = call.req.query()
     const end = cursor ? messages.findIndex(({ id }) => id === cursor) : messages.length
     const start = Math.max(0, end - (Number(limit) || PAGE))
     return call.json(messages.slice(start, Math.max(0, end)).reverse())
   })
   api.delete('/people/conversations/:id/messages', (call) => {
-    const chat = chatFor(me(call), call.req.param('id'))
+    const chat = chatFor(signedInUserId(call), call.req.param('id'))
     chat.messages.length = 0
     tell(chat, 'people:messages:cleared', { conversationId: chat.id })
     return call.json({ success: true })
   })
 
   api.post('/people/conversations/:id/attachments', async (call) => {
-    const sender = me(call)
+    const sender = signedInUserId(call)
     const chat = chatFor(sender, call.req.param('id'))
     const form = await call.req.parseBody()
     const { file, content } = form
@@ -200,7 +200,7 @@ export function people(hub: Hub) {
     return call.json(sent, 201)
   })
   api.get('/people/attachments/:messageId', (call) => {
-    const reader = me(call)
+    const reader = signedInUserId(call)
     const { metadata } =
       chats
         .filter(({ members }) => members.includes(reader))
@@ -223,7 +223,7 @@ export function people(hub: Hub) {
   })
 
   /** Listens for an event about a chat, and ignores users who don't take part in it. */
-  function hear<P extends { conversationId: string }>(
+  function onChatEvent<P extends { conversationId: string }>(
     event: string,
     act: (chat: Chat, userId: string, payload: P) => void,
   ) {
@@ -233,16 +233,16 @@ export function people(hub: Hub) {
       if (userId && chat?.members.includes(userId)) act(chat, userId, payload!)
     })
   }
-  hear<{ conversationId: string; content: unknown }>(
+  onChatEvent<{ conversationId: string; content: unknown }>(
     'people:chat:message',
     (chat, userId, { content }) => {
       if (typeof content !== 'string' || !content.trim()) return
       say(chat, userId, content)
-      answer(chat, userId)
+      simulateReply(chat, userId)
     },
   )
-  hear('people:chat:read', markRead)
-  hear<{ conversationId: string; isTyping: boolean }>(
+  onChatEvent('people:chat:read', markRead)
+  onChatEvent<{ conversationId: string; isTyping: boolean }>(
     'people:chat:typing',
     (chat, userId, { isTyping }) =>
       tell(chat, 'people:typing', { conversationId: chat.id, userId, isTyping }, userId),
@@ -273,7 +273,7 @@ export function describePerson(home: Home, userId: string) {
 }
 
 /** Returns the id of the signed-in user. Wall panels are refused, since they have no chats. */
-function me(call: Call): string {
+function signedInUserId(call: RequestContext): string {
   const user = call.get('user')
   if (!user) throw new HubError(403, 'Only people write to each other')
   return user.id

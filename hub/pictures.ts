@@ -1,6 +1,6 @@
 import { pictureOfDevice, pictureOfRoom } from './home/pictures'
 import type { Hub } from './hub'
-import { HubError, type Call } from './http'
+import { HubError, type RequestContext } from './http'
 
 export function pictures({ files, home }: Hub) {
   files.get('/pictures/rooms/:id', (call) => picture(call, pictureOfRoom(call.req.param('id'))))
@@ -12,7 +12,7 @@ export function pictures({ files, home }: Hub) {
   })
 }
 
-async function picture(call: Call, file: File | null) {
+async function picture(call: RequestContext, file: File | null) {
   if (!file) throw new HubError(404, 'There is no picture')
   return call.body(await file.arrayBuffer(), 200, {
     'Content-Type': file.type,

@@ -5,9 +5,18 @@ import type {
   PresenceZone,
   UserLocation,
 } from '@/organiser/map/types'
-import { places, ways, zonesOfHome, type Spot } from './home/whereabouts'
+import { recentZones, walkingRoutes, zonesOfHome, type Coordinates } from './home/locations'
 import type { Hub } from './hub'
-import { allow, bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from './http'
+import {
+  allow,
+  bodyOf,
+  find,
+  flagOf,
+  HubError,
+  numberIn,
+  textOf,
+  type RequestContext,
+} from './http'
 
 interface Phone {
   id: string
@@ -28,7 +37,7 @@ const STEPS_BETWEEN_SPOTS = 12
 const EVENTS_KEPT = 500
 
 /** Users' phones and locations, and when they enter and leave the zones on the map. */
-export function presence({ api, home, emit, every, drift }: Hub) {
+export function presence({ api, home, emit, every, simulateActivity }: Hub) {
   const phones = firstPhones()
   const zones: OwnZone[] = zonesOfHome()
   const events: OwnEvent[] = pastEvents()
@@ -78,7 +87,7 @@ export function presence({ api, home, emit, every, drift }: Hub) {
     return call.json(own.slice(0, Number(limit) || 50))
   })
 
-  const zonesFor = (call: Call) =>
+  const zonesFor = (call: RequestContext) =>
     zones.filter(({ isGlobal, ownerId }) => isGlobal || ownerId === call.get('user')?.id)
   const radiusOf = (body: Record<string, unknown>) => numberIn(body, 'radiusMeters', 50, 50_000)
   api.get('/presence/zones', (call) => call.json(zonesFor(call)))
@@ -166,7 +175,7 @@ export function presence({ api, home, emit, every, drift }: Hub) {
     ] as const
     return home.users.slice(0, 4).flatMap((user, person) =>
       models.slice(0, person === 0 ? 2 : 1).map(([platform, name, minutes], index) => {
-        const start = index === 0 && ways[user.id]?.[0]
+        const start = index === 0 && walkingRoutes[user.id]?.[0]
         return {
           id: `phone-${user.id}-${index + 1}`,
           userId: user.id,
@@ -181,7 +190,7 @@ export function presence({ api, home, emit, every, drift }: Hub) {
 
   /** Sample events of the last days: each user arrives and leaves by turns. */
   function pastEvents(): OwnEvent[] {
-    return Object.entries(places).flatMap(([userId, names]) =>
+    return Object.entries(recentZones).flatMap(([userId, names]) =>
       Array.from({ length: 14 }, (_, index) => ({
         id: `${userId}-${index}`,
         userId,
@@ -195,18 +204,18 @@ export function presence({ api, home, emit, every, drift }: Hub) {
   let step = 0
   function letPeopleWalk() {
     step++
-    for (const [userId, way] of Object.entries(ways)) {
+    for (const [userId, way] of Object.entries(walkingRoutes)) {
       const phone = phones.find((item) => item.userId === userId)
-      if (phone && way.length > 1) move(phone, placeAt(spotOn(way, step)))
+      if (phone && way.length > 1) move(phone, placeAt(positionOn(way, step)))
     }
   }
-  if (drift) every(STEP_MS, letPeopleWalk)
+  if (simulateActivity) every(STEP_MS, letPeopleWalk)
 }
 
-const placeAt = ([latitude, longitude]: Spot) => ({ latitude, longitude, accuracy: 12 })
+const placeAt = ([latitude, longitude]: Coordinates) => ({ latitude, longitude, accuracy: 12 })
 
 /** Returns the position after this many steps on a route, which is walked back and forth. */
-function spotOn(way: Spot[], step: number): Spot {
+function positionOn(way: Coordinates[], step: number): Coordinates {
   const length = way.length - 1
   const walked = (step / STEPS_BETWEEN_SPOTS) % (2 * length)
   const at = walked > length ? 2 * length - walked : walked
@@ -228,7 +237,7 @@ function isWithin(zone: PresenceZone, place: { latitude: number; longitude: numb
 const withoutPlace = ({ place: _, userId: __, ...phone }: Phone) => phone
 
 /** Returns the user id in the path. Other users' ids are for administrators only. */
-function ownId(call: Call): string {
+function ownId(call: RequestContext): string {
   const id = call.req.param('id') ?? ''
   if (call.get('user')?.id !== id) allow(call)
   return id

@@ -14,7 +14,7 @@ interface HomeRecord {
  * Rooms, areas, scenes and integrations: lists, single records, and how to create, change and
  * delete them.
  */
-export function records({ api, home, emit, emitEach }: Hub) {
+export function records({ api, home, emit, emitPerUser }: Hub) {
   serve('room', 'rooms', 'roomName', (room) => ({
     ...room,
     deviceCount: home.devices.filter(({ roomId }) => roomId === room.id).length,
@@ -27,14 +27,16 @@ export function records({ api, home, emit, emitEach }: Hub) {
     kind: string,
     name: 'rooms' | 'areas' | 'scenes' | 'integrations',
     nameField: string,
-    told: (record: HomeRecord, user: User | null) => object = (record) => record,
+    toResponse: (record: HomeRecord, user: User | null) => object = (record) => record,
   ) {
     const list = home[name] as HomeRecord[]
     const title = kind[0]!.toUpperCase() + kind.slice(1)
 
-    api.get(`/${name}`, (call) => call.json(list.map((record) => told(record, call.get('user')))))
+    api.get(`/${name}`, (call) =>
+      call.json(list.map((record) => toResponse(record, call.get('user')))),
+    )
     api.get(`/${name}/:id`, (call) =>
-      call.json(told(find(list, call.req.param('id'), title), call.get('user'))),
+      call.json(toResponse(find(list, call.req.param('id'), title), call.get('user'))),
     )
 
     api.post(`/${name}`, async (call) => {
@@ -50,8 +52,8 @@ export function records({ api, home, emit, emitEach }: Hub) {
         updatedAt: now,
       }
       list.push(record)
-      emitEach(`${kind}:created`, (hearer) => told(record, hearer))
-      return call.json(told(record, user), 201)
+      emitPerUser(`${kind}:created`, (hearer) => toResponse(record, hearer))
+      return call.json(toResponse(record, user), 201)
     })
 
     api.put(`/${name}/:id`, async (call) => {
@@ -61,8 +63,8 @@ export function records({ api, home, emit, emitEach }: Hub) {
       delete changes.id
       if (nameField in changes) textOf(changes, nameField)
       Object.assign(record, changes, { updatedAt: new Date().toISOString() })
-      emitEach(`${kind}:updated`, (hearer) => told(record, hearer))
-      return call.json(told(record, user))
+      emitPerUser(`${kind}:updated`, (hearer) => toResponse(record, hearer))
+      return call.json(toResponse(record, user))
     })
 
     api.delete(`/${name}/:id`, (call) => {

@@ -23,7 +23,7 @@ type FiveSets = [Numbers, Numbers, Numbers, Numbers, Numbers]
  * Returns a function that is true for the minutes of a cron expression, or null if the expression
  * is invalid.
  */
-export function scheduleOf(expression: string): ((now: Date) => boolean) | null {
+export function parseCron(expression: string): ((now: Date) => boolean) | null {
   const fields = expression.trim().split(/\s+/)
   const sets = fields.map((field, index) => numbersOf(field, limits[index] ?? [0, -1]))
   if (fields.length !== 5 || sets.includes(null)) return null
@@ -63,7 +63,7 @@ const minuteOfDay = (now: Date) => now.getHours() * 60 + now.getMinutes()
 
 /** True if a trigger by time, sunrise or sunset is due in this minute. */
 export function isDue({ triggerType, config }: RoutineTrigger, now: Date): boolean {
-  if (triggerType === 'time') return scheduleOf(config.cronExpression ?? '')?.(now) ?? false
+  if (triggerType === 'time') return parseCron(config.cronExpression ?? '')?.(now) ?? false
   if (triggerType !== 'sunrise' && triggerType !== 'sunset') return false
   const [sunrise, sunset] = sunHours(now.getTime())
   const event = Math.round((triggerType === 'sunrise' ? sunrise : sunset) * 60)
@@ -71,13 +71,13 @@ export function isDue({ triggerType, config }: RoutineTrigger, now: Date): boole
   return minuteOfDay(now) === (minute + DAY_MINUTES) % DAY_MINUTES
 }
 
-export function holds(
+export function isConditionMet(
   { conditionType, config }: RoutineCondition,
   valueOf: (id: string) => unknown,
   now: Date,
 ): boolean {
   if (conditionType === 'device_value') {
-    return compares(valueOf(config.valueId ?? ''), config.operator, config.value)
+    return matchesValue(valueOf(config.valueId ?? ''), config.operator, config.value)
   }
   if (conditionType === 'time_of_day') {
     const [from, to] = [config.startTime, config.endTime].map((time = '00:00') => {
@@ -99,7 +99,11 @@ export function holds(
  * Compares a value with the one in a routine. Routines store the options of an enumeration as text,
  * so equality is checked between texts.
  */
-export function compares(value: unknown, operator: string | undefined, wanted: unknown): boolean {
+export function matchesValue(
+  value: unknown,
+  operator: string | undefined,
+  wanted: unknown,
+): boolean {
   switch (operator) {
     case '==':
       return String(value) === String(wanted)

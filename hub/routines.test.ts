@@ -1,11 +1,11 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, it, test, vi } from 'vitest'
-import { scheduleOf, holds } from './routineRules'
+import { parseCron, isConditionMet } from './routineRules'
 import { startHub, type RunningHub } from './server'
 
 let hub: RunningHub
 beforeAll(async () => {
-  hub = await startHub({ drift: false })
+  hub = await startHub({ simulateActivity: false })
 })
 afterAll(() => hub.stop())
 
@@ -19,12 +19,12 @@ it.each([
   ['*/15 8-18/2 * 12 *', '2026-12-20T11:45', false],
   ['0 0 1 * 7', '2026-12-20T00:00', true],
 ])('the schedule “%s” is due at %s: %s', (expression, time, isDue) =>
-  expect(scheduleOf(expression)?.(new Date(time))).toBe(isDue),
+  expect(parseCron(expression)?.(new Date(time))).toBe(isDue),
 )
 
 test('an invalid schedule is refused', () => {
   for (const text of ['0 8 * *', '60 * * * *', '0 8 * * mon', '5-1 * * * *', '*/0 * * * *', ''])
-    expect(scheduleOf(text)).toBeNull()
+    expect(parseCron(text)).toBeNull()
 })
 
 test('a time condition from evening to morning holds during the night', () => {
@@ -32,7 +32,7 @@ test('a time condition from evening to morning holds during the night', () => {
     conditionType: 'time_of_day',
     config: { startTime: '22:00', endTime: '06:00' },
   }
-  const at = (time: string) => holds(night, () => null, new Date(`2026-12-20T${time}`))
+  const at = (time: string) => isConditionMet(night, () => null, new Date(`2026-12-20T${time}`))
   expect(['21:59', '22:00', '05:59', '06:00'].map(at)).toEqual([false, true, true, false])
 })
 

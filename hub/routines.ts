@@ -5,11 +5,11 @@ import type {
   RoutineAction,
   RoutineTrigger,
 } from '@/automation/routines/types'
-import { accepted } from './devices'
+import { parseDeviceValue } from './devices'
 import { routinesOfHome } from './home/routines'
 import type { Hub } from './hub'
-import { allow, bodyOf, find, flagOf, HubError, textOf, type Call } from './http'
-import { compares, holds, isDue, scheduleOf } from './routineRules'
+import { allow, bodyOf, find, flagOf, HubError, textOf, type RequestContext } from './http'
+import { matchesValue, isConditionMet, isDue, parseCron } from './routineRules'
 
 type Body = Record<string, unknown>
 type Entry = Body & { config: Body }
@@ -48,35 +48,51 @@ const types = {
  * Routines with their triggers, conditions and actions. Guests can't read them, because the
  * addresses of webhooks are secret.
  */
-export function routines({ api, files, home, inside, after, every, drift }: Hub) {
+export function routines({
+  api,
+  files,
+  home,
+  internalEvents,
+  after,
+  every,
+  simulateActivity,
+}: Hub) {
   const list = routinesOfHome(home.devices)
   /** How often a trigger has been due, by trigger id. `everyNth` needs it. */
   const matches = new Map<string | undefined, number>()
 
   const values = () => home.devices.flatMap((device) => device.values)
   const valueOf = (id: string) => values().find((value) => value.id === id)?.currentValue
-  const routineAt = (call: Call) => find(list, call.req.param('id') ?? '', 'Routine')
-  const household = (call: Call) => allow(call, 'resident', 'installer')
+  const routineAt = (call: RequestContext) => find(list, call.req.param('id') ?? '', 'Routine')
+  const allowHousehold = (call: RequestContext) => allow(call, 'resident', 'installer')
 
   function start(routine: Routine) {
     const now = new Date()
-    if (routine.enabled && routine.conditions.every((condition) => holds(condition, valueOf, now)))
+    if (
+      routine.enabled &&
+      routine.conditions.every((condition) => isConditionMet(condition, valueOf, now))
+    )
       run(routine)
   }
   function run({ routineName, actions }: Routine) {
     for (const action of actions) {
       after(action.delayMs, () => {
-        perform(action).catch((error) => console.warn(`[Hub] ${routineName}:`, error))
+        runAction(action).catch((error) => console.warn(`[Hub] ${routineName}:`, error))
       })
     }
   }
-  async function perform({ actionType, config }: RoutineAction) {
+  async function runAction({ actionType, config }: RoutineAction) {
     if (actionType === 'set_device_value') {
       const value = find(values(), config.valueId ?? '', 'Value')
-      home.command(value.deviceId, value.valueKey, accepted(value, config.value), 'automation')
-    } else if (actionType === 'execute_scene') inside.emit('scene', String(config.sceneId))
+      home.command(
+        value.deviceId,
+        value.valueKey,
+        parseDeviceValue(value, config.value),
+        'automation',
+      )
+    } else if (actionType === 'execute_scene') internalEvents.emit('scene', String(config.sceneId))
     else if (actionType === 'send_notification')
-      inside.emit('tell', config.userId, config.title ?? '', config.message ?? '')
+      internalEvents.emit('tell', config.userId, config.title ?? '', config.message ?? '')
     else if (config.url) {
       const { url, method = 'POST', headers, body } = config
       await fetch(url, {
@@ -89,36 +105,38 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
   }
 
   /** Returns all enabled triggers, each with its routine. */
-  const watched = () =>
+  const enabledTriggers = () =>
     list.flatMap((routine) =>
       routine.triggers.filter(({ enabled }) => enabled).map((trigger) => ({ routine, trigger })),
     )
 
-  inside.on('value', ({ id, currentValue }, before) => {
-    for (const { routine, trigger } of watched()) {
+  internalEvents.on('value', ({ id, currentValue }, before) => {
+    for (const { routine, trigger } of enabledTriggers()) {
       const { valueId, condition, value } = trigger.config
       if (trigger.triggerType !== 'device_state' || valueId !== id) continue
-      if (compares(currentValue, condition, value) && !compares(before, condition, value))
+      if (matchesValue(currentValue, condition, value) && !matchesValue(before, condition, value))
         start(routine)
     }
   })
 
   let lastMinute = new Date().getMinutes()
-  function look() {
+  function checkTriggers() {
     const now = new Date()
     if (now.getMinutes() === lastMinute) return
     lastMinute = now.getMinutes()
-    for (const { routine, trigger } of watched()) {
+    for (const { routine, trigger } of enabledTriggers()) {
       if (!isDue(trigger, now)) continue
       const count = (matches.get(trigger.id) ?? 0) + 1
       matches.set(trigger.id, count)
       if (count % (trigger.config.everyNth ?? 1) === 0) start(routine)
     }
   }
-  if (drift) every(1000, look)
+  if (simulateActivity) every(1000, checkTriggers)
 
   files.post('/webhooks/:hookId', (call) => {
-    const found = watched().find(({ trigger }) => trigger.hookId === call.req.param('hookId'))
+    const found = enabledTriggers().find(
+      ({ trigger }) => trigger.hookId === call.req.param('hookId'),
+    )
     if (!found) throw new HubError(404, 'There is no such webhook')
     start(found.routine)
     return call.json({ success: true })
@@ -128,7 +146,7 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
     api.get(`/routines/meta/${kind}-types`, (call) => call.json(catalogue))
   }
   api.post('/routines/triggers/:id/regenerate-hook', (call) => {
-    household(call)
+    allowHousehold(call)
     const triggers = list.flatMap((routine) => routine.triggers).filter(isWebhook)
     const trigger = find(triggers, call.req.param('id'), 'Webhook')
     trigger.hookId = newHook()
@@ -136,21 +154,21 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
   })
 
   api.get('/routines', (call) => {
-    household(call)
+    allowHousehold(call)
     return call.json(list)
   })
   api.get('/routines/:id', (call) => {
-    household(call)
+    allowHousehold(call)
     return call.json(routineAt(call))
   })
   api.post('/routines', async (call) => {
-    household(call)
+    allowHousehold(call)
     const routine = { ...routineFields(await bodyOf(call)), id: randomUUID() }
     list.push(routine)
     return call.json(routine, 201)
   })
   api.put('/routines/:id', async (call) => {
-    household(call)
+    allowHousehold(call)
     const routine = routineAt(call)
     const body = await bodyOf(call)
     const isSwitch = Object.keys(body).join() === 'enabled'
@@ -160,12 +178,12 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
     return call.json(Object.assign(routine, changes))
   })
   api.post('/routines/:id/execute', (call) => {
-    household(call)
+    allowHousehold(call)
     run(routineAt(call))
     return call.json({ success: true })
   })
   api.delete('/routines/:id', (call) => {
-    household(call)
+    allowHousehold(call)
     list.splice(list.indexOf(routineAt(call)), 1)
     return call.json({ success: true })
   })
@@ -201,7 +219,7 @@ export function routines({ api, files, home, inside, after, every, drift }: Hub)
         throw new HubError(400, `This is no ${kind}`)
       }
       const { cronExpression, valueId } = entry.config
-      if (entry.triggerType === 'time' && !scheduleOf(String(cronExpression))) {
+      if (entry.triggerType === 'time' && !parseCron(String(cronExpression))) {
         throw new HubError(400, `${String(cronExpression)} is no schedule`)
       }
       if (valueId) find(values(), String(valueId), 'Value')

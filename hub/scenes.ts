@@ -1,20 +1,20 @@
 import type { SceneAction } from '@/automation/scenes/types'
-import { accepted } from './devices'
+import { parseDeviceValue } from './devices'
 import type { SentScene } from './home/home'
 import type { Hub } from './hub'
-import { allow, find, HubError, sentPicture, type Call } from './http'
+import { allow, find, HubError, uploadedPicture, type RequestContext } from './http'
 
 /** The actions, runs and pictures of scenes. The scenes themselves are served by `records.ts`. */
-export function scenes({ api, files, home, emit, inside }: Hub) {
+export function scenes({ api, files, home, emit, internalEvents }: Hub) {
   const pictures = new Map<string, File>()
-  const sceneOf = (call: Call) => find(home.scenes, call.req.param('id') ?? '', 'Scene')
+  const sceneOf = (call: RequestContext) => find(home.scenes, call.req.param('id') ?? '', 'Scene')
 
   function change(scene: SentScene, changes: Partial<SentScene>) {
     Object.assign(scene, changes, { updatedAt: new Date().toISOString() })
     emit('scene:updated', scene)
   }
 
-  inside.on('scene', (id) => {
+  internalEvents.on('scene', (id) => {
     const scene = home.scenes.find((item) => item.id === id)
     if (scene && scene.enabled !== false) home.runScene(scene, 'routine')
   })
@@ -43,7 +43,7 @@ export function scenes({ api, files, home, emit, inside }: Hub) {
     const value = find(values, valueId, 'Value')
     return {
       actionType: action.actionType,
-      config: { valueId, targetValue: accepted(value, targetValue) },
+      config: { valueId, targetValue: parseDeviceValue(value, targetValue) },
       delayMs: Number(action.delayMs) || 0,
       sortOrder,
     }
@@ -59,7 +59,7 @@ export function scenes({ api, files, home, emit, inside }: Hub) {
   api.post('/scenes/:id/thumbnail', async (call) => {
     allow(call, 'installer')
     const scene = sceneOf(call)
-    pictures.set(scene.id, await sentPicture(call))
+    pictures.set(scene.id, await uploadedPicture(call))
     const thumbnailUrl = `/api/pictures/scenes/${scene.id}?${Date.now()}`
     change(scene, { thumbnailUrl })
     return call.json({ thumbnailUrl })

@@ -9,10 +9,17 @@ import type { AddressInfo } from 'node:net'
 import { join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Server } from 'socket.io'
-import { families } from './families'
+import { features } from './features'
 import { Faults, Journal } from './faults'
 import { createHome, type Home, type HomeOptions } from './home/home'
-import { type Call, hostOf, HubError, type HubEnv, interfaceFor, ownOrigins } from './http'
+import {
+  type RequestContext,
+  hostOf,
+  HubError,
+  type HubEnv,
+  listenAddress,
+  allowedOrigins,
+} from './http'
 import type { Hub, HubSocket, SocketHandler } from './hub'
 import { credentialOf } from './sessions'
 
@@ -46,14 +53,14 @@ const dist = fileURLToPath(new URL('../dist', import.meta.url))
 export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   const app = new Hono<HubEnv>()
   const api = new Hono<HubEnv>()
-  const open = new Hono<HubEnv>()
+  const publicApi = new Hono<HubEnv>()
   const files = new Hono<HubEnv>()
   const journal = new Journal()
   const faults = new Faults()
   const home = createHome(options)
   const timers = new Set<NodeJS.Timeout>()
   const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
-  const io = new Server(server, { cors: { origin: ownOrigins }, maxHttpBufferSize: 20e6 })
+  const io = new Server(server, { cors: { origin: allowedOrigins }, maxHttpBufferSize: 20e6 })
   const socketHandlers: [string, SocketHandler][] = []
   const connectHandlers: ((socket: HubSocket) => void)[] = []
   const stopHandlers: (() => void)[] = []
@@ -61,23 +68,23 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
 
   const hub: Hub = {
     api,
-    open,
+    publicApi,
     files,
     home,
     io,
     port,
     journal,
     faults,
-    drift: options.drift ?? true,
+    simulateActivity: options.simulateActivity ?? true,
     busLoad: options.busLoad ?? 0,
     emit: (event, payload) => io.emit(event, payload),
-    emitEach(event, payloadFor) {
+    emitPerUser(event, payloadFor) {
       for (const socket of io.sockets.sockets.values() as Iterable<HubSocket>) {
         socket.emit(event, payloadFor(socket.data.user))
       }
     },
     emitTo: (room, event, payload) => io.to(room).emit(event, payload),
-    inside: new EventEmitter(),
+    internalEvents: new EventEmitter(),
     onSocket: (event, handler) => socketHandlers.push([event, handler]),
     onConnect: (handler) => connectHandlers.push(handler),
     every: (ms, run) => timers.add(setInterval(run, ms)),
@@ -133,7 +140,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     call.set('panelId', credential.panelId)
     await next()
   })
-  for (const family of families) family(hub)
+  for (const family of features) family(hub)
 
   app.use(corsForOtherOrigins)
   app.use('/api/*', async (call, next) => {
@@ -166,7 +173,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
   })
   app.route('/', files)
   app.route('/api', files)
-  app.route('/api', open)
+  app.route('/api', publicApi)
   app.route('/api', api)
   app.all('/api/*', () => {
     throw new HubError(404, 'There is no such call')
@@ -178,7 +185,7 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
     if (!existsSync(page)) return call.text('The client has not been built: npm run build', 503)
     return call.html(readFileSync(page, 'utf8'))
   })
-  const onError = (error: Error, call: Call) => {
+  const onError = (error: Error, call: RequestContext) => {
     if (error instanceof HubError) {
       return Response.json({ error: error.message }, { status: error.status })
     }
@@ -189,9 +196,9 @@ export async function startHub(options: HubOptions = {}): Promise<RunningHub> {
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
-    server.listen(options.port ?? 0, interfaceFor(options.forNetwork), resolve)
+    server.listen(options.port ?? 0, listenAddress(options.forNetwork), resolve)
   })
-  home.start(hub, hub.drift)
+  home.start(hub, hub.simulateActivity)
 
   return {
     port: port(),
@@ -218,7 +225,7 @@ export const localConfig = (port: number) => ({
   cloud: { apiUrl: `http://localhost:3002/api`, wsUrl: 'ws://localhost:3002' },
 })
 
-async function journalBody(call: Call): Promise<unknown> {
+async function journalBody(call: RequestContext): Promise<unknown> {
   if (['GET', 'HEAD'].includes(call.req.method)) return undefined
   if (!/json|text/.test(call.req.header('Content-Type') ?? '')) return undefined
   const text = await call.req.text()
@@ -233,9 +240,9 @@ async function journalBody(call: Call): Promise<unknown> {
  * Lets clients from another origin read responses: the native phone and desktop apps, and clients
  * that another hub serves.
  */
-async function corsForOtherOrigins(call: Call, next: () => Promise<void>) {
+async function corsForOtherOrigins(call: RequestContext, next: () => Promise<void>) {
   const origin = call.req.header('Origin')
-  if (!origin || !ownOrigins.test(origin)) return next()
+  if (!origin || !allowedOrigins.test(origin)) return next()
   const headers = {
     'Access-Control-Allow-Origin': origin,
     'Access-Control-Allow-Headers': call.req.header('Access-Control-Request-Headers') ?? '*',

@@ -11,7 +11,16 @@ import {
   type KeptList,
 } from './home/groceries'
 import type { Hub } from './hub'
-import { allow, bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from './http'
+import {
+  allow,
+  bodyOf,
+  find,
+  flagOf,
+  HubError,
+  numberIn,
+  textOf,
+  type RequestContext,
+} from './http'
 
 const MAX_COUNT = 999
 
@@ -22,14 +31,14 @@ export function shopping({ api, files }: Hub) {
   let lists = listsOfHome()
   const stores = storesOfHome()
 
-  const open = (call: Call) =>
-    lists.filter(({ shared, ownerId }) => shared || ownerId === askerOf(call))
-  const listOf = (call: Call, id: unknown) => find(open(call), String(id), 'List')
+  const visibleLists = (call: RequestContext) =>
+    lists.filter(({ shared, ownerId }) => shared || ownerId === ownerIdOf(call))
+  const listOf = (call: RequestContext, id: unknown) => find(visibleLists(call), String(id), 'List')
 
   /** Returns the item in the path, and the list from which it can be deleted. */
-  function itemOf(call: Call): { list: KeptList; item: ShoppingItem } {
+  function itemOf(call: RequestContext): { list: KeptList; item: ShoppingItem } {
     const id = call.req.param('id') ?? ''
-    const list = open(call).find(({ items }) => items.some((item) => item.id === id))
+    const list = visibleLists(call).find(({ items }) => items.some((item) => item.id === id))
     if (!list) throw new HubError(404, 'Item not found')
     return { list, item: find(list.items, id, 'Item') }
   }
@@ -43,13 +52,13 @@ export function shopping({ api, files }: Hub) {
     }
   }
 
-  api.get('/shopping', (call) => call.json(open(call).map(sent)))
+  api.get('/shopping', (call) => call.json(visibleLists(call).map(sent)))
   api.post('/shopping', async (call) => {
     const body = await bodyOf(call)
     const storeId = body.storeId ? find(stores, String(body.storeId), 'Store').id : null
     const list: KeptList = {
       id: randomUUID(),
-      ownerId: askerOf(call),
+      ownerId: ownerIdOf(call),
       name: textOf(body, 'name').trim(),
       shared: flagOf(body, 'shared'),
       storeId,
@@ -134,7 +143,7 @@ export function shopping({ api, files }: Hub) {
 
   api.delete('/shopping/:id', (call) => {
     const list = listOf(call, call.req.param('id'))
-    if (list.ownerId !== askerOf(call)) allow(call)
+    if (list.ownerId !== ownerIdOf(call)) allow(call)
     lists = lists.filter((other) => other !== list)
     return call.json({ success: true })
   })
@@ -159,4 +168,4 @@ export function shopping({ api, files }: Hub) {
 }
 
 /** Returns the id of the user or wall panel. Panels can have lists of their own. */
-const askerOf = (call: Call) => call.get('user')?.id ?? call.get('panelId') ?? ''
+const ownerIdOf = (call: RequestContext) => call.get('user')?.id ?? call.get('panelId') ?? ''

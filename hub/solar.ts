@@ -1,22 +1,22 @@
 import type { SolarSnapshot } from '@/dashboards/solar/types'
-import { moon, moonPhase, passage, positionOf, solarNoon, sun } from './home/sky'
-import { home } from './home/whereabouts'
+import { moon, moonPhase, riseAndSet, positionOf, solarNoon, sun } from './home/sunAndMoon'
+import { home } from './home/locations'
 import type { Hub } from './hub'
 
 const MINUTE = 60_000
 
 /** Positions, rise and set times of the sun and the moon at the house. */
-export function solar({ api, drift, emit, every }: Hub) {
+export function solar({ api, simulateActivity, emit, every }: Hub) {
   api.get('/solar/current', (call) => call.json(skyAt(Date.now())))
-  if (drift) every(MINUTE, () => emit('solar:update', skyAt(Date.now())))
+  if (simulateActivity) every(MINUTE, () => emit('solar:update', skyAt(Date.now())))
 }
 
 const text = (time: number | null) => (time === null ? null : new Date(time).toISOString())
 
 export function skyAt(now: number): SolarSnapshot {
   const midnight = new Date(now).setHours(0, 0, 0, 0)
-  const day = passage(sun, midnight, home)
-  const { rise, set, alwaysUp, alwaysDown } = passage(moon, midnight, home)
+  const day = riseAndSet(sun, midnight, home)
+  const { rise, set, alwaysUp, alwaysDown } = riseAndSet(moon, midnight, home)
   const sunPosition = positionOf(sun, now, home)
   return {
     calculatedAt: new Date(now).toISOString(),

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { StatusItem, SystemEvent } from '@/shell/status/useSystemStatusStore'
 import type { SentDevice, SentValue } from './home/home'
 import type { Hub } from './hub'
-import { HubError, type Call } from './http'
+import { HubError, type RequestContext } from './http'
 
 type Level = StatusItem['notificationLevel']
 
@@ -11,7 +11,7 @@ const LOOK_EVERY = 2000
 const EVENTS_KEPT = 500
 
 /** The list of devices that need attention, and the log of events. */
-export function system({ api, home, emit, onSocket, every, after, drift }: Hub) {
+export function system({ api, home, emit, onSocket, every, after, simulateActivity }: Hub) {
   const events = pastEvents()
   let known = new Set<string>(statusItems().map(({ valueId }) => valueId))
 
@@ -77,7 +77,7 @@ export function system({ api, home, emit, onSocket, every, after, drift }: Hub) 
     every(50 * MINUTE, () => notice('nursery-window', 10 * MINUTE))
     every(70 * MINUTE, () => notice('pump-vibration', 5 * MINUTE))
   }
-  if (drift) letThingsHappen()
+  if (simulateActivity) letThingsHappen()
 }
 
 const severities: Record<Level, string> = { error: 'error', warning: 'warning', alert: 'info' }
@@ -124,7 +124,7 @@ function noticed(device: SentDevice, value: SentValue): [Level, string] | null {
   return null
 }
 
-function numberOf(call: Call, name: string, fallback: number): number {
+function numberOf(call: RequestContext, name: string, fallback: number): number {
   const value = Number(call.req.query(name) ?? fallback)
   if (!Number.isInteger(value) || value < 0) throw new HubError(400, `${name} must be a number`)
   return value

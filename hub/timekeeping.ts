@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Alarm, Reminder, Timer } from '@/automation/timekeeping/types'
-import { alarmsOfHome, remindersOfHome } from './home/household'
+import { alarmsOfHome, remindersOfHome } from './home/alarmsAndReminders'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
 
@@ -19,7 +19,7 @@ export function timekeeping(hub: Hub) {
   reminders(hub)
 }
 
-function alarms({ api, emit, every, after, drift }: Hub) {
+function alarms({ api, emit, every, after, simulateActivity }: Hub) {
   const list = alarmsOfHome()
 
   const ring = ({ id, label, sound, snoozeDuration }: Alarm) =>
@@ -70,7 +70,7 @@ function alarms({ api, emit, every, after, drift }: Hub) {
       ring(alarm)
     }
   }
-  if (drift) every(1000, look)
+  if (simulateActivity) every(1000, look)
 }
 
 function alarmFields(body: Body): Omit<Alarm, 'id' | 'enabled'> {

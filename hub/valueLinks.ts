@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import type { ValueReference } from '@/devices/editor/references/references'
-import { reaches } from './home/buses/buses'
+import { hasDatapoint } from './home/buses/buses'
 import { datapointOf, isLinkType, setLink } from './home/buses/links'
 import { matterTree } from './home/buses/matterTree'
 import type { Home, SentDevice } from './home/home'
-import { withValues } from './home/make'
+import { withValues } from './home/valueBuilders'
 import type { Hub } from './hub'
 import { allow, bodyOf, find, HubError, textOf } from './http'
 
@@ -100,7 +100,7 @@ function checked(home: Home, device: SentDevice, link: unknown): ValueReference 
     throw new HubError(400, `${device.deviceName} can only be linked to ${integrationName}`)
   }
   const wanted = datapointOf(link as ValueReference)
-  if (wanted && !reaches(home.buses, id, wanted)) {
+  if (wanted && !hasDatapoint(home.buses, id, wanted)) {
     throw new HubError(400, `${integrationName} has no datapoint "${wanted}"`)
   }
   return link as ValueReference

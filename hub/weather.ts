@@ -1,7 +1,7 @@
 import type { DayEntry, HourEntry, WeatherAlert, WeatherReport } from '@/dashboards/weather/weather'
 import type { WeatherSettings } from '@/settings/system/weather/useWeatherSettings'
 import { citiesLike } from './administration/cities'
-import { chance, clouds, daylight, outdoors } from './home/curves'
+import { seededRandom, cloudCover, daylight, outdoorTemperature } from './home/curves'
 import { allow, bodyOf, HubError, numberIn, textOf } from './http'
 import type { Hub } from './hub'
 
@@ -54,21 +54,21 @@ function inImperial(report: WeatherReport): WeatherReport {
 
 function reportAt(now: number): WeatherReport & { timezone: string } {
   const sky = skyAt(now)
-  const temperature = outdoors(now)
+  const temperature = outdoorTemperature(now)
   const thisHour = Math.floor(now / HOUR) * HOUR
   const daily = Array.from({ length: 7 }, (_, day) => dayAt(now, day))
   return {
     current: {
       temperature,
       feelsLike: temperature - sky.windSpeed * 0.4,
-      humidity: Math.round(60 + 30 * clouds(now)),
+      humidity: Math.round(60 + 30 * cloudCover(now)),
       windSpeed: sky.windSpeed,
       description: sky.description,
       icon: sky.icon,
     },
     hourly: Array.from({ length: 24 }, (_, hour): HourEntry => {
       const time = thisHour + (hour + 1) * HOUR
-      return { dt: time / 1000, temp: outdoors(time), ...skyAt(time) }
+      return { dt: time / 1000, temp: outdoorTemperature(time), ...skyAt(time) }
     }),
     daily,
     alerts: alertsFor(daily),
@@ -78,11 +78,13 @@ function reportAt(now: number): WeatherReport & { timezone: string } {
 
 function dayAt(now: number, day: number): DayEntry {
   const noon = new Date(now).setHours(12, 0, 0, 0) + day * 24 * HOUR
-  const hours = Array.from({ length: 12 }, (_, step) => outdoors(noon + (step * 2 - 12) * HOUR))
+  const hours = Array.from({ length: 12 }, (_, step) =>
+    outdoorTemperature(noon + (step * 2 - 12) * HOUR),
+  )
   return {
     dt: noon / 1000,
     ...skyAt(noon),
-    humidity: Math.round(60 + 30 * clouds(noon)),
+    humidity: Math.round(60 + 30 * cloudCover(noon)),
     tempMax: Math.max(...hours),
     tempMin: Math.min(...hours),
   }
@@ -108,10 +110,10 @@ function alertsFor(days: DayEntry[]): WeatherAlert[] {
 }
 
 function skyAt(time: number) {
-  const cover = clouds(time)
-  const isCold = outdoors(time) < 1
+  const cover = cloudCover(time)
+  const isCold = outdoorTemperature(time) < 1
   const part = daylight(time) > 0 ? 'd' : 'n'
-  const windSpeed = 1 + 5 * chance(`wind/${Math.floor(time / (3 * HOUR))}`)
+  const windSpeed = 1 + 5 * seededRandom(`wind/${Math.floor(time / (3 * HOUR))}`)
   const pop = Math.max(0, (cover - 0.6) * 2)
   const sky = (icon: string, description: string) => ({
     icon: icon + part,

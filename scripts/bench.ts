@@ -34,10 +34,10 @@ ensureBuilt()
 const browser = await launchBrowser()
 const rows: Record<string, Record<string, string>> = {}
 for (const devices of HOMES) {
-  const hub = await startHub({ extraDevices: devices, drift: false })
+  const hub = await startHub({ extraDevices: devices, simulateActivity: false })
   rows[`${devices} devices`] = await measure(hub)
   if (devices === HOMES[0])
-    console.log(`A camera's picture moves ${await pictureAfter(hub)} after a tap.`)
+    console.log(`A camera's picture moves ${await timeToPicture(hub)} after a tap.`)
   await hub.stop()
 }
 await browser.close()
@@ -45,7 +45,7 @@ console.table(rows)
 
 async function measure(hub: RunningHub) {
   const page = await openBarePage(browser, 1280, 800)
-  if (path.startsWith('/panel')) await hangPanel(page, hub)
+  if (path.startsWith('/panel')) await showPanel(page, hub)
   else await signIn(page, hub)
   // Measures processor time rather than elapsed time, so that other programs on this machine don't
   // change the result.
@@ -57,21 +57,21 @@ async function measure(hub: RunningHub) {
   await Promise.race([shown, pause(60_000)])
   const start = await metrics(page)
   const { script, texts, style } = await loadedFiles(page)
-  await settled(page)
+  await waitUntilIdle(page)
   const rest = await metrics(page)
 
   await pause(FOLLOWS_MS)
   await watchTasks(page)
   const busyBefore = (await metrics(page)).TaskDuration!
   const began = Date.now()
-  const changes = await stream(hub)
+  const changes = await changeValues(hub)
   const busy = ((await metrics(page)).TaskDuration! - busyBefore) / ((Date.now() - began) / 1000)
   const longest = await page.evaluate<number>('window.longestTask ?? 0')
 
   // Garbage collection also discards compiled code, which makes the page busier for a while. So the
   // heap is measured only after everything else.
   const before = await metrics(page, true)
-  await stream(hub)
+  await changeValues(hub)
   const after = await metrics(page, true)
   await page.close()
 
@@ -90,7 +90,7 @@ async function measure(hub: RunningHub) {
 }
 
 /** Pairs the page as a wall panel, and fills the panel's only page with tiles. */
-async function hangPanel(page: BarePage, { home }: RunningHub) {
+async function showPanel(page: BarePage, { home }: RunningHub) {
   const panel = home.panels[0]!
   const [first] = panel.pages!
   const widgets = home.devices.slice(0, TILES).map(({ id }, index) => ({
@@ -132,7 +132,7 @@ async function firstScreen(page: BarePage) {
  * Returns the time from a tap on a camera's tile until its picture moves. The page isn't slowed
  * down for this.
  */
-async function pictureAfter(hub: RunningHub) {
+async function timeToPicture(hub: RunningHub) {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   await signIn(page, hub)
   await page.goto(`${hub.url}/devices`)
@@ -162,7 +162,7 @@ async function loadedFiles(page: BarePage) {
 }
 
 /** Waits until the main thread has been almost idle for half a second. */
-async function settled(page: BarePage) {
+async function waitUntilIdle(page: BarePage) {
   for (let quiet = 0, last = 0; quiet < 2;) {
     const { TaskDuration = 0 } = await metrics(page)
     quiet = TaskDuration - last < 0.02 ? quiet + 1 : 0
@@ -191,7 +191,7 @@ function watchTasks(page: BarePage) {
  * Changes numbers as in a home full of sensors. These are always values of the first 500 devices,
  * so that homes of different sizes can be compared.
  */
-async function stream(hub: RunningHub) {
+async function changeValues(hub: RunningHub) {
   const values = hub.home.devices
     .slice(0, HOMES[0])
     .flatMap((device) =>

@@ -67,11 +67,11 @@ async function picture(
       .replace(/^_|_$/g, '') || 'start'
   const file = join(folder, [name, size, mode, color].join('-').replace('-default', '') + '.png')
   await page.screenshot({ path: file })
-  console.log([file, ...(await hindrances(page))].join('\n'))
+  console.log([file, ...(await accessibilityProblems(page))].join('\n'))
   await context.close()
 }
 
-async function hindrances(page: Page) {
+async function accessibilityProblems(page: Page) {
   await page.evaluate(axe.source)
   const { violations } = await page.evaluate<AxeResults>('axe.run()')
   return violations.map(({ id, nodes }) => `  ${id} ${nodes.length} ${nodes[0]!.target.join(' ')}`)

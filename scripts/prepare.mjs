@@ -7,8 +7,8 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Installs the packages when there are none yet, or when the lock file has changed since. */
 export function ensureInstalled() {
-  const installed = changed('node_modules/.package-lock.json')
-  if (installed >= changed('package-lock.json')) return
+  const installed = lastModified('node_modules/.package-lock.json')
+  if (installed >= lastModified('package-lock.json')) return
   console.log('Installing packages …')
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
 }
@@ -16,7 +16,7 @@ export function ensureInstalled() {
 /** Builds the client when there is no build, or when a source is newer than it. */
 export function ensureBuilt() {
   const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
-  if (changed('dist/index.html') >= Math.max(...sources.map(changed))) return
+  if (lastModified('dist/index.html') >= Math.max(...sources.map(lastModified))) return
   console.log('Building the client …')
   run('npx', ['vite', 'build', '--logLevel', 'warn'])
 }
@@ -27,10 +27,10 @@ function run(command, args) {
 }
 
 /** When a file, or the newest one below a folder, was last written; 0 when it isn't there. */
-function changed(path) {
+function lastModified(path) {
   const full = join(root, path)
   if (!existsSync(full)) return 0
   const stats = statSync(full)
   if (!stats.isDirectory()) return stats.mtimeMs
-  return Math.max(stats.mtimeMs, ...readdirSync(full).map((name) => changed(join(path, name))))
+  return Math.max(stats.mtimeMs, ...readdirSync(full).map((name) => lastModified(join(path, name))))
 }

@@ -31,7 +31,7 @@ let isExpected = false
 hub.hub.onConnect(() => {
   if (isExpected) return
   isExpected = true
-  hub.hub.after(RINGS_AFTER_MS, () => hub.hub.inside.emit('doorbell', 'front-door-camera'))
+  hub.hub.after(RINGS_AFTER_MS, () => hub.hub.internalEvents.emit('doorbell', 'front-door-camera'))
 })
 
 const admin = hub.home.users.find(({ role }) => role === 'admin')

@@ -323,7 +323,7 @@ test('in the phone shell Back leads to the home that is connected now, not to th
   page,
   hub: house,
 }) => {
-  const cabin = await startHub({ drift: false })
+  const cabin = await startHub({ simulateActivity: false })
   cabin.home.dashboards[0]!.id = 'jetty'
   await page.addInitScript(
     (ports) => {

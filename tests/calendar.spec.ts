@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn, middleOf } from './finger'
-import { comeBack, expect, signIn, test } from './hub'
+import { returnToTab, expect, signIn, test } from './hub'
 
 /** Returns a Saturday three months ahead. The demonstration home has no events on those days. */
 function saturday(which: number): string {
@@ -106,7 +106,7 @@ test('a calendar that stays open moves on to the new month, unless another month
   await expect(page.getByText('February 2027')).toBeVisible()
   // Timers don't run while a device sleeps, so the page has to update when it is visible again.
   await page.clock.setSystemTime(new Date(2027, 2, 1, 7))
-  await comeBack(page)
+  await returnToTab(page)
   await expect(page.getByText('March 2027')).toBeVisible()
 })
 

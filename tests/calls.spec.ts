@@ -2,14 +2,14 @@ import type { Browser, Page } from '@playwright/test'
 import { io } from 'socket.io-client'
 import type { RunningHub } from '../hub/server'
 import { issueToken } from '../hub/sessions'
-import { countConnections, openMicrophones, soundOf } from './connections'
+import { trackConnections, countOpenMicrophones, audioStats } from './connections'
 import { expect, signIn, test } from './hub'
-import { callJonas } from './householdCall'
+import { callJonas } from './callJonas'
 
 /** Signs a user in and opens a page whose microphones and connections are counted. */
 async function openPage(browser: Browser, hub: RunningHub, email: string, path: string) {
   const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
-  await countConnections(page)
+  await trackConnections(page)
   await signIn(page, hub, email)
   await page.goto(path)
   return page
@@ -34,7 +34,7 @@ test('two users hear each other, and a call also ends for a user who was offline
   await button(ana, 'Answer').click()
   for (const page of [anna, ana]) {
     await expect(page.getByRole('timer')).toHaveText(/^\d+:\d\d$/)
-    await expect.poll(async () => (await soundOf(page)).heard).toBeGreaterThan(0)
+    await expect.poll(async () => (await audioStats(page)).received).toBeGreaterThan(0)
     // Back must not close the call's dialog, because then the call could not be ended.
     await page.goBack()
   }
@@ -47,7 +47,7 @@ test('two users hear each other, and a call also ends for a user who was offline
   await expect(ana.getByRole('dialog')).toBeHidden()
   await expect(anna.getByRole('dialog')).toBeHidden({ timeout: 90_000 })
   await expect(anna.getByText('The connection to Ana Maria Novak was lost')).toBeVisible()
-  for (const page of [anna, ana]) expect(await openMicrophones(page)).toBe(0)
+  for (const page of [anna, ana]) expect(await countOpenMicrophones(page)).toBe(0)
 })
 
 test('a call and an announcement that arrive while the page is still loading are shown', async ({
@@ -99,7 +99,7 @@ test('the doorbell sounds during an outgoing call, and continues after that call
 
   await callJonas(page, hub)
   const { id: callId } = await isRung
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await hearsBell()
   jonas.emit('people:call:reject', { callId })
   await expect(page.getByText('Jonas Weber declined the call')).toBeVisible()
@@ -189,7 +189,7 @@ test('an announcement reaches the household as text, as a recording and live', a
   await expect(button(anna, 'Go Live')).toBeVisible()
   await button(anna, 'Close').last().click()
   await goLive()
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await expect(anna.getByText('MIC OFF')).toBeVisible()
   await expect.poll(() => told().at(-1)).toBe('announce:broadcast:stop')
   await button(anna, 'End').click()
@@ -204,7 +204,7 @@ test('an announcement reaches the household as text, as a recording and live', a
     'announce:broadcast:start',
     'announce:broadcast:chunk',
   ])
-  expect(await openMicrophones(anna)).toBe(0)
+  expect(await countOpenMicrophones(anna)).toBe(0)
   panel.close()
 })
 

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test'
-import { countConnections, openConnections } from './connections'
+import { trackConnections, countOpenConnections } from './connections'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
-import { expect, signIn, takesPresses, test as base } from './hub'
+import { expect, signIn, waitUntilClickable, test as base } from './hub'
 
 /** Every test begins on the page of devices, filtered to cameras. */
 const test = base.extend({
   page: async ({ page, hub }, use) => {
-    await countConnections(page)
+    await trackConnections(page)
     await signIn(page, hub)
     await showCameras(page)
     await use(page)
@@ -43,7 +43,7 @@ test('a tap on a camera’s tile shows live video, and closing it ends the strea
 
   await page.keyboard.press('Escape')
   await expect(dialog).toBeHidden()
-  expect(await openConnections(page)).toBe(0)
+  expect(await countOpenConnections(page)).toBe(0)
 })
 
 test('a refused stream shows the error, and its requests carry no credentials', async ({
@@ -207,7 +207,7 @@ const ptz = (hub: RunningHub, command: string) =>
 async function watchDoor(page: Page) {
   await tile(page).click()
   await expect(dialogOf(page).getByText('LIVE')).toBeVisible()
-  await takesPresses(dialogOf(page))
+  await waitUntilClickable(dialogOf(page))
   const { x, y, width, height } = (await dialogOf(page).locator('video').boundingBox())!
   return [x + width / 2, y + height / 2] as const
 }

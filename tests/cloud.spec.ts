@@ -1,7 +1,7 @@
 import { test as base, expect, type Page } from '@playwright/test'
 import { startCloud, type RunningCloud } from '../hub/cloud/cloud'
 import { startHub, type RunningHub } from '../hub/server'
-import { openAlone } from './openAlone'
+import { openModule } from './openModule'
 import type { Client } from './relayPage'
 
 declare const client: Client
@@ -10,7 +10,7 @@ declare const client: Client
 const test = base.extend<{ away: { hub: RunningHub; cloud: RunningCloud } }>({
   // eslint-disable-next-line no-empty-pattern
   away: async ({}, use) => {
-    const hub = await startHub({ drift: false, config: () => cloud.config() })
+    const hub = await startHub({ simulateActivity: false, config: () => cloud.config() })
     const cloud = await startCloud(hub)
     await use({ hub, cloud })
     await cloud.stop()
@@ -89,7 +89,7 @@ test('away from home the doorbell rings, and features that only work at home say
   const ring = page.getByRole('alertdialog', { name: 'Incoming Call: Front Door' })
   const known = () => away.hub.journal.of('GET /intercom/calls/active').length
   await expect.poll(known).toBeGreaterThan(0)
-  away.hub.hub.inside.emit('doorbell', 'front-door-camera')
+  away.hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await ring.getByRole('button', { name: 'Reject' }).click()
   await expect(ring).toBeHidden()
 
@@ -206,6 +206,6 @@ test('a lamp is switched over the relay’s data channels', async ({ page, away 
 })
 
 async function openClientWithoutScreens(page: Page) {
-  await openAlone(page, 'relayPage.ts')
+  await openModule(page, 'relayPage.ts')
   await page.waitForFunction(() => 'client' in window)
 }

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
-import { configureWidget } from './dashboardPage'
+import { configureWidget } from './configureWidget'
 import { expect, signIn, test } from './hub'
 
 /** The same dialog in two browsers, where two users each change another field of one record. */

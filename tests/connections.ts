@@ -11,7 +11,7 @@ interface Opened {
  * Records which WebRTC connections and microphones the page opens, for the functions below. Call it
  * before the page loads.
  */
-export async function countConnections(page: Page) {
+export async function trackConnections(page: Page) {
   await page.addInitScript(() => {
     const opened: Opened = { peers: [], microphones: [] }
     const Peer = window.RTCPeerConnection
@@ -32,13 +32,13 @@ export async function countConnections(page: Page) {
   })
 }
 
-export const openConnections = (page: Page) =>
+export const countOpenConnections = (page: Page) =>
   page.evaluate(() => {
     const { peers } = (window as unknown as { opened: Opened }).opened
     return peers.filter(({ connectionState }) => connectionState !== 'closed').length
   })
 
-export const openMicrophones = (page: Page) =>
+export const countOpenMicrophones = (page: Page) =>
   page.evaluate(() => {
     const { microphones } = (window as unknown as { opened: Opened }).opened
     return microphones.filter(({ readyState }) => readyState === 'live').length
@@ -48,14 +48,15 @@ export const openMicrophones = (page: Page) =>
  * Returns how much sound the last WebRTC connection has received, and how many audio packets it has
  * sent.
  */
-export const soundOf = (page: Page) =>
+export const audioStats = (page: Page) =>
   page.evaluate(async () => {
     const { peers } = (window as unknown as { opened: Opened }).opened
     const stats = [...((await peers.at(-1)!.getStats()) as Map<string, RTCStats>).values()]
     const find = (type: string) =>
       stats.find((entry) => entry.type === type && 'kind' in entry && entry.kind === 'audio')
     return {
-      heard: (find('inbound-rtp') as RTCInboundRtpStreamStats | undefined)?.totalAudioEnergy ?? 0,
-      said: (find('outbound-rtp') as RTCOutboundRtpStreamStats | undefined)?.packetsSent ?? 0,
+      received:
+        (find('inbound-rtp') as RTCInboundRtpStreamStats | undefined)?.totalAudioEnergy ?? 0,
+      sent: (find('outbound-rtp') as RTCOutboundRtpStreamStats | undefined)?.packetsSent ?? 0,
     }
   })

@@ -2,13 +2,13 @@ import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import type { ShowAutomations } from './automationsPage'
 import { expect, signIn, test } from './hub'
-import { openAlone } from './openAlone'
+import { openModule } from './openModule'
 
 declare const showAutomations: ShowAutomations
 
 async function open(page: Page, hub: RunningHub, deviceId: string, deviceType: string) {
   await signIn(page, hub)
-  await openAlone(page, 'automationsPage.ts')
+  await openModule(page, 'automationsPage.ts')
   await page.waitForFunction('window.showAutomations')
   await page.evaluate(([id, type]) => void showAutomations(id, type), [
     deviceId,

@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { expect, test } from './hub'
-import { openSettings } from './openSettings'
+import { openDeviceSettings } from './openDeviceSettings'
 
 const deviceIn = (hub: RunningHub, id: string) => hub.home.devices.find((item) => item.id === id)!
 
@@ -18,7 +18,7 @@ test('a lamp is renamed and moved to another room, and an error keeps what was t
   page,
   hub,
 }) => {
-  const dialog = await openSettings(page, hub, 'worktop')
+  const dialog = await openDeviceSettings(page, hub, 'worktop')
   const name = dialog.getByLabel('Device Name')
   await name.fill(' ')
   await dialog.getByRole('button', { name: 'Save Changes' }).click()
@@ -49,7 +49,7 @@ test('incomplete data from the hub doesn’t break the settings form', async ({ 
   const { about } = hub.home.deviceClasses.find((item) => item.about.classId === device.deviceType)!
   const broken = { ...about, settings: {}, values: 'none' }
   hub.faults.fail(`GET /device-classes/${device.deviceType}`, 200, broken, 9)
-  const dialog = await openSettings(page, hub, 'worktop')
+  const dialog = await openDeviceSettings(page, hub, 'worktop')
   await expect(dialog).toContainText('0 value(s)')
   for (const isOn of [false, true]) {
     hub.home.setValue('worktop', 'on_off', isOn)
@@ -61,7 +61,7 @@ test('changing a setting of a blind keeps both addresses of its position', async
   page,
   hub,
 }) => {
-  const settings = await openSettings(page, hub, 'living-blinds')
+  const settings = await openDeviceSettings(page, hub, 'living-blinds')
   const addresses = async (dialog: Locator) => {
     const cells = ['Position Control', 'Position Status'].map((name) =>
       dialog.getByRole('group', { name }).getByRole('combobox'),
@@ -76,7 +76,7 @@ test('changing a setting of a blind keeps both addresses of its position', async
   await settings.getByRole('button', { name: 'Save Changes' }).click()
   await expect(settings).toBeHidden()
 
-  const again = await openSettings(page, hub, 'living-blinds')
+  const again = await openDeviceSettings(page, hub, 'living-blinds')
   await expect(again.getByLabel('Travel Time')).toHaveValue('55')
   expect(await addresses(again)).toEqual(before)
 })
@@ -85,7 +85,7 @@ test('a typed group address is accepted when its field loses the focus, but not 
   page,
   hub,
 }) => {
-  const dialog = await openSettings(page, hub, 'living-blinds')
+  const dialog = await openDeviceSettings(page, hub, 'living-blinds')
   const cell = (name: string) => dialog.getByRole('group', { name }).getByRole('combobox')
   const control = cell('Position Control')
   const chosen = /^\d+\/\d+\/\d+ - /
@@ -114,7 +114,7 @@ test('the dialog stays open if the hub refuses to delete the device, and closes 
   hub,
 }) => {
   const fridge = deviceIn(hub, 'summer-fridge')
-  const dialog = await openSettings(page, hub, fridge.id)
+  const dialog = await openDeviceSettings(page, hub, fridge.id)
   const remove = async () => {
     await dialog.getByRole('button', { name: 'Delete Device' }).click()
     await page.getByRole('button', { name: 'Delete', exact: true }).click()
@@ -131,7 +131,7 @@ test('the dialog stays open if the hub refuses to delete the device, and closes 
 })
 
 test('status pictures stay visible if the hub refuses to delete them', async ({ page, hub }) => {
-  const dialog = await openSettings(page, hub, 'bedroom-shutter')
+  const dialog = await openDeviceSettings(page, hub, 'bedroom-shutter')
   const pictures = dialog.getByRole('listitem').filter({ hasText: 'Position ≤' })
   await expect(pictures).toHaveCount(4)
   await expect(dialog.getByText('Default thumbnail = open (0%).')).toBeVisible()
@@ -150,7 +150,7 @@ test('on a phone with its keyboard open, the whole dialog can be reached', async
     hasTouch: true,
     viewport: { width: 390, height: 844 },
   })
-  const dialog = await openSettings(page, hub, 'worktop')
+  const dialog = await openDeviceSettings(page, hub, 'worktop')
   await dialog.getByRole('button', { name: 'Add Value' }).tap()
   await page.setViewportSize({ width: 390, height: 420 })
   for (const label of ['Device Name', 'Display Name']) {
@@ -173,7 +173,7 @@ test('linking the status of a value keeps the control link that another user has
   hub,
 }) => {
   const { values } = deviceIn(hub, 'worktop')
-  const dialog = await openSettings(page, hub, 'worktop')
+  const dialog = await openDeviceSettings(page, hub, 'worktop')
   await dialog.getByRole('button', { name: 'Add Value' }).click()
   await dialog.getByLabel('Value Key').fill('power')
   await dialog.getByLabel('Display Name').fill('Power')
@@ -218,7 +218,7 @@ test('a value key that the device already has is refused, also on a second try',
   page,
   hub,
 }) => {
-  const dialog = await openSettings(page, hub, 'worktop')
+  const dialog = await openDeviceSettings(page, hub, 'worktop')
   await dialog.getByRole('button', { name: 'Add Value' }).click()
   await dialog.getByLabel('Value Key').fill('on_off')
   await dialog.getByLabel('Display Name').fill('Power')
@@ -242,7 +242,7 @@ test('“Save Links” deletes emptied links, and keeps links that the form can�
     controlReference: { propertyType: 'modbus', propertyId: 'register-4' },
   }
   values.push(level)
-  const dialog = await openSettings(page, hub, 'front-door')
+  const dialog = await openDeviceSettings(page, hub, 'front-door')
   await dialog.getByRole('button', { name: 'Link to source' }).click()
   const source = dialog.getByRole('group', { name: 'Status source' })
   await expect(source.getByRole('combobox', { name: 'Z-Wave endpoint' })).toHaveText(/Front Door/)
@@ -266,7 +266,7 @@ test('saving asks before it drops a value that wasn’t added, or links that wer
   page,
   hub,
 }) => {
-  const dialog = await openSettings(page, hub, 'worktop')
+  const dialog = await openDeviceSettings(page, hub, 'worktop')
   const save = dialog.getByRole('button', { name: 'Save Changes' })
   const question = page.getByRole('alertdialog')
   const staysOpen = async () => {

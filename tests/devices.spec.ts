@@ -1,6 +1,6 @@
 import { startHub } from '../hub/server'
 import { fingerOn } from './finger'
-import { expect, signIn, takesPresses, test } from './hub'
+import { expect, signIn, waitUntilClickable, test } from './hub'
 
 test('the search finds devices by room, and says when there are none', async ({ page, hub }) => {
   await signIn(page, hub)
@@ -69,7 +69,7 @@ test('a finger turns the dial without scrolling the page', async ({ browser, hub
   await page.goto('/devices?deviceId=living-heating')
   const dial = page.getByRole('slider', { name: 'Target temperature' })
   await expect(dial).toBeVisible()
-  await takesPresses(page.getByRole('dialog'))
+  await waitUntilClickable(page.getByRole('dialog'))
   await dial.evaluate((element) =>
     Promise.all(
       element
@@ -107,7 +107,7 @@ test('closed dialogs leave no elements in memory', async ({ page, hub }) => {
 })
 
 test('of a thousand devices only those near the screen are rendered', async ({ browser }) => {
-  const hub = await startHub({ extraDevices: 1000, drift: false })
+  const hub = await startHub({ extraDevices: 1000, simulateActivity: false })
   const page = await browser.newPage({ baseURL: hub.url })
   await signIn(page, hub)
   await page.goto('/devices')

@@ -1,8 +1,13 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
-import { countConnections, openConnections, openMicrophones, soundOf } from './connections'
-import { expect, isListenedTo, signIn, test } from './hub'
-import { callJonas } from './householdCall'
+import {
+  trackConnections,
+  countOpenConnections,
+  countOpenMicrophones,
+  audioStats,
+} from './connections'
+import { expect, waitForSocket, signIn, test } from './hub'
+import { callJonas } from './callJonas'
 
 test.use({ viewport: { width: 1280, height: 800 } })
 
@@ -30,7 +35,7 @@ test('the doorbell rings for all users, and stops for the others when one answer
 }) => {
   const enter = async (email: string, path: string) => {
     const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
-    await countConnections(page)
+    await trackConnections(page)
     await signIn(page, hub, email)
     await page.goto(path)
     await page.getByRole('main').waitFor()
@@ -46,7 +51,7 @@ test('the doorbell rings for all users, and stops for the others when one answer
   await anna.getByRole('main').getByRole('button', { name: 'Front Door Camera' }).click()
   await anna.getByRole('dialog', { name: 'Front Door Camera' }).getByText('LIVE').waitFor()
 
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   const rung = [anna, jonas, kitchen].map((page) => expect(card(page)).toBeFocused())
   await Promise.all(rung)
   await press(anna, 'Answer')
@@ -54,10 +59,10 @@ test('the doorbell rings for all users, and stops for the others when one answer
   for (const page of [jonas, kitchen]) {
     await expect(card(page)).toBeHidden()
     await expect(talk(page)).toBeHidden()
-    expect(await openMicrophones(page)).toBe(0)
+    expect(await countOpenMicrophones(page)).toBe(0)
   }
-  await expect.poll(async () => (await soundOf(anna)).heard).toBeGreaterThan(0)
-  await expect.poll(async () => (await soundOf(anna)).said).toBeGreaterThan(0)
+  await expect.poll(async () => (await audioStats(anna)).received).toBeGreaterThan(0)
+  await expect.poll(async () => (await audioStats(anna)).sent).toBeGreaterThan(0)
 
   await press(anna, 'Unlock')
   await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
@@ -70,8 +75,8 @@ test('the doorbell rings for all users, and stops for the others when one answer
   await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
   await press(anna, 'End')
   await expect(talk(anna)).toBeHidden()
-  expect(await openMicrophones(anna)).toBe(0)
-  expect(await openConnections(anna)).toBe(0)
+  expect(await countOpenMicrophones(anna)).toBe(0)
+  expect(await countOpenConnections(anna)).toBe(0)
   for (const page of [anna, jonas, kitchen]) await page.context().close()
 })
 
@@ -79,7 +84,7 @@ test('a call is on hold while the user talks at the door, and continues afterwar
   page,
   hub,
 }) => {
-  await countConnections(page)
+  await trackConnections(page)
   await callJonas(page, hub)
   const call = page.getByRole('dialog', { name: 'Jonas Weber' })
   await expect(call.getByRole('timer')).toBeVisible()
@@ -92,7 +97,7 @@ test('a call is on hold while the user talks at the door, and continues afterwar
     })
   await expect.poll(isOpen).toEqual([true, true])
 
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
   expect(await isOpen()).toEqual([false, false])
@@ -107,7 +112,7 @@ test('incoming calls are shown above a conversation, which continues while anoth
   hub,
 }) => {
   hub.home.cameras.find(({ cameraId }) => cameraId === 'garage-camera')!.connected = true
-  await countConnections(page)
+  await trackConnections(page)
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
@@ -116,12 +121,12 @@ test('incoming calls are shown above a conversation, which continues while anoth
   const call = page.getByRole('dialog', { name: 'Jonas' })
   isCalled(hub)
   await expect(call).toBeFocused()
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await card(page).getByRole('button', { name: 'Answer' }).click()
   await call.getByRole('button', { name: 'Decline' }).click()
   await expect(talk(page).getByText('LIVE')).toBeVisible()
 
-  hub.hub.inside.emit('doorbell', 'garage-camera')
+  hub.hub.internalEvents.emit('doorbell', 'garage-camera')
   const garage = page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })
   await expect(garage).toBeFocused()
   isCalled(hub)
@@ -139,9 +144,9 @@ test('incoming calls are shown above a conversation, which continues while anoth
   await expect(inUse).toBeFocused()
 
   // If two doors ring and one call is answered, the other one is still shown.
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
-  hub.hub.inside.emit('doorbell', 'garage-camera')
+  hub.hub.internalEvents.emit('doorbell', 'garage-camera')
   await expect(garage).toBeFocused()
   await press(page, 'Answer')
   await expect(card(page)).toBeFocused()
@@ -158,14 +163,14 @@ test('a user who answers one door while another one rings has a working micropho
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   const garage = page.getByRole('alertdialog', { name: 'Incoming Call: Garage' })
   await page.route('**/api/intercom/calls/*/answer', async (route) => {
-    hub.hub.inside.emit('doorbell', 'garage-camera')
+    hub.hub.internalEvents.emit('doorbell', 'garage-camera')
     await garage.waitFor()
     await route.continue()
   })
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await card(page).getByRole('button', { name: 'Answer' }).click()
   await garage.getByRole('button', { name: 'Reject' }).click()
   await expect(talk(page).getByRole('button', { name: 'Mute', exact: true })).toBeVisible()
@@ -182,7 +187,7 @@ test('a full-screen video closes for a critical warning and for the doorbell', a
   await page.getByRole('button', { name: 'Play', exact: true }).first().click()
   const fillsScreen = () => page.evaluate(() => document.fullscreenElement !== null)
   const film = page.locator('video[controls]')
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   const water = { notification_id: 'water', level: 'critical', title: 'Water in the cellar' }
   await film.evaluate((video) => video.requestFullscreen())
   expect(await fillsScreen()).toBe(true)
@@ -198,7 +203,7 @@ test('a full-screen video closes for a critical warning and for the doorbell', a
     const now = performance.now()
     performance.now = () => now
   })
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   expect(await fillsScreen()).toBe(false)
   // Escape was meant for the video, so it must not reject the call.
@@ -216,7 +221,7 @@ test('keys and Back that are pressed just as a call appears don’t reject it', 
   await page.getByRole('main').waitFor()
   const rings = [
     {
-      ring: () => hub.hub.inside.emit('doorbell', 'front-door-camera'),
+      ring: () => hub.hub.internalEvents.emit('doorbell', 'front-door-camera'),
       shown: card(page),
       rejection: ['Escape'],
     },
@@ -247,7 +252,7 @@ test('a double click on “Decline” doesn’t reject the door that rings benea
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await expect(card(page)).toBeFocused()
   isCalled(hub)
   const decline = page.getByRole('button', { name: 'Decline' })
@@ -269,31 +274,31 @@ test('if the hub answers a door by itself, all users join with their microphones
   Object.assign(camera, { sip_auto_answer: true })
   const enter = async (email: string) => {
     const page = await (await browser.newContext({ baseURL: hub.url })).newPage()
-    await countConnections(page)
+    await trackConnections(page)
     await signIn(page, hub, email)
     await page.goto('/timers')
     await page.getByRole('main').waitFor()
     return page
   }
   const [anna, jonas] = await Promise.all([enter('anna@home.example'), enter('jonas@home.example')])
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   for (const page of [anna, jonas]) {
     await expect(talk(page).getByText('LIVE')).toBeVisible()
     await expect(talk(page).getByText('MIC OFF')).toBeVisible()
-    expect(await openMicrophones(page)).toBe(0)
+    expect(await countOpenMicrophones(page)).toBe(0)
   }
   await jonas.reload()
   await expect(talk(jonas).getByText('MIC OFF')).toBeVisible()
 
   await press(anna, 'Unmute')
-  await expect.poll(async () => (await soundOf(anna)).said).toBeGreaterThan(0)
+  await expect.poll(async () => (await audioStats(anna)).sent).toBeGreaterThan(0)
   await press(jonas, 'Unlock')
   await expect(anna.getByRole('button', { name: 'Opened' })).toBeDisabled()
-  expect(await openMicrophones(jonas)).toBe(0)
+  expect(await countOpenMicrophones(jonas)).toBe(0)
   await press(jonas, 'End')
   for (const page of [anna, jonas]) {
     await expect(talk(page)).toBeHidden()
-    expect(await openMicrophones(page)).toBe(0)
+    expect(await countOpenMicrophones(page)).toBe(0)
     await page.context().close()
   }
 })
@@ -302,7 +307,7 @@ test('a conversation that ends during the microphone prompt leaves no microphone
   page,
   hub,
 }) => {
-  await countConnections(page)
+  await trackConnections(page)
   await page.addInitScript(() => {
     const { mediaDevices } = navigator
     const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices)
@@ -316,17 +321,17 @@ test('a conversation that ends during the microphone prompt leaves no microphone
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await page.waitForFunction(() => 'isAsked' in window)
   await press(page, 'End')
   await expect(talk(page)).toBeHidden()
   await page.evaluate('window.allow()')
   // The next conversation asks for the microphone again, and gets it at once.
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
-  expect(await openMicrophones(page)).toBe(1)
+  expect(await countOpenMicrophones(page)).toBe(1)
 })
 
 test('the door can be answered while the voice assistant is open', async ({ page, hub }) => {
@@ -338,7 +343,7 @@ test('the door can be answered while the voice assistant is open', async ({ page
   page.once('close', () => clearInterval(calls))
   const assistant = page.getByText('Listening...')
   await expect(assistant).toBeVisible()
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page)).toBeVisible()
   await expect(assistant).toBeVisible()
@@ -357,12 +362,12 @@ test('without a microphone the user can answer the door, and is told that they c
   await signIn(page, hub)
   await page.goto('/timers')
   await page.getByRole('main').waitFor()
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await card(page).getByRole('button', { name: 'Reject' }).click({ trial: true })
   await page.keyboard.press('Escape')
   await expect(card(page)).toBeHidden()
 
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
   await expect(talk(page).getByText("you can't be heard")).toBeVisible()
@@ -391,7 +396,7 @@ test('a tablet can answer the door as soon as it is paired as a wall panel', asy
   await page.keyboard.type('2468')
   await expect(page).toHaveURL(/\/panel\/terrace-panel-1$/)
 
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await press(page, 'Answer')
   await expect(talk(page).getByText('LIVE')).toBeVisible()
   await press(page, 'Unlock')

@@ -1,4 +1,4 @@
-import { expect, isListenedTo, signIn, test } from './hub'
+import { expect, waitForSocket, signIn, test } from './hub'
 
 const flow = {
   solarPowerW: 5240,
@@ -16,7 +16,7 @@ test('the energy page follows the live power flow, and draws a chart of the year
   await page.goto('/energy')
   const node = (name: string) => page.locator(`[data-node=${name}]`)
   await expect(node('home')).toContainText('W')
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   hub.hub.emit('energy:update', flow)
   await expect(node('solar')).toHaveText(/Solar\s*5.2 kW/)
   await expect(node('grid')).toHaveText(/Export\s*1.8 kW/)

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
-import { comeBack, expect, isListenedTo, signIn, test } from './hub'
+import { returnToTab, expect, waitForSocket, signIn, test } from './hub'
 
 const pin = (page: Page, id: string) => page.locator(`[data-widget=${id}]`)
 const zoom = (page: Page) => page.getByRole('group', { name: 'Zoom' }).getByRole('status')
@@ -244,9 +244,9 @@ test('a floor plan uploaded by another user appears on the open dashboard', asyn
   await signIn(page, hub)
   await page.goto('/dashboards/floor-plan')
   await expect(page.getByText('No floor plan uploaded')).toBeVisible()
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   hub.faults.clear()
-  await comeBack(page)
+  await returnToTab(page)
   await expect(page.locator('[data-widget]').first()).toBeVisible()
 })
 

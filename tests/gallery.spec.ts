@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
-import { comeBack, expect, signIn, takesPresses, test } from './hub'
+import { returnToTab, expect, signIn, waitUntilClickable, test } from './hub'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const photo = (page: Page, name: string) =>
@@ -156,7 +156,7 @@ test('photos that others add don’t move those on the screen', async ({ page, h
     hub.home.photos.unshift({ ...upper, item: { ...upper.item, id: `new-${at}`, shared: true } })
   }
   const height = await main.evaluate((element) => element.scrollHeight)
-  await comeBack(page)
+  await returnToTab(page)
   await expect.poll(() => main.evaluate((element) => element.scrollHeight)).toBeGreaterThan(height)
   await expect.poll(async () => (await seen.boundingBox())?.y).toBeCloseTo(before!.y, 0)
 })
@@ -288,7 +288,7 @@ test.describe('on a touch screen', () => {
   test('a swipe shows the next photo, and two fingers enlarge it', async ({ page, hub }) => {
     await openGallery(page, hub)
     await photo(page, 'IMG_2420').click()
-    await takesPresses(viewer(page, 'IMG_2420.jpg'))
+    await waitUntilClickable(viewer(page, 'IMG_2420.jpg'))
     const finger = await fingerOn(page)
     const slide = async (from: number[], to: number[]) => {
       const at = (across: number[]) => across.map((x) => ({ x, y: 400 }))

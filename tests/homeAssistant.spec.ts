@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, isListenedTo, signIn, test as base } from './hub'
+import { expect, waitForSocket, signIn, test as base } from './hub'
 
 const test = base.extend({
   page: async ({ page, hub }, use) => {
@@ -62,7 +62,7 @@ test('the container and the instance show their new state after a change', async
   await expect(page.getByText('Click Refresh to check container status.')).toBeVisible()
   await button(page, 'Save Settings').click()
   await expect(page.getByText(/^(Running|Stopped|Not Found)$/)).toBeVisible()
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   hub.hub.emit('integration:updated', { ...integration, connected: false })
   await expect(instance).toBeHidden()
 })

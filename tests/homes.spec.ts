@@ -6,13 +6,13 @@ import { startHub, type RunningHub } from '../hub/server'
 const test = base.extend<{ house: RunningHub; cabin: RunningHub }>({
   // eslint-disable-next-line no-empty-pattern
   cabin: async ({}, use) => {
-    const cabin = await startHub({ drift: false })
+    const cabin = await startHub({ simulateActivity: false })
     cabin.home.dashboards[0]!.name = 'Jetty'
     await use(cabin)
     await cabin.stop()
   },
   house: async ({ cabin }, use) => {
-    const house = await startHub({ drift: false, config: () => cloud.config() })
+    const house = await startHub({ simulateActivity: false, config: () => cloud.config() })
     const cloud = await startCloud(house, 0, cabin)
     await use(house)
     await cloud.stop()

@@ -8,17 +8,17 @@ export { signIn } from '../scripts/browser'
  * Waits until a dialog that has just opened accepts clicks. Playwright's own `click` does so by
  * itself, but `page.mouse` and simulated touches don't.
  */
-export const takesPresses = (dialog: Locator) =>
+export const waitUntilClickable = (dialog: Locator) =>
   dialog.getByRole('button', { name: 'Close', exact: true }).first().click({ trial: true })
 
 /**
  * Waits until a page has connected its socket, because events that the hub emits before are lost.
  */
-export const isListenedTo = (hub: RunningHub) =>
+export const waitForSocket = (hub: RunningHub) =>
   expect.poll(() => hub.hub.io.sockets.sockets.size).toBeGreaterThan(0)
 
 /** Simulates that the user switches to another tab and returns. */
-export async function comeBack(page: Page) {
+export async function returnToTab(page: Page) {
   for (const state of ['hidden', 'visible']) {
     await page.evaluate((value) => {
       Object.defineProperty(document, 'visibilityState', { value, configurable: true })
@@ -31,7 +31,7 @@ export async function comeBack(page: Page) {
 export const test = base.extend<{ hub: RunningHub }>({
   // eslint-disable-next-line no-empty-pattern
   hub: async ({}, use) => {
-    const hub = await startHub({ drift: false })
+    const hub = await startHub({ simulateActivity: false })
     await use(hub)
     await hub.stop()
   },

@@ -1,5 +1,5 @@
 import { issueToken } from '../hub/sessions'
-import { comeBack, expect, signIn, test } from './hub'
+import { returnToTab, expect, signIn, test } from './hub'
 
 const pages = [
   { path: '/settings/users', call: 'GET /users', shown: 'Anna Novak' },
@@ -59,7 +59,7 @@ for (const { path, call, shown } of lists) {
     await expect(page.getByRole('main')).toBeVisible()
     await expect(entry).toBeHidden()
     hub.faults.clear()
-    await comeBack(page)
+    await returnToTab(page)
     await expect(entry).toBeVisible()
 
     hub.faults.fail(call, 200, [], 99)
@@ -100,7 +100,7 @@ test('an open page refreshes the names of the home, panels and audio zones', asy
   }
   await expect(page.getByRole('tab', { name: 'Zones' })).toBeVisible()
   await rename('Blue')
-  await comeBack(page)
+  await returnToTab(page)
   await areShown('Blue')
   await rename('Green')
   // Jumping ten minutes ahead closes the socket, and a reconnect would refresh the lists. Refuse

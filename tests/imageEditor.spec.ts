@@ -2,14 +2,14 @@ import type { Page } from '@playwright/test'
 import type { Editor } from './editorPage'
 import { fingerOn, middleOf } from './finger'
 import { expect, signIn, test as base } from './hub'
-import { openAlone } from './openAlone'
+import { openModule } from './openModule'
 
 declare const editor: Editor
 
 /** Opens the editor without a page around it. */
 const test = base.extend({
   page: async ({ page }, use) => {
-    await openAlone(page, 'editorPage.ts')
+    await openModule(page, 'editorPage.ts')
     await page.waitForFunction(() => 'editor' in window)
     await use(page)
   },

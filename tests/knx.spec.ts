@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { readFile } from 'node:fs/promises'
 import type { BusTelegram } from '../src/integrations/knx/monitor/telegrams'
-import { expect, isListenedTo, signIn, test } from './hub'
+import { expect, waitForSocket, signIn, test } from './hub'
 
 async function openTab(page: Page, name: string) {
   await page.goto('/integrations/knx/knx')
@@ -71,7 +71,7 @@ test('the newest telegram stays visible while auto-scroll is on', async ({ page,
   await openTab(page, 'Group Monitor')
   await page.getByRole('button', { name: 'Start Monitor' }).click()
   await expect(page.getByText('No telegrams received yet')).toBeAttached()
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   const hear = (addressName: string) =>
     hub.hub.emit('monitor:group:value', { destination: '1/2/3', protocolData: { addressName } })
   for (let number = 1; number <= 50; number++) hear(`Lamp ${number}`)
@@ -103,7 +103,7 @@ test('a long log renders only lines near the screen, and new ones don’t move t
   await openTab(page, 'Logs')
   const log = page.getByRole('region', { name: 'Integration Logs' })
   await expect(log.getByRole('row')).toHaveCount(4)
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   const write = (number: number) => {
     const timestamp = new Date().toISOString()
     const entry = { timestamp, severity: 'info', eventType: 'telegram', message: `Line ${number}.` }
@@ -136,7 +136,7 @@ test('the bus monitor keeps a thousand telegrams, and exports those that match t
   await openTab(page, 'Bus Monitor')
   await page.getByRole('button', { name: 'Start Monitoring' }).click()
   await expect(page.getByText('Waiting for telegrams...')).toBeVisible()
-  await isListenedTo(hub)
+  await waitForSocket(hub)
 
   const send = (number: number, more: Partial<BusTelegram> = {}) =>
     hub.hub.emit('monitor:bus:telegram', {
@@ -186,7 +186,7 @@ test('connection settings are saved automatically, and fields that the form does
   const statistics = () => hub.journal.of('GET /integrations/knx/stats').length
   const first = statistics()
   await page.getByLabel('KNX IP Address').fill('192.168.1.99')
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   hub.hub.emit('integration:updated', { ...saved(), connected: false })
   await expect(page.getByText('Enable or disable this integration (Disconnected)')).toBeVisible()
   await page.getByLabel('Integration Name').fill('Wires')

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { startHub, type RunningHub } from '../hub/server'
 import { fingerOn } from './finger'
 import { expect, test } from './hub'
-import { openSettings } from './openSettings'
+import { openDeviceSettings } from './openDeviceSettings'
 
 const valueOf = (hub: RunningHub, id: string) =>
   hub.home.devices.flatMap(({ values }) => values).find((value) => value.id === id)!
@@ -33,9 +33,9 @@ async function pick(page: Page, field: Locator, option: string | RegExp) {
 test('with the keyboard a wall switch is found among thousands of addresses', async ({
   browser,
 }) => {
-  const hub = await startHub({ drift: false, extraAddresses: 5000 })
+  const hub = await startHub({ simulateActivity: false, extraAddresses: 5000 })
   const page = await browser.newPage({ baseURL: hub.url })
-  const dialog = await openSettings(page, hub, 'landing-light')
+  const dialog = await openDeviceSettings(page, hub, 'landing-light')
   const field = fieldOf(dialog, 'On Off Control')
   await expect(field).toHaveValue(/ - Landing Light On\/Off$/)
   const before = await field.inputValue()
@@ -76,7 +76,7 @@ test('a finger scrolls the addresses and picks one, and clearing the field remov
 }) => {
   const viewport = { width: 390, height: 844 }
   const page = await browser.newPage({ baseURL: hub.url, hasTouch: true, viewport })
-  const dialog = await openSettings(page, hub, 'landing-light')
+  const dialog = await openDeviceSettings(page, hub, 'landing-light')
   const field = fieldOf(dialog, 'On Off Control')
   await expect(field).toHaveValue(/ - Landing Light On\/Off$/)
   const before = await field.inputValue()
@@ -103,7 +103,7 @@ test('a finger scrolls the addresses and picks one, and clearing the field remov
 
 test('addresses that failed to load are requested again', async ({ page, hub }) => {
   hub.faults.fail('GET /integrations/knx/datapoints', 500, { error: 'The bus is busy' }, 2)
-  const dialog = await openSettings(page, hub, 'landing-light')
+  const dialog = await openDeviceSettings(page, hub, 'landing-light')
   const field = fieldOf(dialog, 'On Off Control')
   await expect(field).toHaveValue(/^\d+\/\d+\/\d+$/)
   await field.click()
@@ -117,7 +117,7 @@ test('the property browser of a Matter value offers only the matching cluster', 
   page,
   hub,
 }) => {
-  const dialog = await openSettings(page, hub, 'reading-lamp')
+  const dialog = await openDeviceSettings(page, hub, 'reading-lamp')
   const group = dialog.getByRole('group', { name: 'Brightness Status' })
   await group.getByRole('button', { name: 'Browse' }).click()
   const browser = page.getByRole('dialog', { name: 'Select Matter Property' })
@@ -135,7 +135,7 @@ test('an added value reads a scaled entity, and is controlled through a service 
   page,
   hub,
 }) => {
-  const dialog = await openSettings(page, hub, 'desk-lamp')
+  const dialog = await openDeviceSettings(page, hub, 'desk-lamp')
   await beginValue(dialog, 'Compressor')
   const fields = dialog.getByRole('combobox', { name: 'Entity' })
   await expect(fields).toHaveCount(2)
@@ -176,7 +176,7 @@ test.describe('an added value can be linked to a datapoint of a radio device', (
     },
   ] as const) {
     test(endpoint, async ({ page, hub }) => {
-      const dialog = await openSettings(page, hub, id)
+      const dialog = await openDeviceSettings(page, hub, id)
       await beginValue(dialog, 'Neighbour')
       const field = dialog.getByRole('combobox', { name: endpoint }).first()
       await field.click()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { configureWidget } from './dashboardPage'
+import { configureWidget } from './configureWidget'
 import { expect, signIn, test } from './hub'
 
 /**

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, isListenedTo, signIn, test } from './hub'
+import { expect, waitForSocket, signIn, test } from './hub'
 
 /* What must stay readable and in its place on a phone, and beside the menus of an upright tablet. */
 
@@ -375,7 +375,7 @@ for (const size of [24, 32]) {
       })
       await expect.poll(() => page.evaluate(unreadable), path).toEqual([])
     }
-    hub.hub.inside.emit('doorbell', 'front-door-camera')
+    hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
     for (const name of ['Reject', 'Answer']) {
       await expect.poll(() => cutOff(page.getByRole('button', { name })), name).toBe(0)
     }
@@ -450,7 +450,7 @@ test('on a small phone the buttons of calls and alarms, and PIN errors, are visi
   hub.home.cameras[0]!.cameraName = name
   await signIn(page, hub)
   await page.goto('/security')
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   const sizes = [
     { width: 320, height: 568, letters: 32 },
     { width: 568, height: 320, letters: 16 },
@@ -474,7 +474,7 @@ test('on a small phone the buttons of calls and alarms, and PIN errors, are visi
   await isSeen(button('PANIC'), button('Cancel'))
   await button('Cancel').click()
 
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await isSeen(button('Reject'), button('Answer'))
   await button('Reject').click()
 

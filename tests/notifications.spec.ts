@@ -1,5 +1,5 @@
 import { pairPanel } from '../scripts/browser'
-import { expect, isListenedTo, signIn, test } from './hub'
+import { expect, waitForSocket, signIn, test } from './hub'
 
 const ring = { alarmId: 'school-days', label: 'Up', sound: 'bell', snoozeDuration: 10 }
 
@@ -8,7 +8,7 @@ test('an alarm covers every page until it is snoozed or dismissed', async ({ pag
   await page.goto('/devices?deviceId=living-ceiling')
   const beneath = page.getByRole('dialog')
   await expect(beneath).toBeVisible()
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   const snoozes = () => hub.journal.of('PATCH /alarms/school-days/snooze').length
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { issueToken } from '../hub/sessions'
-import { countConnections, openMicrophones } from './connections'
-import { expect, isListenedTo, signIn, test } from './hub'
+import { trackConnections, countOpenMicrophones } from './connections'
+import { expect, waitForSocket, signIn, test } from './hub'
 
 const account = (page: Page) => page.getByRole('button', { name: 'Account', exact: true })
 
@@ -57,7 +57,7 @@ test('a message stays in the field as unsent until the hub reports it', async ({
   const main = page.getByRole('main')
   await main.getByRole('listitem').filter({ hasText: 'Ana Maria' }).getByRole('button').click()
   const field = main.getByPlaceholder('Type a message...')
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   await field.fill('See you tonight')
   await field.press('Enter')
   loaded()
@@ -103,7 +103,7 @@ test('the assistant is available on every page, and always continues the same ch
       .find(({ id }) => id === 'worktop')!
       .values.find(({ valueKey }) => valueKey === 'on_off')!.currentValue
   hub.home.setValue('worktop', 'on_off', false)
-  await countConnections(page)
+  await trackConnections(page)
   await signIn(page, hub)
   await page.goto('/devices')
   await page.getByRole('button', { name: 'Yavo' }).click()
@@ -120,16 +120,16 @@ test('the assistant is available on every page, and always continues the same ch
   // Leaving the tab or the drawer must close the microphone.
   const speak = async () => {
     await page.getByRole('button', { name: 'Speak', exact: true }).click()
-    await expect.poll(() => openMicrophones(page)).toBe(1)
+    await expect.poll(() => countOpenMicrophones(page)).toBe(1)
   }
   await speak()
   await page.getByRole('tab', { name: 'Prefs' }).click()
-  await expect.poll(() => openMicrophones(page)).toBe(0)
+  await expect.poll(() => countOpenMicrophones(page)).toBe(0)
   await page.getByRole('tab', { name: 'Yavo' }).click()
   await speak()
   await page.getByRole('button', { name: 'Full view' }).click()
   await expect(page).toHaveURL(/\/agent$/)
-  await expect.poll(() => openMicrophones(page)).toBe(0)
+  await expect.poll(() => countOpenMicrophones(page)).toBe(0)
 
   // The assistant responds to speech as well. The browser's fake microphone sends beeps.
   const main = page.getByRole('main')

@@ -49,7 +49,7 @@ test('another hub gets no request but the pairing, and the panel then connects o
   page,
   hub,
 }) => {
-  const other = await startHub({ drift: false })
+  const other = await startHub({ simulateActivity: false })
   const heard = () => other.journal.entries.map(({ method, path }) => `${method} ${path}`)
   const choose = async () => {
     await page.getByLabel('Port').fill(String(other.port))

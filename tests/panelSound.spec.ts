@@ -3,7 +3,7 @@ import type { RunningHub } from '../hub/server'
 import { issueToken } from '../hub/sessions'
 import { pairPanel } from '../scripts/browser'
 import { expect, test } from './hub'
-import { openAlone } from './openAlone'
+import { openModule } from './openModule'
 
 declare global {
   interface Window {
@@ -32,7 +32,7 @@ async function openPanel(page: Page, id?: string) {
       return stream
     }
   })
-  await openAlone(page, 'panelPage.ts')
+  await openModule(page, 'panelPage.ts')
 }
 
 /** Returns the state of the microphone, or undefined until the browser has opened one. */

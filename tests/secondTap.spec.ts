@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test'
 import { expect, signIn, test } from './hub'
-import { openSettings } from './openSettings'
+import { openDeviceSettings } from './openDeviceSettings'
 
 /*
  * Users with trembling hands or a slow tablet often tap twice. The second tap must not hit what the
@@ -171,7 +171,7 @@ test.describe('on a touch screen', () => {
   test.use({ hasTouch: true })
 
   test('“Save” works while a list of addresses is open', async ({ page, hub }) => {
-    const dialog = await openSettings(page, hub, 'landing-light')
+    const dialog = await openDeviceSettings(page, hub, 'landing-light')
     const field = dialog.getByRole('group', { name: 'On Off Control' }).getByRole('combobox')
     const save = dialog.getByRole('button', { name: 'Save Changes' })
     await expect(field).toHaveValue(/ - Landing Light On\/Off$/)

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { truncateSync, writeFileSync } from 'node:fs'
 import type { RunningHub } from '../hub/server'
-import { comeBack, expect, signIn, test } from './hub'
+import { returnToTab, expect, signIn, test } from './hub'
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -238,7 +238,7 @@ test('a resident can change only their own account', async ({ page, hub }) => {
   await page.getByRole('tab', { name: 'Settings' }).click()
   await expect(page.getByLabel('Role')).toBeDisabled()
   await expect(async () => {
-    await comeBack(page)
+    await returnToTab(page)
     await expect(page.getByLabel('Role')).toBeEnabled({ timeout: 2000 })
   }).toPass()
 })

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, isListenedTo, signIn, takesPresses, test } from './hub'
+import { expect, waitForSocket, signIn, waitUntilClickable, test } from './hub'
 
 async function fillIn(page: Page, email: string, password: string) {
   await page.getByPlaceholder('Email or username').fill(email)
@@ -26,7 +26,7 @@ test('a click beside the cloud sign-in closes it, and keeps the typed email addr
   const dialog = page.getByRole('dialog')
   const email = dialog.getByRole('textbox').first()
   await email.fill('anna@home.example')
-  await takesPresses(dialog)
+  await waitUntilClickable(dialog)
   await page.mouse.click(5, 5)
   await expect(dialog).toBeHidden()
   await expect(page.getByRole('alertdialog')).toHaveCount(0)
@@ -135,7 +135,7 @@ test('if a phone loses its hub, the app offers the connection through the cloud'
   await signIn(page, hub)
   await inPhoneShell(page, hub.port)
   await page.goto('/#/devices')
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   hub.faults.refuseSockets = true
   hub.dropSockets()
   await page.getByRole('status').getByRole('link', { name: 'Cloud' }).click()

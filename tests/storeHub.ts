@@ -18,7 +18,7 @@ export function runHub() {
     for (const level of ['log', 'warn', 'error'] as const) {
       vi.spyOn(console, level).mockReturnValue()
     }
-    hub = await startHub({ drift: false })
+    hub = await startHub({ simulateActivity: false })
     vi.stubGlobal('window', globalThis)
     vi.stubGlobal('location', new URL(hub.url))
     setActivePinia(createPinia())

@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { pairPanel } from '../scripts/browser'
-import { comeBack, expect, isListenedTo, test } from './hub'
+import { returnToTab, expect, waitForSocket, test } from './hub'
 
 test.use({ viewport: { width: 1920, height: 1080 } })
 
@@ -60,14 +60,14 @@ test('arrow keys move past a slider, and change it only after “OK”', async (
 
 test('the remote control can dismiss an alarm while the doorbell rings', async ({ page, hub }) => {
   await page.goto('/play/clock')
-  await isListenedTo(hub)
+  await waitForSocket(hub)
   hub.hub.emit('alarm:ring', { alarmId: 'school-days', label: 'Up', sound: 'bell' })
   const alarm = page.getByRole('alertdialog', { name: 'Up' })
   await expect(alarm).toBeVisible()
   // The doorbell's overlay ignores keys for a moment after it opens. This style extends that
   // moment, so that the keys go to the alarm.
   await page.addStyleTag({ content: '.animate-guard { animation-play-state: paused !important }' })
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   const door = page.getByText('Incoming Call', { exact: true })
   await expect(door).toBeVisible()
   await press(page, 'ArrowDown', 'ArrowRight')
@@ -203,7 +203,7 @@ test('if the dashboard on a television is deleted, another one opens', async ({ 
 
   // Dashboards are created while the television is off.
   dashboards.push(...others)
-  await comeBack(page)
+  await returnToTab(page)
   await firstIsShown()
 })
 

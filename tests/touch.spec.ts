@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { fingerOn, middleOf } from './finger'
-import { expect, signIn, takesPresses, test as base } from './hub'
+import { expect, signIn, waitUntilClickable, test as base } from './hub'
 
 /* A finger that scrolls past a device must leave it as it is. */
 
@@ -23,7 +23,7 @@ test('a swipe across a lamp’s sliders scrolls, and a swipe along them sets the
   await page.goto('/devices?deviceId=living-ceiling')
   const { swipe } = await fingerOn(page)
   const commands = () => hub.journal.entries.filter(({ method }) => method === 'POST')
-  await takesPresses(page.getByRole('dialog'))
+  await waitUntilClickable(page.getByRole('dialog'))
   hub.journal.clear()
 
   await swipe(await barOf(page, 'Color Temperature'), 12, -90)

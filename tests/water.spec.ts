@@ -23,7 +23,7 @@ test('watering runs for ten minutes, and is still shown after a reload', async (
   const time = await since.textContent()
   await page.reload()
   await expect(since).toHaveText(time!)
-  const release = hub.faults.holdEchoes()
+  const release = hub.faults.holdValueEvents()
   const stop = lawn.getByRole('button', { name: 'Stop' })
   await stop.click()
   await expect(stop).toHaveAttribute('aria-busy', 'true')

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { AuditLogEntry, SystemLogEntry } from '@/settings/logs/logs'
 import type { Home } from '../home/home'
-import { allow, type Call } from '../http'
+import { allow, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 
 const KEPT = 500
@@ -12,7 +12,12 @@ interface Entry extends AuditLogEntry {
 }
 
 /** Adds an entry to the audit log, which administrators can read. */
-export function audit(home: Home, call: Call, action: string, description: string) {
+export function addAuditEntry(
+  home: Home,
+  call: RequestContext,
+  action: string,
+  description: string,
+) {
   const user = call.get('user')
   home.auditLog.unshift({
     id: randomUUID(),
@@ -26,16 +31,16 @@ export function audit(home: Home, call: Call, action: string, description: strin
 }
 
 export function logs({ api, home }: Hub) {
-  const told = ({ userId: _, ...entry }: Entry): AuditLogEntry => entry
-  const limited = (call: Call) => Number(call.req.query('limit')) || 100
+  const toResponse = ({ userId: _, ...entry }: Entry): AuditLogEntry => entry
+  const limited = (call: RequestContext) => Number(call.req.query('limit')) || 100
 
   api.get('/audit-log', (call) => {
     allow(call)
-    return call.json({ entries: home.auditLog.slice(0, limited(call)).map(told) })
+    return call.json({ entries: home.auditLog.slice(0, limited(call)).map(toResponse) })
   })
   api.get('/audit-log/me', (call) => {
     const own = home.auditLog.filter(({ userId }) => userId === call.get('user')?.id)
-    return call.json({ entries: own.slice(0, limited(call)).map(told) })
+    return call.json({ entries: own.slice(0, limited(call)).map(toResponse) })
   })
 
   const written = pastLines()
@@ -46,7 +51,7 @@ export function logs({ api, home }: Hub) {
 }
 
 /** Sample entries from the time before this hub was started. */
-export const pastActions = (): Entry[] =>
+export const sampleAuditLog = (): Entry[] =>
   (
     [
       ['anna', 'Anna Novak', 'scene_updated', 'Changed the scene “Good Night”', 42],

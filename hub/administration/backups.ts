@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { BackupCheck, BackupFile } from '@/settings/backup/backups'
 import type { Account, Home } from '../home/home'
-import { allow, bodyOf, HubError, type Call } from '../http'
+import { allow, bodyOf, HubError, type RequestContext } from '../http'
 import type { Hub } from '../hub'
-import { audit } from './audit'
+import { addAuditEntry } from './audit'
 
 /** The lists of `home` that a backup contains. */
 const parts = [
@@ -47,7 +47,7 @@ export function backups({ api, home, restart }: Hub) {
     const created = new Date().toISOString()
     const filename = `${home.hubId}_${created.replace(/[:.]/g, '-')}.yavo_backup`
     files.set(filename, { created, content: JSON.stringify(backupOf(home, created)) })
-    audit(home, call, 'backup_created', `Made the backup ${filename}`)
+    addAuditEntry(home, call, 'backup_created', `Made the backup ${filename}`)
     return call.json({ filename }, 201)
   })
   api.get('/system/backup/:filename/download', (call) =>
@@ -78,7 +78,7 @@ export function backups({ api, home, restart }: Hub) {
     // Backups contain no passwords. A user who no longer exists here gets a random one, so that
     // nobody can sign in until an administrator sets another.
     for (const user of home.users) user.password = passwords.get(user.id) ?? randomUUID()
-    audit(home, call, 'backup_restored', 'Restored the home from a backup')
+    addAuditEntry(home, call, 'backup_restored', 'Restored the home from a backup')
     restart()
     return call.json({ success: true })
   })
@@ -97,7 +97,7 @@ export function backups({ api, home, restart }: Hub) {
     return call.json({ success: true })
   })
 
-  function fileOf(call: Call) {
+  function fileOf(call: RequestContext) {
     allow(call)
     const file = files.get(call.req.param('filename') ?? '')
     if (!file) throw new HubError(404, 'Backup not found')
@@ -121,7 +121,7 @@ function replace(list: unknown[], next: unknown[]) {
   list.splice(0, list.length, ...next)
 }
 
-async function sentBackup(call: Call): Promise<Backup> {
+async function sentBackup(call: RequestContext): Promise<Backup> {
   allow(call)
   const { backup } = await call.req.parseBody()
   if (!(backup instanceof File)) throw new HubError(400, 'backup is required')

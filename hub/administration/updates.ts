@@ -1,7 +1,7 @@
 import type { ContainerImage } from '@/settings/updates/useImages'
 import { allow, bodyOf, find, HubError, textOf } from '../http'
 import type { Hub } from '../hub'
-import { audit } from './audit'
+import { addAuditEntry } from './audit'
 
 const LATEST = '4.3.0'
 const PULL_MS = 900
@@ -18,7 +18,7 @@ export function updates({ api, home, restart }: Hub) {
     { ...service('Voice', 'yavo/voice:2', '', '', 0, 'missing'), pulled: false },
   ]
   /** Images that are already up to date. */
-  const fresh = new Set(['postgres:16'])
+  const upToDate = new Set(['postgres:16'])
 
   api.get('/system/updates/check', (call) => {
     allow(call, 'resident', 'installer')
@@ -32,13 +32,13 @@ export function updates({ api, home, restart }: Hub) {
   api.post('/system/updates/install', (call) => {
     allow(call)
     if (home.version === LATEST) throw new HubError(409, 'The newest version is installed already')
-    audit(home, call, 'update_installed', `Updated the hub to ${LATEST}`)
+    addAuditEntry(home, call, 'update_installed', `Updated the hub to ${LATEST}`)
     changeTo(LATEST)
     return call.json({ success: true })
   })
   api.post('/system/updates/rollback', (call) => {
     allow(call)
-    audit(home, call, 'update_rolled_back', `Took the hub back to ${previous}`)
+    addAuditEntry(home, call, 'update_rolled_back', `Took the hub back to ${previous}`)
     changeTo(previous)
     return call.json({ success: true })
   })
@@ -61,8 +61,8 @@ export function updates({ api, home, restart }: Hub) {
       'Image',
     )
     await new Promise((resolve) => setTimeout(resolve, PULL_MS))
-    const updated = !fresh.has(name)
-    fresh.add(name)
+    const updated = !upToDate.has(name)
+    upToDate.add(name)
     if (updated) Object.assign(image, { pulled: true, created: new Date().toISOString() })
     return call.json({ updated })
   })

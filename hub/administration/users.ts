@@ -4,9 +4,9 @@ import type { AccountRecord } from '@/organiser/account/types'
 import type { HubUser } from '@/settings/users/types'
 import type { Account } from '../home/home'
 import { pictureOfAccount } from '../home/pictures'
-import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../http'
 import type { Hub } from '../hub'
-import { audit } from './audit'
+import { addAuditEntry } from './audit'
 
 const ROLES: UserRole[] = ['admin', 'resident', 'guest', 'service', 'installer']
 const IMAGE_BYTES = 10 * 1024 ** 2
@@ -15,7 +15,7 @@ const IMAGE_BYTES = 10 * 1024 ** 2
 export function users({ api, files, home, after }: Hub) {
   const sent = home.userPictures
 
-  const told = ({ id, username, name, email, role, preferences = {} }: Account): HubUser => ({
+  const toResponse = ({ id, username, name, email, role, preferences = {} }: Account): HubUser => ({
     id,
     username,
     fullName: name,
@@ -24,9 +24,9 @@ export function users({ api, files, home, after }: Hub) {
     imageUrl: pictureOfAccount(home, id) ? `/api/users/${id}/image` : null,
     preferences,
   })
-  const accountOf = (call: Call) => find(home.users, call.req.param('id') ?? '', 'User')
+  const accountOf = (call: RequestContext) => find(home.users, call.req.param('id') ?? '', 'User')
   /** Returns the account in the path. Other users' accounts are for administrators only. */
-  function ownAccount(call: Call): Account {
+  function ownAccount(call: RequestContext): Account {
     const account = accountOf(call)
     if (call.get('user')?.id !== account.id) allow(call)
     return account
@@ -34,7 +34,7 @@ export function users({ api, files, home, after }: Hub) {
 
   api.get('/users', (call) => {
     allow(call, 'resident', 'installer')
-    return call.json(home.users.map(told))
+    return call.json(home.users.map(toResponse))
   })
   api.post('/users', async (call) => {
     allow(call)
@@ -54,8 +54,8 @@ export function users({ api, files, home, after }: Hub) {
       password: body.password === undefined ? '' : passwordOf(body.password),
     }
     home.users.push(account)
-    audit(home, call, 'user_created', `Added ${account.name}`)
-    return call.json(told(account), 201)
+    addAuditEntry(home, call, 'user_created', `Added ${account.name}`)
+    return call.json(toResponse(account), 201)
   })
 
   /** Returns null for wall panels, since they have no user account. */
@@ -64,7 +64,7 @@ export function users({ api, files, home, after }: Hub) {
     if (!account) return call.json(null)
     const { name, phone = '', bio = '', createdAt, lastLogin } = account
     return call.json({
-      ...told(account),
+      ...toResponse(account),
       name,
       phone,
       bio,
@@ -72,7 +72,7 @@ export function users({ api, files, home, after }: Hub) {
       lastLogin,
     } satisfies AccountRecord)
   })
-  api.get('/users/:id', (call) => call.json(told(ownAccount(call))))
+  api.get('/users/:id', (call) => call.json(toResponse(ownAccount(call))))
   api.put('/users/:id', async (call) => {
     const account = ownAccount(call)
     const body = await bodyOf(call)
@@ -89,8 +89,8 @@ export function users({ api, files, home, after }: Hub) {
       if (role !== 'admin') mustLeaveAnAdmin(account)
       account.role = role
     }
-    audit(home, call, 'user_updated', `Changed the account of ${account.name}`)
-    return call.json(told(account))
+    addAuditEntry(home, call, 'user_updated', `Changed the account of ${account.name}`)
+    return call.json(toResponse(account))
   })
   api.put('/users/:id/password', async (call) => {
     const account = ownAccount(call)
@@ -103,7 +103,7 @@ export function users({ api, files, home, after }: Hub) {
     if (account.id === call.get('user')?.id) throw new HubError(409, 'You cannot delete yourself')
     mustLeaveAnAdmin(account)
     home.users.splice(home.users.indexOf(account), 1)
-    audit(home, call, 'user_deleted', `Deleted the account of ${account.name}`)
+    addAuditEntry(home, call, 'user_deleted', `Deleted the account of ${account.name}`)
     return call.json({ success: true })
   })
 
@@ -148,7 +148,12 @@ export function users({ api, files, home, after }: Hub) {
     after(minutes * 60_000, () => {
       if (home.users.includes(account)) home.users.splice(home.users.indexOf(account), 1)
     })
-    audit(home, call, 'installer_access_created', `Lent an installer access for ${minutes} min`)
+    addAuditEntry(
+      home,
+      call,
+      'installer_access_created',
+      `Lent an installer access for ${minutes} min`,
+    )
     return call.json({ username: account.username, password: account.password }, 201)
   })
 

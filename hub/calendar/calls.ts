@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { User } from '@/core/user'
 import type { CalendarEvent, UserCalendar } from '@/organiser/calendar/types'
 import { appointmentsOfHome, calendarsOfHome, type KeptCalendar } from '../home/appointments'
-import { bodyOf, find, flagOf, HubError, textOf, type Call } from '../http'
+import { bodyOf, find, flagOf, HubError, textOf, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 import { holidayCountries, holidaysOf } from './holidays'
 import {
@@ -32,31 +32,32 @@ export function calendar({ api, home }: Hub) {
   const calendars = calendarsOfHome()
   const events: KeptEvent[] = appointmentsOfHome()
 
-  const told = ({ shared: _, ...calendar }: KeptCalendar): UserCalendar => calendar
+  const toResponse = ({ shared: _, ...calendar }: KeptCalendar): UserCalendar => calendar
   const mayRead = ({ userId, shared }: KeptCalendar, id: string) => userId === id || id in shared
 
   /**
    * Returns a calendar that the user may write to. One that they may not even read is reported as
    * not found, so that they don't learn that it exists.
    */
-  function writable(call: Call, id: string): KeptCalendar {
-    const { id: userId } = me(call)
+  function writable(call: RequestContext, id: string): KeptCalendar {
+    const { id: userId } = signedInUser(call)
     const readable = calendars.filter((item) => mayRead(item, userId))
     const calendar = find(readable, id, 'Calendar')
     const mayWrite = calendar.userId === userId || calendar.shared[userId] === 'edit'
     if (!mayWrite) throw new HubError(403, `You can only look at “${calendar.name}”`)
     return calendar
   }
-  function own(call: Call): KeptCalendar {
+  function own(call: RequestContext): KeptCalendar {
     const calendar = writable(call, call.req.param('id') ?? '')
-    if (calendar.userId !== me(call).id) throw new HubError(403, 'This is not your calendar')
+    if (calendar.userId !== signedInUser(call).id)
+      throw new HubError(403, 'This is not your calendar')
     return calendar
   }
   /**
    * Returns the event in the path. The id of a repeating event ends with `@` and the start of one
    * of its occurrences, which is returned as `begin`.
    */
-  function eventOf(call: Call) {
+  function eventOf(call: RequestContext) {
     const [id = '', begin] = (call.req.param('id') ?? '').split('@')
     const event = find(events, id, 'Event')
     writable(call, event.calendarId)
@@ -64,22 +65,22 @@ export function calendar({ api, home }: Hub) {
   }
 
   api.get('/calendars', (call) => {
-    const { id, name } = me(call)
+    const { id, name } = signedInUser(call)
     if (!calendars.some(({ userId }) => userId === id)) {
       const [first = name] = name.split(' ')
       calendars.push(newCalendar({ name: first, color: '#4285F4', userId: id, isDefault: true }))
     }
-    return call.json(calendars.filter((item) => mayRead(item, id)).map(told))
+    return call.json(calendars.filter((item) => mayRead(item, id)).map(toResponse))
   })
   api.post('/calendars', async (call) => {
-    const { id: userId } = me(call)
+    const { id: userId } = signedInUser(call)
     const calendar = newCalendar({ ...calendarFields(await bodyOf(call)), userId })
     calendars.push(calendar)
-    return call.json(told(calendar), 201)
+    return call.json(toResponse(calendar), 201)
   })
   api.put('/calendars/:id', async (call) => {
     const calendar = own(call)
-    return call.json(told(Object.assign(calendar, calendarFields(await bodyOf(call)))))
+    return call.json(toResponse(Object.assign(calendar, calendarFields(await bodyOf(call)))))
   })
   api.delete('/calendars/:id', (call) => {
     const calendar = own(call)
@@ -102,7 +103,7 @@ export function calendar({ api, home }: Hub) {
   })
 
   api.get('/calendar', (call) => {
-    const { id } = me(call)
+    const { id } = signedInUser(call)
     const { startDate = '', endDate = '', calendarIds } = call.req.query()
     const [from, to] = [new Date(startDate), new Date(endDate)]
     if (!(from < to)) throw new HubError(400, 'startDate and endDate must be a range')
@@ -117,7 +118,7 @@ export function calendar({ api, home }: Hub) {
     )
   })
   api.get('/calendar/search/:text', (call) => {
-    const { id } = me(call)
+    const { id } = signedInUser(call)
     const text = call.req.param('text').toLowerCase()
     const now = new Date()
     const inAYear = new Date(now.getFullYear() + 1, now.getMonth(), now.getDate())
@@ -186,7 +187,7 @@ export function calendar({ api, home }: Hub) {
     return call.json(days)
   })
 
-  function eventFields(call: Call, body: Body): Omit<CalendarEvent, 'id'> {
+  function eventFields(call: RequestContext, body: Body): Omit<CalendarEvent, 'id'> {
     const calendar = writable(call, textOf(body, 'calendarId'))
     if (calendar.type === 'holiday') throw new HubError(403, `“${calendar.name}” is kept elsewhere`)
     const optional = (name: 'location' | 'description' | 'color' | 'recurrence') => {
@@ -241,7 +242,7 @@ function instantOf(text: string): number {
 }
 
 /** Returns the signed-in user. Wall panels are refused, since they have no calendars. */
-function me(call: Call): User {
+function signedInUser(call: RequestContext): User {
   const user = call.get('user')
   if (!user) throw new HubError(403, 'Only people have calendars')
   return user

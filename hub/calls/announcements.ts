@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Announcement } from '@/calls/announcements/hearAnnouncements'
+import type { Announcement } from '@/calls/announcements/playAnnouncements'
 import type { AnnounceTargets } from '@/calls/announcements/liveAnnouncement'
 import type { Hub, HubSocket } from '../hub'
 import { allow, bodyOf, find, HubError, textOf } from '../http'

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { IntercomCall, SipDevice } from '@/calls/doorphone/types'
-import type { ListedCamera } from '@/cameras/settings/types'
+import type { CameraWithSettings } from '@/cameras/settings/types'
 import type { Camera } from '@/cameras/types'
 import type { cameraStreams } from '../cameras/streams'
-import { allow, find, HubError, type Call } from '../http'
+import { allow, find, HubError, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 
 const RINGS_MS = 60_000
@@ -22,8 +22,8 @@ const refusals = {
   rejected: 'The call has ended',
 }
 
-const isDoorphone = (camera: ListedCamera) => camera.sip_enabled === true
-const answersItself = (camera: ListedCamera) => camera.sip_auto_answer === true
+const isDoorphone = (camera: CameraWithSettings) => camera.sip_enabled === true
+const answersAutomatically = (camera: CameraWithSettings) => camera.sip_auto_answer === true
 
 /**
  * Calls between the doorphone and the household. All clients are notified of a call, and one of
@@ -44,7 +44,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   }
 
   /** Allows residents, guests and wall panels. */
-  const mayTalk = (request: Call) => {
+  const allowCalls = (request: RequestContext) => {
     if (!request.get('panelId')) allow(request, 'resident', 'guest')
   }
 
@@ -66,7 +66,7 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   const isOpen = ({ status }: IntercomCall) => status === 'ringing' || status === 'active'
 
   /** Returns the reason why this doorphone can't start a call now, or undefined. */
-  function hindrance({ cameraId, connected }: Camera): HubError | undefined {
+  function refusalFor({ cameraId, connected }: Camera): HubError | undefined {
     if (!connected) return new HubError(503, 'The doorphone cannot be reached')
     if (calls.some((call) => call.cameraId === cameraId && isOpen(call))) {
       return new HubError(409, 'Somebody talks at this door already')
@@ -104,8 +104,8 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
   }
 
   /** Returns the call in the path, or refuses the request if the call is in another state. */
-  function callIn(status: IntercomCall['status'], request: Call): IntercomCall {
-    mayTalk(request)
+  function callWithStatus(status: IntercomCall['status'], request: RequestContext): IntercomCall {
+    allowCalls(request)
     const call = find(calls, request.req.param('id') ?? '', 'Call')
     if (call.status !== status) throw new HubError(409, refusals[call.status])
     return call
@@ -123,31 +123,31 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
         id: camera.cameraId,
         cameraName: camera.cameraName,
         liveStatus: { online: camera.connected === true },
-        sip_auto_answer: answersItself(camera),
+        sip_auto_answer: answersAutomatically(camera),
       })),
     ),
   )
   api.post('/intercom/calls/:id/answer', (request) => {
-    const call = callIn('ringing', request)
+    const call = callWithStatus('ringing', request)
     talk(call)
     const whepUrl = streams.addressFor(request, cameraOf(call.cameraId))
     return request.json({ streamEndpoint: { whepUrl, iceServers: [] } })
   })
   api.post('/intercom/calls/:id/reject', (request) => {
-    const call = callIn('ringing', request)
+    const call = callWithStatus('ringing', request)
     close(call, 'rejected')
     emit('intercom:call_ended', { callId: call.id, reason: 'rejected' })
     return request.json({})
   })
   api.post('/intercom/calls/:id/hangup', (request) => {
-    mayTalk(request)
+    allowCalls(request)
     const call = find(calls, request.req.param('id'), 'Call')
     if (!isOpen(call)) throw new HubError(409, refusals[call.status])
     hangUp(call)
     return request.json({})
   })
   api.post('/intercom/calls/:id/door-open', (request) => {
-    const call = callIn('active', request)
+    const call = callWithStatus('active', request)
     if (call.doorOpened) throw new HubError(409, 'The door is open already')
     call.doorOpened = true
     home.command(OPENER, 'unlock', true)
@@ -155,9 +155,9 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     return request.json({ success: true })
   })
   api.post('/intercom/cameras/:id/call', (request) => {
-    mayTalk(request)
+    allowCalls(request)
     const camera = cameraOf(request.req.param('id'))
-    const refusal = hindrance(camera)
+    const refusal = refusalFor(camera)
     if (refusal) throw refusal
     const call = begin(camera, 'outbound')
     // Simulates that somebody stands at the door and answers.
@@ -166,12 +166,12 @@ export function doorphone(hub: Hub, streams: ReturnType<typeof cameraStreams>) {
     return request.json({ callId: id, sipCallId, status })
   })
 
-  hub.inside.on('doorbell', (cameraId) => {
+  hub.internalEvents.on('doorbell', (cameraId) => {
     const camera = cameraOf(cameraId)
-    if (hindrance(camera)) return
+    if (refusalFor(camera)) return
     const call = begin(camera, 'inbound')
     emit('intercom:incoming_call', call)
-    if (answersItself(camera)) {
+    if (answersAutomatically(camera)) {
       hub.after(AUTO_ANSWERS_AFTER_MS, () => call.status === 'ringing' && talk(call))
     }
     home.setValue(BELL, 'ringing', true)

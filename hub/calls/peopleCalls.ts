@@ -3,7 +3,7 @@ import type { CallSignal, CallType, PeopleCall } from '@/calls/household/types'
 import type { Description } from '@/calls/voiceLink'
 import type { Hub, HubSocket } from '../hub'
 import { describePerson } from '../people'
-import { pickUp } from './absentPerson'
+import { answerWithEcho } from './answerWithEcho'
 import { appRoom } from './rooms'
 
 const PICKS_UP_AFTER_MS = 2500
@@ -94,7 +94,7 @@ export function peopleCalls(hub: Hub) {
       if (!isOn(call)) return
       if (declining.includes(call.record.calleeId)) return end(call, 'rejected')
       try {
-        const { answer, close } = await pickUp(hub, offer, () => end(call))
+        const { answer, close } = await answerWithEcho(hub, offer, () => end(call))
         hangUp = close
         if (isOn(call)) answered(call, answer)
         else close()
@@ -157,7 +157,7 @@ export function peopleCalls(hub: Hub) {
   )
 
   /** Listens for an event of a call, and ignores apps that don't take part in it. */
-  function hear<P extends { callId?: string }>(
+  function onCallEvent<P extends { callId?: string }>(
     event: string,
     act: (call: Call, side: 'caller' | 'callee', payload: P, socket: HubSocket) => void,
   ) {
@@ -172,7 +172,7 @@ export function peopleCalls(hub: Hub) {
       else if (isCallee) act(call, 'callee', payload!, socket)
     })
   }
-  hear('answer', (call, side, _, socket) => {
+  onCallEvent('answer', (call, side, _, socket) => {
     if (side === 'caller' || call.isAnswered) return
     const { id: callId, calleeId } = call.record
     call.answeredIn = appRoom(socket)
@@ -181,11 +181,11 @@ export function peopleCalls(hub: Hub) {
       .emit('people:call:missed', { callId })
     answered(call)
   })
-  hear('reject', (call, side) => {
+  onCallEvent('reject', (call, side) => {
     if (side === 'callee' && !call.isAnswered) end(call, 'rejected')
   })
-  hear('end', (call) => end(call))
-  hear<{ callId?: string; signal: CallSignal }>('signal', (call, side, { signal }) => {
+  onCallEvent('end', (call) => end(call))
+  onCallEvent<{ callId?: string; signal: CallSignal }>('signal', (call, side, { signal }) => {
     if (side === 'caller') call.callee.signal(signal)
     else toCaller(call, signal)
   })
@@ -194,7 +194,7 @@ export function peopleCalls(hub: Hub) {
    * Listens for an event of a wall panel that a user is calling. Calls between two panels have no
    * `bridgeCallId`, and `panels/calls.ts` handles them.
    */
-  function hearPanel<P>(event: string, act: (call: Call, payload: P) => void) {
+  function onPanelEvent<P>(event: string, act: (call: Call, payload: P) => void) {
     hub.onSocket<(P & { bridgeCallId?: string }) | null>(
       `touch:call:${event}`,
       (payload, { data }) => {
@@ -203,12 +203,12 @@ export function peopleCalls(hub: Hub) {
       },
     )
   }
-  hearPanel<{ answer?: Description }>('answer', (call, { answer }) => answered(call, answer))
-  hearPanel<{ candidate: RTCIceCandidateInit }>('ice', (call, { candidate }) =>
+  onPanelEvent<{ answer?: Description }>('answer', (call, { answer }) => answered(call, answer))
+  onPanelEvent<{ candidate: RTCIceCandidateInit }>('ice', (call, { candidate }) =>
     toCaller(call, { type: 'ice-candidate', data: candidate }),
   )
   // The panel already shows that the call has ended, so it needs no event.
-  hearPanel('end', (call) => end(call, call.isAnswered ? 'ended' : 'rejected', nobody))
+  onPanelEvent('end', (call) => end(call, call.isAnswered ? 'ended' : 'rejected', nobody))
 
   hub.onConnect((socket) => {
     if (!socket.data.user) return

@@ -1,9 +1,9 @@
 import type { CameraIntegrationSettings } from '@/cameras/settings/cameraSettings'
 import type { StreamProfile } from '@/cameras/settings/editor/useStreamSettings'
 import type { StreamingSettings } from '@/cameras/settings/streaming/streamingSettings'
-import type { ListedCamera } from '@/cameras/settings/types'
+import type { CameraWithSettings } from '@/cameras/settings/types'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, flagOf, HubError, numberIn, type Call } from '../http'
+import { allow, bodyOf, find, flagOf, HubError, numberIn, type RequestContext } from '../http'
 
 const BACK_AFTER_MS = 2500
 
@@ -41,14 +41,14 @@ const doorphoneFields = [
 export function cameraSettings(hub: Hub) {
   const { api, home } = hub
 
-  function cameraOf(call: Call): ListedCamera {
+  function cameraOf(call: RequestContext): CameraWithSettings {
     allow(call, 'installer')
     const camera = home.cameras.find(({ cameraId }) => cameraId === call.req.param('id'))
     if (!camera) throw new HubError(404, 'Camera not found')
     return camera
   }
 
-  function change(camera: ListedCamera, changes: Partial<ListedCamera>) {
+  function change(camera: CameraWithSettings, changes: Partial<CameraWithSettings>) {
     Object.assign(camera, changes)
     hub.emit('camera:updated', { cameraId: camera.cameraId, ...changes })
   }
@@ -66,8 +66,9 @@ export function cameraSettings(hub: Hub) {
   })
   api.put('/cameras/:id/stream-profile', async (call) => {
     const camera = cameraOf(call)
-    const { stream_profile = null, rtsp_transport = null } = (await bodyOf(call)) as ListedCamera &
-      Record<string, unknown>
+    const { stream_profile = null, rtsp_transport = null } = (await bodyOf(
+      call,
+    )) as CameraWithSettings & Record<string, unknown>
     const isKnown = !stream_profile || profiles.some(({ token }) => token === stream_profile)
     if (!isKnown || !['tcp', null].includes(rtsp_transport)) {
       throw new HubError(400, 'The camera does not stream like this')

@@ -5,7 +5,7 @@ import { recordings } from './recordings'
 import { cameraStreams } from './streams'
 import { drawSnapshot } from '../home/drawings/cameras'
 import type { Hub } from '../hub'
-import { allow, bodyOf, HubError, textOf, type Call } from '../http'
+import { allow, bodyOf, HubError, textOf, type RequestContext } from '../http'
 
 const SECRET_PIN = '246810'
 const MOTION_EVERY_MS = 20_000
@@ -14,13 +14,13 @@ const MOTION_MS = 6000
 export function cameras(hub: Hub) {
   const { api, home } = hub
 
-  function cameraOf(call: Call): Camera {
+  function cameraOf(call: RequestContext): Camera {
     const camera = home.cameras.find(({ cameraId }) => cameraId === call.req.param('id'))
     if (!camera || (camera.hidden && !isAdmin(call))) throw new HubError(404, 'Camera not found')
     return camera
   }
 
-  function reachedCamera(call: Call): Camera {
+  function connectedCamera(call: RequestContext): Camera {
     const camera = cameraOf(call)
     if (!camera.connected) throw new HubError(503, 'The camera cannot be reached')
     return camera
@@ -65,7 +65,7 @@ export function cameras(hub: Hub) {
     return call.json(blur(cameraOf(call), minutes))
   })
   api.get('/cameras/:id/snapshot', (call) => {
-    const { cameraId, privacyBlurActive } = reachedCamera(call)
+    const { cameraId, privacyBlurActive } = connectedCamera(call)
     return call.body(new Uint8Array(drawSnapshot(cameraId, privacyBlurActive === true)), 200, {
       'Content-Type': 'image/png',
       'Cache-Control': 'no-store',
@@ -76,15 +76,16 @@ export function cameras(hub: Hub) {
   api.post('/cameras/:id/ptz/move', async (call) => {
     const move = (await bodyOf(call)) as unknown as PtzMove
     const isMove = [move.x, move.y, move.zoom].every((part) => Math.abs(part) <= 1)
-    if (!reachedCamera(call).hasPtz || !isMove) throw new HubError(400, 'The camera cannot do this')
+    if (!connectedCamera(call).hasPtz || !isMove)
+      throw new HubError(400, 'The camera cannot do this')
     return call.json({})
   })
   api.post('/cameras/:id/ptz/stop', (call) => {
-    reachedCamera(call)
+    connectedCamera(call)
     return call.json({})
   })
 
-  presets(hub, reachedCamera)
+  presets(hub, connectedCamera)
 
   const streams = cameraStreams(hub)
   doorphone(hub, streams)
@@ -110,7 +111,7 @@ export function cameras(hub: Hub) {
       if (end && Date.parse(end) <= Date.now()) blur(camera, 0)
     }
   })
-  if (!hub.drift) return
+  if (!hub.simulateActivity) return
   let seen = 0
   hub.every(MOTION_EVERY_MS, () => {
     const camera = home.cameras[seen++ % home.cameras.length]
@@ -121,4 +122,4 @@ export function cameras(hub: Hub) {
   })
 }
 
-const isAdmin = (call: Call) => call.get('user')?.role === 'admin'
+const isAdmin = (call: RequestContext) => call.get('user')?.role === 'admin'

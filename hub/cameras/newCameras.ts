@@ -1,12 +1,21 @@
 import { randomUUID } from 'node:crypto'
 import type { CameraForm } from '@/cameras/settings/editor/cameraForm'
-import type { DiscoveredCamera, ListedCamera } from '@/cameras/settings/types'
-import { camera as cameraDevice } from '../home/classes'
+import type { DiscoveredCamera, CameraWithSettings } from '@/cameras/settings/types'
+import { camera as cameraDevice } from '../home/deviceBuilders'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from '../http'
+import {
+  allow,
+  bodyOf,
+  find,
+  flagOf,
+  HubError,
+  numberIn,
+  textOf,
+  type RequestContext,
+} from '../http'
 
 /** Cameras that a search of the network finds, besides those that are already set up. */
-const others: DiscoveredCamera[] = [
+const discoverable: DiscoveredCamera[] = [
   {
     name: 'Terrace',
     hostname: '192.168.1.77',
@@ -24,7 +33,7 @@ const others: DiscoveredCamera[] = [
   },
 ]
 /** This camera still has its factory password, which is its serial number. */
-const labelled = others[1]!
+const withFactoryPassword = discoverable[1]!
 
 /**
  * Adds, tests, changes and deletes cameras. There is a simulated camera at every private address,
@@ -32,7 +41,7 @@ const labelled = others[1]!
  * password.
  */
 export function newCameras({ api, home, emit }: Hub) {
-  async function reached(call: Call, known?: ListedCamera) {
+  async function checkConnection(call: RequestContext, known?: CameraWithSettings) {
     allow(call, 'installer')
     const body = await bodyOf(call)
     const hostname = textOf(body, 'hostname')
@@ -43,18 +52,20 @@ export function newCameras({ api, home, emit }: Hub) {
     const isKnown =
       known ?? home.cameras.some((item) => item.hostname === hostname && item.port === port)
     const isRight =
-      hostname === labelled.hostname ? body.password === labelled.serialNumber : body.password
+      hostname === withFactoryPassword.hostname
+        ? body.password === withFactoryPassword.serialNumber
+        : body.password
     if (!isRight && !(isKnown && !body.password)) {
       throw new HubError(400, 'The camera refuses this name and password')
     }
     return body as unknown as CameraForm
   }
 
-  const integrationOf = (call: Call) =>
+  const integrationOf = (call: RequestContext) =>
     find(home.integrations, call.req.param('id')!, 'Integration').id
 
   /** Returns the fields of the form as clients get them, which is without the password. */
-  const described = (form: CameraForm): Partial<ListedCamera> => ({
+  const cameraFields = (form: CameraForm): Partial<CameraWithSettings> => ({
     cameraName: textOf({ ...form }, 'name'),
     hostname: form.hostname,
     port: form.port!,
@@ -68,13 +79,16 @@ export function newCameras({ api, home, emit }: Hub) {
 
   api.post('/integrations/:id/cameras/discover', (call) => {
     integrationOf(call)
-    const cameras = [...others, ...home.cameras.map(({ hostname, port }) => ({ hostname, port }))]
+    const cameras = [
+      ...discoverable,
+      ...home.cameras.map(({ hostname, port }) => ({ hostname, port })),
+    ]
     return call.json({ cameras })
   })
 
   api.post('/integrations/:id/cameras/test', async (call) => {
     integrationOf(call)
-    await reached(call)
+    await checkConnection(call)
     return call.json({ success: true })
   })
 
@@ -85,7 +99,7 @@ export function newCameras({ api, home, emit }: Hub) {
 
   api.post('/integrations/:id/cameras', async (call) => {
     const integrationId = integrationOf(call)
-    const about = described(await reached(call))
+    const about = cameraFields(await checkConnection(call))
     const device = { ...cameraDevice(randomUUID(), about.cameraName!), integrationId }
     home.devices.push(device)
     emit('device:created', device)
@@ -103,7 +117,7 @@ export function newCameras({ api, home, emit }: Hub) {
     return call.json({ data: camera }, 201)
   })
 
-  const cameraOf = (call: Call): ListedCamera => {
+  const cameraOf = (call: RequestContext): CameraWithSettings => {
     allow(call, 'installer')
     const camera = home.cameras.find(({ cameraId }) => cameraId === call.req.param('id'))
     if (!camera) throw new HubError(404, 'Camera not found')
@@ -112,7 +126,7 @@ export function newCameras({ api, home, emit }: Hub) {
 
   api.put('/cameras/:id', async (call) => {
     const camera = cameraOf(call)
-    const changes = described(await reached(call, camera))
+    const changes = cameraFields(await checkConnection(call, camera))
     Object.assign(camera, changes)
     emit('camera:updated', { cameraId: camera.cameraId, ...changes })
     return call.json({})

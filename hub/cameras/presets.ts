@@ -2,16 +2,16 @@ import { randomUUID } from 'node:crypto'
 import type { PtzPreset } from '@/cameras/dialog/ptz/presets'
 import type { Camera } from '@/cameras/types'
 import type { Hub } from '../hub'
-import { allow, bodyOf, HubError, numberIn, textOf, type Call } from '../http'
+import { allow, bodyOf, HubError, numberIn, textOf, type RequestContext } from '../http'
 
 /**
  * The saved positions of a movable camera, and the command to centre it on a point of its picture.
  */
-export function presets({ api }: Hub, reachedCamera: (call: Call) => Camera) {
+export function presets({ api }: Hub, connectedCamera: (call: RequestContext) => Camera) {
   const kept = new Map<string, PtzPreset[]>()
 
-  function movableCamera(call: Call): Camera {
-    const camera = reachedCamera(call)
+  function movableCamera(call: RequestContext): Camera {
+    const camera = connectedCamera(call)
     if (!camera.hasPtz) throw new HubError(400, 'The camera cannot do this')
     return camera
   }
@@ -23,7 +23,7 @@ export function presets({ api }: Hub, reachedCamera: (call: Call) => Camera) {
     return call.json({})
   })
 
-  function of(call: Call): PtzPreset[] {
+  function of(call: RequestContext): PtzPreset[] {
     const { cameraId } = movableCamera(call)
     const known = kept.get(cameraId) ?? [
       { presetToken: 'home', presetName: 'Path to the door', isHome: true },
@@ -34,7 +34,7 @@ export function presets({ api }: Hub, reachedCamera: (call: Call) => Camera) {
     return known
   }
 
-  function presetOf(call: Call): PtzPreset {
+  function presetOf(call: RequestContext): PtzPreset {
     const preset = of(call).find(({ presetToken }) => presetToken === call.req.param('token'))
     if (!preset) throw new HubError(404, 'Preset not found')
     return preset

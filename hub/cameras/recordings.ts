@@ -3,9 +3,9 @@ import type { RecordingSegment, TimelineSegment } from '@/cameras/recordings/typ
 import type { Camera } from '@/cameras/types'
 import { drawView, ROUND_SECONDS, viewOf } from '../home/drawings/cameras'
 import type { Hub } from '../hub'
-import { HubError, type Call } from '../http'
+import { HubError, type RequestContext } from '../http'
 import { toWebm } from '../media/film'
-import { sendPart } from '../media/sendPart'
+import { sendFile } from '../media/sendFile'
 
 const DAYS = 8
 const HOUR_MS = 3600_000
@@ -31,9 +31,11 @@ interface Recorded extends RecordingSegment {
 }
 
 /** The cameras' recordings of the last days. */
-export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
+export function recordings(hub: Hub, cameraOf: (call: RequestContext) => Camera) {
   const { api, files, home } = hub
-  const shelf = new Map(home.cameras.map((camera, at) => [camera.cameraId, record(camera, at)]))
+  const recordingsByCamera = new Map(
+    home.cameras.map((camera, at) => [camera.cameraId, record(camera, at)]),
+  )
 
   function record({ cameraId }: Camera, place: number): Recorded[] {
     const first = Date.now() - LAST_MS
@@ -58,13 +60,13 @@ export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
     }).flat()
   }
 
-  const of = (cameraId: string) => shelf.get(cameraId) ?? []
-  const addressOf = (call: Call, { key }: Recorded) =>
+  const of = (cameraId: string) => recordingsByCamera.get(cameraId) ?? []
+  const addressOf = (call: RequestContext, { key }: Recorded) =>
     `${new URL(call.req.url).origin}/api/recordings/${key}.webm`
   const endOf = ({ startTime, durationSeconds }: Recorded) =>
     Date.parse(startTime) + durationSeconds * 1000
 
-  function partOf(call: Call): Recorded {
+  function partOf(call: RequestContext): Recorded {
     const { event, part } = call.req.param()
     const found = of(cameraOf(call).cameraId).find(
       ({ recordingEventId, segmentNumber }) =>
@@ -106,7 +108,7 @@ export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
     return call.json(sent.map(({ key: _key, rounds: _rounds, ...segment }) => segment))
   })
   api.delete('/cameras/:id/recordings', (call) => {
-    shelf.set(keeperOf(call).cameraId, [])
+    recordingsByCamera.set(cameraToClear(call).cameraId, [])
     return call.json({})
   })
   api.get('/cameras/:id/stats', (call) => {
@@ -127,12 +129,12 @@ export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
     call.json({ url: addressOf(call, partOf(call)) }),
   )
   api.delete('/cameras/recordings/:id/:event', (call) => {
-    const { cameraId } = keeperOf(call)
+    const { cameraId } = cameraToClear(call)
     const kept = of(cameraId).filter(
       ({ recordingEventId }) => recordingEventId !== call.req.param('event'),
     )
     if (kept.length === of(cameraId).length) throw new HubError(404, 'Recording not found')
-    shelf.set(cameraId, kept)
+    recordingsByCamera.set(cameraId, kept)
     return call.json({})
   })
 
@@ -140,16 +142,16 @@ export function recordings(hub: Hub, cameraOf: (call: Call) => Camera) {
   // request the file in ranges.
   files.get('/recordings/:file', (call) => {
     const key = call.req.param('file').replace(/\.webm$/, '')
-    const part = [...shelf.values()].flat().find((item) => item.key === key)
+    const part = [...recordingsByCamera.values()].flat().find((item) => item.key === key)
     if (!part) throw new HubError(404, 'Recording not found')
-    return sendPart(call, filmOf(part.cameraId, part.rounds), 'video/webm')
+    return sendFile(call, filmOf(part.cameraId, part.rounds), 'video/webm')
   })
 
   /**
    * Returns the camera if the user may delete its recordings. They can be evidence, so guests and
    * wall panels may not.
    */
-  function keeperOf(call: Call): Camera {
+  function cameraToClear(call: RequestContext): Camera {
     if (!['admin', 'resident'].includes(call.get('user')?.role ?? '')) {
       throw new HubError(403, 'You are not allowed to do this')
     }

@@ -13,7 +13,7 @@ import type { Camera } from '@/cameras/types'
 import { readRecording } from '../assets/ivf'
 import { viewOf } from '../home/drawings/cameras'
 import type { Hub } from '../hub'
-import { HubError, type Call } from '../http'
+import { HubError, type RequestContext } from '../http'
 import { withoutLocalNames } from '../sdp'
 
 /*
@@ -42,10 +42,10 @@ export function cameraStreams(hub: Hub) {
   const addresses = new Map<string, Camera>()
   const viewers = new Map<RTCPeerConnection, Viewer>()
   /** Ids of the cameras that show a visitor at the moment. The visitor also speaks. */
-  const visited = new Set<string>()
+  const withVisitor = new Set<string>()
 
   // Players can't send a sign-in token, so the random `src` in the address is its only protection.
-  hub.open.post('/webrtc', async (call) => {
+  hub.publicApi.post('/webrtc', async (call) => {
     const camera = addresses.get(call.req.query('src') ?? '')
     if (!camera) throw new HubError(404, 'There is no such stream')
     if (!camera.connected) throw new HubError(503, 'The camera sends nothing')
@@ -62,14 +62,14 @@ export function cameraStreams(hub: Hub) {
     const sender = peer.addTrack(video, stream)
     // The audio track works in both directions. What a user says to the visitor is ignored.
     if (camera.hasAudio) peer.addTrack(audio, stream)
-    const isVisited = () => visited.has(camera.cameraId)
+    const isVisited = () => withVisitor.has(camera.cameraId)
     const film = () =>
       viewOf(camera.cameraId, isVisited()) + (camera.privacyBlurActive ? '-private' : '')
     const viewer = {
       camera,
       lastHeard: Date.now(),
-      showNextFrame: playTo(sender, video, film),
-      sendVoice: speakTo(audio, isVisited),
+      showNextFrame: createVideoSender(sender, video, film),
+      sendVoice: createVoiceSender(audio, isVisited),
     }
     viewers.set(peer, viewer)
     sender.onRtcp.subscribe(() => (viewer.lastHeard = Date.now()))
@@ -99,9 +99,9 @@ export function cameraStreams(hub: Hub) {
   hub.onStop(() => [...viewers.keys()].forEach(part))
 
   return {
-    visited,
+    visited: withVisitor,
     /** Returns an address at which the camera's stream can be opened for `ADDRESS_MS`. */
-    addressFor(call: Call, camera: Camera): string {
+    addressFor(call: RequestContext, camera: Camera): string {
       const key = randomUUID()
       addresses.set(key, camera)
       hub.after(ADDRESS_MS, () => addresses.delete(key))
@@ -111,7 +111,11 @@ export function cameraStreams(hub: Hub) {
 }
 
 /** Returns a function that sends the next frame of the film. */
-function playTo(sender: RTCRtpSender, track: MediaStreamTrack, film: () => string): () => void {
+function createVideoSender(
+  sender: RTCRtpSender,
+  track: MediaStreamTrack,
+  film: () => string,
+): () => void {
   const start = Date.now()
   let frames: Buffer[] = []
   let shown = ''
@@ -146,7 +150,7 @@ function playTo(sender: RTCRtpSender, track: MediaStreamTrack, film: () => strin
  * Returns a function that sends the part of the visitor's speech that is due. Each visit starts
  * with the first word.
  */
-function speakTo(track: MediaStreamTrack, isVisited: () => boolean): () => void {
+function createVoiceSender(track: MediaStreamTrack, isVisited: () => boolean): () => void {
   const start = Date.now()
   const { frames: words, frameMs } = readRecording('front-door-voice')
   let sent = 0

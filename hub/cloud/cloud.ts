@@ -11,10 +11,10 @@ import {
   find,
   hostOf,
   HubError,
-  interfaceFor,
-  ownOrigins,
+  listenAddress,
+  allowedOrigins,
   textOf,
-  type Call,
+  type RequestContext,
   type HubEnv,
 } from '../http'
 import type { RunningHub } from '../server'
@@ -76,7 +76,7 @@ export async function startCloud(
   app.use(
     cors({
       origin: (origin, call) =>
-        ownOrigins.test(origin) || origin === hubAt(hostOf(call)) ? origin : null,
+        allowedOrigins.test(origin) || origin === hubAt(hostOf(call)) ? origin : null,
     }),
   )
   app.use(async (call, next) => {
@@ -145,11 +145,11 @@ export async function startCloud(
   })
 
   const server = createAdaptorServer({ fetch: app.fetch }) as HttpServer
-  const io = new Server(server, { cors: { origin: ownOrigins } })
+  const io = new Server(server, { cors: { origin: allowedOrigins } })
   const relays = signalling(io, (hubId) => (hubId === hub.home.hubId ? hub : cabin!), sessions)
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
-    server.listen(port, interfaceFor(forNetwork), resolve)
+    server.listen(port, listenAddress(forNetwork), resolve)
   })
   const ownPort = (server.address() as AddressInfo).port
 
@@ -181,7 +181,7 @@ function signIn(accounts: CloudAccount[], email: string, password: string): Clou
   return account
 }
 
-function personOf(call: Pick<Call, 'req'>, accounts: CloudAccount[]): CloudAccount {
+function personOf(call: Pick<RequestContext, 'req'>, accounts: CloudAccount[]): CloudAccount {
   const id = readCloudToken(call.req.header('Authorization')?.replace(/^Bearer /, ''))
   if (!id) throw new HubError(401, 'Please sign in')
   return find(accounts, id, 'Account')

@@ -58,7 +58,7 @@ export async function openRelayEnd(
   peer.onDataChannel.subscribe((channel) => {
     channels.push(channel)
     if (channel.label === 'request') {
-      channel.onMessage.subscribe((message) => void answerFrame(hub, token, channel, message))
+      channel.onMessage.subscribe((message) => void handleRequest(hub, token, channel, message))
     }
     if (channel.label === 'status') {
       events.onAny((type: string, data: unknown) => {
@@ -88,7 +88,7 @@ export async function openRelayEnd(
   }
 }
 
-async function answerFrame(
+async function handleRequest(
   hub: RunningHub,
   token: string,
   channel: RTCDataChannel,
@@ -99,13 +99,13 @@ async function answerFrame(
     if (channel.readyState === 'open') channel.send(JSON.stringify({ id: request.id, ...response }))
   }
   try {
-    send(await askHub(hub, token, request))
+    send(await forwardToHub(hub, token, request))
   } catch (error) {
     send({ error: (error as Error).message })
   }
 }
 
-async function askHub(
+async function forwardToHub(
   hub: RunningHub,
   token: string,
   { method, path, headers, body }: RelayRequest,

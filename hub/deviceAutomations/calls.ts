@@ -3,9 +3,9 @@ import { roleLabel } from '@/devices/automations/automationLooks'
 import type { AutomationChange, SettingField } from '@/devices/automations/deviceAutomations'
 import { bindingsOf, withAutomations, type SentAutomation } from '../home/automations'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, flagOf, HubError, textOf, type Call } from '../http'
+import { allow, bodyOf, find, flagOf, HubError, textOf, type RequestContext } from '../http'
 import { runAutomations } from './rules'
-import { patterns, type Pattern } from './types'
+import { automationTypes, type AutomationType } from './types'
 
 type Body = Record<string, unknown>
 
@@ -13,7 +13,7 @@ type Body = Record<string, unknown>
 export function deviceAutomations(hub: Hub) {
   const { api, home, emit } = hub
   const { begin } = runAutomations(hub)
-  const automationAt = (call: Call) =>
+  const automationAt = (call: RequestContext) =>
     find(home.automations, call.req.param('id') ?? '', 'Automation')
   const deviceOf = (id: unknown) => find(home.devices, String(id), 'Device')
 
@@ -27,8 +27,10 @@ export function deviceAutomations(hub: Hub) {
 
   api.get('/device-automations/meta/types', (call) => {
     const type = call.req.query('deviceType')
-    const fitting = patterns.filter(({ fits }) => type === undefined || fits.includes(type))
-    return call.json(fitting.map(({ fits: _, ...pattern }) => pattern))
+    const fitting = automationTypes.filter(
+      ({ deviceTypes: fits }) => type === undefined || fits.includes(type),
+    )
+    return call.json(fitting.map(({ deviceTypes: _, ...definition }) => definition))
   })
 
   api.get('/device-automations/devices/:id/bindings', (call) =>
@@ -39,13 +41,13 @@ export function deviceAutomations(hub: Hub) {
     allow(call, 'installer')
     const body = await bodyOf(call)
     const device = deviceOf(body.deviceId)
-    const pattern = patternOf(textOf(body, 'automationType'))
-    if (!pattern.fits.includes(device.deviceType ?? ''))
-      throw new HubError(409, `${pattern.name} does not fit ${device.deviceName}`)
+    const definition = automationTypeOf(textOf(body, 'automationType'))
+    if (!definition.deviceTypes.includes(device.deviceType ?? ''))
+      throw new HubError(409, `${definition.name} does not fit ${device.deviceName}`)
     const automation: SentAutomation = {
-      ...changeOf(body, pattern, device.id),
+      ...changeOf(body, definition, device.id),
       id: randomUUID(),
-      automationType: pattern.automationType,
+      automationType: definition.automationType,
       deviceId: device.id,
     }
     home.automations.push(automation)
@@ -80,7 +82,7 @@ export function deviceAutomations(hub: Hub) {
       automation,
       isSwitch
         ? { enabled: flagOf(body, 'enabled') }
-        : changeOf(body, patternOf(automationType), deviceId),
+        : changeOf(body, automationTypeOf(automationType), deviceId),
     )
     refresh(automation)
     return call.json(automation)
@@ -103,25 +105,25 @@ export function deviceAutomations(hub: Hub) {
     emit('device:updated', device)
   }
 
-  function changeOf(body: Body, pattern: Pattern, deviceId: string): AutomationChange {
+  function changeOf(body: Body, definition: AutomationType, deviceId: string): AutomationChange {
     const { bindings, config } = body
     if (!Array.isArray(bindings)) throw new HubError(400, 'bindings must be a list')
     const bound = (bindings as Body[]).map((binding) => {
-      const role = pattern.bindingMetadata.find((item) => item.role === binding?.bindingRole)
-      if (!role) throw new HubError(400, `${pattern.name} has no such binding`)
+      const role = definition.bindingMetadata.find((item) => item.role === binding?.bindingRole)
+      if (!role) throw new HubError(400, `${definition.name} has no such binding`)
       const values = home.devices.flatMap((device) => device.values)
       const value = find(values, String(binding.valueId), 'Value')
       if (role.localOnly && value.deviceId !== deviceId)
         throw new HubError(400, `${roleLabel(role.role)} must be a value of the device itself`)
       return { bindingRole: role.role, valueId: value.id }
     })
-    for (const role of pattern.requiredBindings) {
+    for (const role of definition.requiredBindings) {
       if (!bound.some(({ bindingRole }) => bindingRole === role))
         throw new HubError(400, `${roleLabel(role)} is required`)
     }
     if (typeof config !== 'object' || config === null)
       throw new HubError(400, 'config must be an object')
-    pattern.configSchema.forEach((field) => check(field, (config as Body)[field.key]))
+    definition.configSchema.forEach((field) => check(field, (config as Body)[field.key]))
     return {
       name: textOf(body, 'name'),
       enabled: flagOf(body, 'enabled'),
@@ -131,10 +133,10 @@ export function deviceAutomations(hub: Hub) {
   }
 }
 
-function patternOf(automationType: string): Pattern {
-  const pattern = patterns.find((item) => item.automationType === automationType)
-  if (!pattern) throw new HubError(400, `${automationType} is no type of automation`)
-  return pattern
+function automationTypeOf(automationType: string): AutomationType {
+  const definition = automationTypes.find((item) => item.automationType === automationType)
+  if (!definition) throw new HubError(400, `${automationType} is no type of automation`)
+  return definition
 }
 
 function check(field: SettingField, value: unknown) {

@@ -4,7 +4,7 @@ import { startHub, type RunningHub } from '../server'
 
 let hub: RunningHub
 beforeAll(async () => {
-  hub = await startHub({ drift: false })
+  hub = await startHub({ simulateActivity: false })
 })
 afterAll(() => hub.stop())
 

@@ -22,10 +22,10 @@ interface Job {
   command: (role: string, wish: unknown) => void
   /** Returns a part of the automation's state, which is stored in the values of its device. */
   state: (key: string) => unknown
-  tell: (state: Record<string, unknown>) => void
+  setState: (state: Record<string, unknown>) => void
 }
 
-export function runAutomations({ home, inside, every, drift }: Hub) {
+export function runAutomations({ home, internalEvents, every, simulateActivity }: Hub) {
   const valueOf = (id: string) =>
     home.devices.flatMap((device) => device.values).find((value) => value.id === id)
 
@@ -47,7 +47,7 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
           home.command(value.deviceId, value.valueKey, wish, 'automation'),
         ),
       state: (key) => stateValue(key)?.currentValue,
-      tell(state) {
+      setState(state) {
         for (const [key, next] of Object.entries(state)) {
           const value = stateValue(key)
           if (value && value.currentValue !== next)
@@ -65,7 +65,7 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
     (job: Job, { role, value, before }: Change) => {
       if (role === 'output' || role === 'output_tilt') return
       const isHigh = above(job, value.currentValue)
-      job.tell({ [state]: isHigh })
+      job.setState({ [state]: isHigh })
       if (isHigh && !above(job, before)) job.command('output', job.config.position)
     }
 
@@ -74,7 +74,7 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
       if (role === 'trigger' && value.currentValue === true && job.config.goes_on)
         job.command('output', true)
       const isOn = job.read('output')[0] === true
-      job.tell({
+      job.setState({
         timer_active: isOn,
         time_remaining_seconds: isOn ? Number(job.config.seconds) : 0,
       })
@@ -82,7 +82,10 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
     switch_off_timer(job, { value }) {
       const isOn = value.currentValue === true
       const end = Date.now() + Number(job.config.seconds) * 1000
-      job.tell({ timer_active: isOn, scheduled_off_at: isOn ? new Date(end).toISOString() : null })
+      job.setState({
+        timer_active: isOn,
+        scheduled_off_at: isOn ? new Date(end).toISOString() : null,
+      })
     },
     light_brightness_switch(job, { role, value, before }) {
       const isDark = (lux: unknown) => Number(lux) < Number(job.config.lux)
@@ -97,15 +100,15 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
     analog_threshold_alarm(job, { value, before }) {
       if (!above(job, value.currentValue) || above(job, before)) return
       const message = String(job.config.message || `${value.name}: ${String(value.currentValue)}`)
-      inside.emit('tell', undefined, job.name, message)
+      internalEvents.emit('tell', undefined, job.name, message)
     },
     binary_sensor_alarm(job, { value }) {
-      if (value.currentValue === true && job.state('armed')) job.tell({ alarm: true })
+      if (value.currentValue === true && job.state('armed')) job.setState({ alarm: true })
     },
     shade_wind_protection: shadeWhile('protection_active'),
     shade_rain_protection: shadeWhile('protection_active'),
     shade_sun_tracking: shadeWhile('sun_active'),
-    irrigation_controller: (job) => job.tell({ running: job.read('zone').includes(true) }),
+    irrigation_controller: (job) => job.setState({ running: job.read('zone').includes(true) }),
     heat_demand(job, { role }) {
       const isNeeded = job.read('heat_source').some((share) => above(job, share))
       if (role === 'heat_source' && job.read('output')[0] !== isNeeded)
@@ -118,7 +121,7 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
       if (!job.state('timer_active')) return
       const isEmpty = !job.read('trigger').includes(true)
       const left = isEmpty ? Number(job.state('time_remaining_seconds')) - 1 : job.config.seconds
-      if (Number(left) > 0) job.tell({ time_remaining_seconds: left })
+      if (Number(left) > 0) job.setState({ time_remaining_seconds: left })
       else job.command('output', false)
     },
     switch_off_timer(job) {
@@ -127,13 +130,13 @@ export function runAutomations({ home, inside, every, drift }: Hub) {
     time_switch(job) {
       const { on, off } = job.config
       const due = job.state('next_switch_at')
-      if (drift && isPast(due))
+      if (simulateActivity && isPast(due))
         job.command('output', new Date(String(due)).toTimeString().startsWith(String(on)))
-      job.tell({ next_switch_at: [nextTime(on), nextTime(off)].sort()[0] })
+      job.setState({ next_switch_at: [nextTime(on), nextTime(off)].sort()[0] })
     },
   }
 
-  inside.on('value', (value, before) => {
+  internalEvents.on('value', (value, before) => {
     for (const automation of home.automations) {
       const binding = automation.bindings.find(({ valueId }) => valueId === value.id)
       if (!binding || !automation.enabled) continue

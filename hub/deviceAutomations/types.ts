@@ -1,8 +1,8 @@
 import type { AutomationTypeMeta, SettingField } from '@/devices/automations/deviceAutomations'
 
-/** A type of automation. `fits` lists the device types that it is made for. */
-export interface Pattern extends AutomationTypeMeta {
-  fits: string[]
+/** A type of automation. `deviceTypes` lists the device types that it is made for. */
+export interface AutomationType extends AutomationTypeMeta {
+  deviceTypes: string[]
 }
 
 type Details = Partial<Pick<AutomationTypeMeta, 'optionalBindings' | 'configSchema'>> & {
@@ -10,7 +10,7 @@ type Details = Partial<Pick<AutomationTypeMeta, 'optionalBindings' | 'configSche
   anywhere?: string[]
 }
 
-const pattern = (
+const defineType = (
   fits: string[],
   automationType: string,
   icon: string,
@@ -18,8 +18,8 @@ const pattern = (
   description: string,
   requiredBindings: string[],
   { anywhere = [], optionalBindings = [], configSchema = [] }: Details = {},
-): Pattern => ({
-  fits,
+): AutomationType => ({
+  deviceTypes: fits,
   automationType,
   icon,
   name,
@@ -66,8 +66,8 @@ const safePosition = number('position', 'Safe position', 0, [0, 100, 5], '%', {
   description: '0 is open, 100 is closed',
 })
 
-export const patterns: Pattern[] = [
-  pattern(
+export const automationTypes: AutomationType[] = [
+  defineType(
     ['light'],
     'light_motion_switch',
     'motion_sensor_active',
@@ -90,7 +90,7 @@ export const patterns: Pattern[] = [
       ],
     },
   ),
-  pattern(
+  defineType(
     switched,
     'switch_off_timer',
     'timer',
@@ -99,7 +99,7 @@ export const patterns: Pattern[] = [
     ['output'],
     { configSchema: [number('seconds', 'Off after', 900, [10, 86400, 10], 's')] },
   ),
-  pattern(
+  defineType(
     switched,
     'time_switch',
     'schedule',
@@ -108,7 +108,7 @@ export const patterns: Pattern[] = [
     ['output'],
     { configSchema: [time('on', 'On at', '07:00'), time('off', 'Off at', '22:00')] },
   ),
-  pattern(
+  defineType(
     ['light'],
     'light_brightness_switch',
     'light_mode',
@@ -120,7 +120,7 @@ export const patterns: Pattern[] = [
       configSchema: [number('lux', 'On below', 40, [1, 2000, 1], 'lx')],
     },
   ),
-  pattern(
+  defineType(
     ['light'],
     'light_external_switch',
     'toggle_on',
@@ -140,7 +140,7 @@ export const patterns: Pattern[] = [
       ],
     },
   ),
-  pattern(
+  defineType(
     ['sensor', 'power_meter', 'climate', 'thermostat'],
     'analog_threshold_alarm',
     'notifications_active',
@@ -154,7 +154,7 @@ export const patterns: Pattern[] = [
       ],
     },
   ),
-  pattern(
+  defineType(
     ['binary_sensor'],
     'binary_sensor_alarm',
     'sensors',
@@ -162,7 +162,7 @@ export const patterns: Pattern[] = [
     'Raises an alarm when the sensor reports something while it is armed',
     ['trigger'],
   ),
-  pattern(
+  defineType(
     shades,
     'shade_wind_protection',
     'air',
@@ -174,7 +174,7 @@ export const patterns: Pattern[] = [
       configSchema: [number('above', 'Strongest wind', 40, [5, 120, 5], 'km/h'), safePosition],
     },
   ),
-  pattern(
+  defineType(
     shades,
     'shade_rain_protection',
     'water_drop',
@@ -186,7 +186,7 @@ export const patterns: Pattern[] = [
       configSchema: [number('above', 'Most rain of a day', 1, [0, 50, 0.5], 'mm'), safePosition],
     },
   ),
-  pattern(
+  defineType(
     shades,
     'shade_sun_tracking',
     'wb_sunny',
@@ -202,7 +202,7 @@ export const patterns: Pattern[] = [
       ],
     },
   ),
-  pattern(
+  defineType(
     ['switch'],
     'irrigation_controller',
     'water',
@@ -218,7 +218,7 @@ export const patterns: Pattern[] = [
       ],
     },
   ),
-  pattern(
+  defineType(
     ['switch'],
     'heat_demand',
     'water_heater',
@@ -230,7 +230,7 @@ export const patterns: Pattern[] = [
       configSchema: [number('above', 'Needed above', 10, [1, 100, 1], '%')],
     },
   ),
-  pattern(
+  defineType(
     ['lock', 'strike_lock'],
     'lock_webhook_trigger',
     'webhook',

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { UserRole } from '@/core/user'
 import type { EnergySource, LiveSource, PowerFlow } from '@/services/energy/types'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, HubError, type Call } from '../http'
+import { allow, bodyOf, find, HubError, type RequestContext } from '../http'
 import { createBalance, dateText, daysOfMonth, daysUntil, midnightOf, rounded } from './balance'
 import { bracketsIn, configIn, scheduleIn, sourceIn } from './fields'
 import { marketPrice, pricesOf, tariffPrice } from './prices'
@@ -12,7 +12,7 @@ import { suggestionsFor } from './suggestions'
 const REPORT_MS = 4000
 
 /** Power flow, energy summaries, prices, tariffs and schedules. */
-export function energy({ api, home, emit, every, drift }: Hub) {
+export function energy({ api, home, emit, every, simulateActivity }: Hub) {
   let config = configOfHome()
   const sources = sourcesOfHome()
   const tariffs = tariffsOfHome()
@@ -51,11 +51,11 @@ export function energy({ api, home, emit, every, drift }: Hub) {
     const source = find(sources, call.req.param('id'), 'Source')
     return call.json(withDevice(Object.assign(source, sourceIn(await bodyOf(call), home))))
   })
-  remover('sources', sources, 'Source', 'installer')
+  addDeleteRoute('sources', sources, 'Source', 'installer')
 
   api.get('/energy/overview', (call) => call.json(flowAt(Date.now())))
   api.get('/energy/summary', (call) => {
-    const end = dayAsked(call)
+    const end = requestedDay(call)
     const day = (midnight: number) =>
       balance.summary(dateText(midnight), [midnight], config.currency)
     switch (call.req.query('period')) {
@@ -76,7 +76,7 @@ export function energy({ api, home, emit, every, drift }: Hub) {
         throw new HubError(400, 'period must be day, week, month or year')
     }
   })
-  api.get('/energy/prices', (call) => call.json(pricesOn(dayAsked(call))))
+  api.get('/energy/prices', (call) => call.json(pricesOn(requestedDay(call))))
 
   api.get('/energy/tariffs', (call) => call.json(tariffs))
   api.put('/energy/tariffs/', async (call) => {
@@ -93,7 +93,7 @@ export function energy({ api, home, emit, every, drift }: Hub) {
     reportPrices()
     return call.json(tariff)
   })
-  remover('tariffs', tariffs, 'Tariff', 'installer')
+  addDeleteRoute('tariffs', tariffs, 'Tariff', 'installer')
 
   api.get('/energy/schedules', (call) => call.json(schedules.map(withDevice)))
   api.post('/energy/schedules', async (call) => {
@@ -107,13 +107,13 @@ export function energy({ api, home, emit, every, drift }: Hub) {
     const schedule = find(schedules, call.req.param('id'), 'Schedule')
     return call.json(withDevice(Object.assign(schedule, scheduleIn(await bodyOf(call), home))))
   })
-  remover('schedules', schedules, 'Schedule', 'installer', 'resident')
+  addDeleteRoute('schedules', schedules, 'Schedule', 'installer', 'resident')
 
   api.get('/energy/optimization', (call) =>
     call.json(config.geminiEnabled ? suggestionsFor(pricesOn(midnightOf(Date.now()))) : []),
   )
 
-  if (drift) {
+  if (simulateActivity) {
     let day = midnightOf(Date.now())
     every(REPORT_MS, () => {
       const now = Date.now()
@@ -159,7 +159,12 @@ export function energy({ api, home, emit, every, drift }: Hub) {
     return { ...record, device: { deviceName: device.deviceName, icon: device.icon ?? null } }
   }
 
-  function remover(name: string, list: { id: string }[], kind: string, ...roles: UserRole[]) {
+  function addDeleteRoute(
+    name: string,
+    list: { id: string }[],
+    kind: string,
+    ...roles: UserRole[]
+  ) {
     api.delete(`/energy/${name}/:id`, (call) => {
       allow(call, ...roles)
       list.splice(list.indexOf(find(list, call.req.param('id'), kind)), 1)
@@ -169,7 +174,7 @@ export function energy({ api, home, emit, every, drift }: Hub) {
 }
 
 /** Returns the midnight of the requested `date`, or of today. */
-function dayAsked(call: Call): number {
+function requestedDay(call: RequestContext): number {
   const date = call.req.query('date')
   if (!date) return midnightOf(Date.now())
   const midnight = new Date(`${date}T00:00`).getTime()

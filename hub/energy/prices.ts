@@ -1,5 +1,5 @@
 import type { EnergyPrice, TariffBracket } from '@/services/energy/types'
-import { chance, daylight } from '../home/curves'
+import { seededRandom, daylight } from '../home/curves'
 import { dateText } from './balance'
 
 /**
@@ -11,9 +11,9 @@ export function marketPrice(time: number): number {
   const hour = date.getHours()
   const hump = (peak: number, width: number) => Math.exp(-(((hour - peak) / width) ** 2))
   const noon = daylight(new Date(time).setHours(12, 0, 0, 0))
-  const mood = 0.9 + 0.25 * chance(`price/${dateText(time)}`)
+  const mood = 0.9 + 0.25 * seededRandom(`price/${dateText(time)}`)
   const price = 0.155 + 0.055 * hump(8, 2) + 0.11 * hump(18.5, 2.6) - 0.11 * noon * hump(13, 3)
-  return Number((price * mood + 0.006 * chance(`price/${dateText(time)}/${hour}`)).toFixed(4))
+  return Number((price * mood + 0.006 * seededRandom(`price/${dateText(time)}/${hour}`)).toFixed(4))
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { AutomationChange } from '@/devices/automations/deviceAutomations'
 import type { SentDevice, SentValue } from './home'
-import { draft, flag, notice, withValues } from './make'
+import { draft, flag, detection, withValues } from './valueBuilders'
 
 /*
  * Automations of single devices. Each stores its state in values of its device, with keys of the
@@ -122,28 +122,28 @@ const unlogged = { loggingType: 'None' } as const
 
 const states: Record<string, () => Parameters<typeof withValues>[1]> = {
   light_motion_switch: () => [
-    notice('timer_active', 'Motion Timer', false, unlogged),
+    detection('timer_active', 'Motion Timer', false, unlogged),
     draft('time_remaining_seconds', 'Motion Timer Remaining', 'number', 0, {
       unit: 's',
       modeSettable: false,
     }),
   ],
   switch_off_timer: () => [
-    notice('timer_active', 'Switch-Off Timer', false, unlogged),
+    detection('timer_active', 'Switch-Off Timer', false, unlogged),
     draft('scheduled_off_at', 'Switches off at', 'string', null, { modeSettable: false }),
   ],
   time_switch: () => [
-    notice('schedule_active', 'Schedule', true, unlogged),
+    detection('schedule_active', 'Schedule', true, unlogged),
     draft('next_switch_at', 'Switches next at', 'string', null, { modeSettable: false }),
   ],
   binary_sensor_alarm: () => [
     flag('armed', 'Alarm Armed', true, { loggingType: 'Digital' }),
     flag('alarm', 'Alarm', false, { loggingType: 'Digital' }),
   ],
-  shade_wind_protection: () => [notice('protection_active', 'Wind Protection')],
-  shade_rain_protection: () => [notice('protection_active', 'Rain Protection')],
-  shade_sun_tracking: () => [notice('sun_active', 'Sun Tracking')],
-  irrigation_controller: () => [notice('running', 'Irrigation')],
+  shade_wind_protection: () => [detection('protection_active', 'Wind Protection')],
+  shade_rain_protection: () => [detection('protection_active', 'Rain Protection')],
+  shade_sun_tracking: () => [detection('sun_active', 'Sun Tracking')],
+  irrigation_controller: () => [detection('running', 'Irrigation')],
 }
 
 /** Returns the device with the values that hold the state of its automations. */

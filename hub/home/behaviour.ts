@@ -164,15 +164,15 @@ export function createBehaviour(home: Home) {
     }
   }
 
-  let looked = 0
+  let nextDevice = 0
   function drift() {
     for (let count = 0; count < DEVICES_A_SECOND; count++) {
-      const device = home.devices[looked++ % home.devices.length]
-      if (device) stir(device)
+      const device = home.devices[nextDevice++ % home.devices.length]
+      if (device) updateMeasurements(device)
     }
   }
 
-  function stir(device: SentDevice) {
+  function updateMeasurements(device: SentDevice) {
     if (read(device, 'on_off') === false) return
     heat(device, 0.1)
     const now = Date.now()

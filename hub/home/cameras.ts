@@ -1,4 +1,4 @@
-import type { ListedCamera } from '@/cameras/settings/types'
+import type { CameraWithSettings } from '@/cameras/settings/types'
 
 const BLUR_MS = 15 * 60_000
 
@@ -6,7 +6,7 @@ const BLUR_MS = 15 * 60_000
  * The cameras at the front door and in the nursery send sound. The one in the garage is offline
  * until a user reconnects it.
  */
-export const cameras = (): ListedCamera[] =>
+export const cameras = (): CameraWithSettings[] =>
   [
     camera('front-door-camera', 'Front Door', {
       hasPtz: true,
@@ -26,7 +26,11 @@ export const cameras = (): ListedCamera[] =>
   ].map((item, index) => ({ ...item, displayOrder: index, hostname: `192.168.1.${71 + index}` }))
 
 /** A camera has the same id as its device. */
-const camera = (id: string, cameraName: string, about: Partial<ListedCamera>): ListedCamera => ({
+const camera = (
+  id: string,
+  cameraName: string,
+  about: Partial<CameraWithSettings>,
+): CameraWithSettings => ({
   cameraId: id,
   cameraName,
   integrationId: 'cameras',

@@ -9,7 +9,7 @@ interface Written {
   lines: [sender: string, time: string, text: string][]
 }
 
-export const written: Written[] = [
+export const sampleChats: Written[] = [
   {
     members: ['anna', 'ana-maria'],
     unread: 2,
@@ -40,7 +40,7 @@ export const written: Written[] = [
   },
 ]
 
-export const answers: Record<string, string[]> = {
+export const sampleReplies: Record<string, string[]> = {
   'ana-maria': ['On my way, twenty minutes.', 'Sounds good!', 'Ask Mia, she had it last'],
   milena: ['All right, I’ll see to it.', 'Done already.', 'I have written it on the list.'],
   jonas: ['Thanks, that helps a lot!', 'Found it, thank you.', 'Shall I bring anything?'],

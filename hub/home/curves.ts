@@ -9,7 +9,7 @@ const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
 /** Returns a pseudo-random number from 0 to 1. The same text always gives the same number. */
-export function chance(text: string): number {
+export function seededRandom(text: string): number {
   let hash = 2166136261
   for (let index = 0; index < text.length; index++) {
     hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
@@ -49,16 +49,16 @@ function wander(seed: string, time: number, hours: number): number {
   const position = time / (hours * HOUR)
   const step = Math.floor(position)
   const ease = (1 - Math.cos((position - step) * Math.PI)) / 2
-  const [from, to] = [chance(`${seed}/${step}`), chance(`${seed}/${step + 1}`)]
+  const [from, to] = [seededRandom(`${seed}/${step}`), seededRandom(`${seed}/${step + 1}`)]
   return (from + (to - from) * ease) * 2 - 1
 }
 
 const between = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
-export const clouds = (time: number) => between(0.5 + 0.7 * wander('clouds', time, 9), 0, 1)
+export const cloudCover = (time: number) => between(0.5 + 0.7 * wander('clouds', time, 9), 0, 1)
 
 /** Returns how active the household is, from 0.1 at night to 1 in the morning and evening. */
-const bustle = (time: number) => {
+const activity = (time: number) => {
   const hour = hourOf(time)
   if (hour < 6 || hour >= 23) return 0.1
   return hour < 9 || hour >= 17 ? 1 : 0.5
@@ -71,20 +71,20 @@ const bustle = (time: number) => {
 function programme(seed: string, time: number, hours: number, often: number): number | null {
   const slot = Math.floor(time / (4 * HOUR))
   const hour = hourOf(slot * 4 * HOUR)
-  if (hour < 6 || hour > 20 || chance(`${seed}/${slot}`) > often) return null
+  if (hour < 6 || hour > 20 || seededRandom(`${seed}/${slot}`) > often) return null
   const progress = (time - slot * 4 * HOUR) / (hours * HOUR)
   return progress < 1 ? progress : null
 }
 
 type Curve = (time: number, seed: string) => number
 
-export const outdoors = (time: number) =>
+export const outdoorTemperature = (time: number) =>
   10.5 +
   10 * season(time) +
   (2 + 2 * daylight(time)) * daily(time, 15) +
   4 * wander('weather', time, 40)
 
-const solar: Curve = (time) => 7400 * daylight(time) * (1 - 0.8 * clouds(time))
+const solar: Curve = (time) => 7400 * daylight(time) * (1 - 0.8 * cloudCover(time))
 
 const washing: Curve = (time, seed) => {
   const progress = programme(seed, time, 1.9, 0.55)
@@ -96,19 +96,19 @@ const washing: Curve = (time, seed) => {
 
 const household: Curve = (time, seed) =>
   280 +
-  620 * bustle(time) * (1.1 + wander(seed, time, 0.7)) +
+  620 * activity(time) * (1.1 + wander(seed, time, 0.7)) +
   washing(time, 'washing-machine') -
   220 * season(time)
 
 /** The curve of a single value by its id, or of all other values with the same key by that key. */
 const curves: Record<string, Curve> = {
-  'weather-station.temperature': outdoors,
+  'weather-station.temperature': outdoorTemperature,
   'weather-station.humidity': (time) => 68 - 14 * daily(time, 15) + 14 * wander('damp', time, 20),
-  'weather-station.illuminance': (time) => 82000 * daylight(time) * (1 - 0.7 * clouds(time)),
+  'weather-station.illuminance': (time) => 82000 * daylight(time) * (1 - 0.7 * cloudCover(time)),
   'weather-station.wind_speed': (time) =>
     Math.max(0, 9 + 9 * wander('wind', time, 5) + 4 * wander('gust', time, 0.1)),
   'weather-station.rain_today': (time) =>
-    Math.max(0, (chance(`rain/${Math.floor(time / DAY)}`) - 0.6) * 30 * (hourOf(time) / 24)),
+    Math.max(0, (seededRandom(`rain/${Math.floor(time / DAY)}`) - 0.6) * 30 * (hourOf(time) / 24)),
   'pool-water.temperature': (time) => 15 + 11 * season(time) + 0.4 * daily(time, 18),
   'pool-water.ph': (time) => 7.25 + 0.15 * wander('ph', time, 60),
   // Chlorine is used up until it is dosed again.
@@ -128,30 +128,31 @@ const curves: Record<string, Curve> = {
   'heat-pump.active_power': (time) =>
     Math.max(60, 900 - 1100 * season(time) + 500 * wander('heat', time, 1.5)),
   'car-charger.active_power': (time) => (hourOf(time) >= 22 || hourOf(time) < 3 ? 3680 : 0),
-  'water-meter.flow': (time) => Math.max(0, bustle(time) * 14 * wander('tap', time, 0.15)),
+  'water-meter.flow': (time) => Math.max(0, activity(time) * 14 * wander('tap', time, 0.15)),
   temperature: (time, seed) =>
     20.2 +
-    1.6 * chance(seed) +
+    1.6 * seededRandom(seed) +
     0.7 * daily(time, 18) +
     1.4 * Math.max(0, season(time)) +
     0.4 * wander(seed, time, 5),
-  humidity: (time, seed) => 46 + 8 * season(time) + 5 * chance(seed) + 6 * wander(seed, time, 4),
+  humidity: (time, seed) =>
+    46 + 8 * season(time) + 5 * seededRandom(seed) + 6 * wander(seed, time, 4),
   co2: (time, seed) =>
-    520 + 420 * bustle(time) * (0.7 + 0.5 * wander(seed, time, 2)) + 60 * wander(seed, time, 0.5),
+    520 + 420 * activity(time) * (0.7 + 0.5 * wander(seed, time, 2)) + 60 * wander(seed, time, 0.5),
   pressure: (time) => 1014 + 13 * wander('pressure', time, 50),
   illuminance: (time, seed) =>
-    380 * daylight(time) + 90 * bustle(time) * (1 + wander(seed, time, 1)),
+    380 * daylight(time) + 90 * activity(time) * (1 + wander(seed, time, 1)),
   heating_output: (time, seed) =>
     between(30 - 35 * season(time) + 20 * wander(seed, time, 3), 0, 100),
   valve_output: (time, seed) =>
     between(28 - 36 * season(time) + 22 * wander(seed, time, 3), 0, 100),
-  battery: (time, seed) => 96 - 60 * ((time / DAY / 400 + chance(seed)) % 1),
+  battery: (time, seed) => 96 - 60 * ((time / DAY / 400 + seededRandom(seed)) % 1),
 }
 curves.current_temperature = curves.temperature!
 
 /** How much counters rise in an hour, for those that don't follow the power of a device. */
 const rates: Record<string, Curve> = {
-  'water-meter.volume': (time) => 18 * bustle(time) * (1 + 0.8 * wander('taps', time, 1)),
+  'water-meter.volume': (time) => 18 * activity(time) * (1 + 0.8 * wander('taps', time, 1)),
 }
 
 /** Returns the curve of a measured value, or undefined if it has none. */
@@ -172,7 +173,7 @@ export const rounded = (number: number, { decimalPlaces }: SentValue) =>
   Number(number.toFixed(decimalPlaces ?? 0))
 
 /** Sets the measured values of a device to what their curves give for this time. */
-export function settle(device: SentDevice, now: number): SentDevice {
+export function setMeasuredValues(device: SentDevice, now: number): SentDevice {
   for (const value of device.values) {
     value.lastUpdated = new Date(now).toISOString()
     const curve = curveOf(value)

@@ -1,7 +1,7 @@
 import type { DashboardRecord, DashboardWidgetRecord } from '@/devices/model/types'
 import { buildingBoard } from './building/board'
 import { planPins } from './floorPlan'
-import { dated } from './make'
+import { timestamps } from './valueBuilders'
 
 /** A record as it is sent in JSON, with dates as text. */
 export type Sent<T> = {
@@ -31,7 +31,7 @@ const board = (
   isTemplate: false,
   sortOrder: 0,
   ...more,
-  ...dated,
+  ...timestamps,
   widgets: drafts.map(
     (
       [widgetType, config, [col, row, colSpan = 1, rowSpan = 1]],
@@ -49,7 +49,7 @@ const board = (
       colSpan,
       rowSpan,
       sortOrder: index,
-      ...dated,
+      ...timestamps,
     }),
   ),
 })

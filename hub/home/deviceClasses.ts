@@ -6,7 +6,7 @@ import type {
 } from '@/devices/editor/deviceClasses'
 import { withoutLinks } from './buses/links'
 import type { SentDevice, SentValue } from './home'
-import { withValues } from './make'
+import { withValues } from './valueBuilders'
 
 /*
  * The device classes of the hub. Their values are collected from the devices of the home. A value

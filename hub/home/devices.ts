@@ -1,45 +1,45 @@
-import { air, cover, light, socket } from './classes'
-import { daylight, settle } from './curves'
+import { airSensor, cover, light, switchDevice } from './deviceBuilders'
+import { daylight, setMeasuredValues } from './curves'
 import { garden } from './garden'
 import { groundFloor } from './groundFloor'
 import type { SentDevice, SentRoom } from './home'
 import { upstairs } from './upstairs'
 
 /** What the time of day means for the state of the devices. */
-export interface Moment {
+export interface TimeOfDay {
   hour: number
   dark: boolean
   /** Somebody is awake. This household sleeps only from 2 to 6 o'clock. */
-  up: boolean
+  awake: boolean
   /** Somebody is awake and it is dark, so lights are on. */
   evening: boolean
 }
 
 /** By daylight, with nobody asleep. */
-export const NOON: Moment = { hour: 12, dark: false, up: true, evening: false }
+export const NOON: TimeOfDay = { hour: 12, dark: false, awake: true, evening: false }
 
-export function momentOf(now: Date): Moment {
+export function timeOfDayAt(now: Date): TimeOfDay {
   const hour = now.getHours()
   const dark = daylight(now.getTime()) < 0.05
-  const up = hour >= 6 || hour < 2
-  return { hour, dark, up, evening: dark && up }
+  const awake = hour >= 6 || hour < 2
+  return { hour, dark, awake, evening: dark && awake }
 }
 
 /**
  * Creates all devices of the home in the state that suits `moment`. Measured values are always
  * those of the present time.
  */
-export const createDevices = (moment: Moment): SentDevice[] =>
+export const createDevices = (moment: TimeOfDay): SentDevice[] =>
   [...groundFloor(moment), ...upstairs(moment), ...garden(moment)].map((device) =>
-    settle(device, Date.now()),
+    setMeasuredValues(device, Date.now()),
   )
 
 /** Creates additional simple devices in all rooms, for performance measurements. */
 export function createExtraDevices(count: number, rooms: SentRoom[]): SentDevice[] {
   const kinds = [
     (id: string, n: number) => light(id, `Lamp ${n}`, false, { brightness: 40 }),
-    (id: string, n: number) => socket(id, `Socket ${n}`, 'power', false),
-    (id: string, n: number) => air(id, `Thermometer ${n}`),
+    (id: string, n: number) => switchDevice(id, `Socket ${n}`, 'power', false),
+    (id: string, n: number) => airSensor(id, `Thermometer ${n}`),
     (id: string, n: number) => cover(id, `Shutter ${n}`, 0),
   ]
   return Array.from({ length: count }, (_, index) => ({

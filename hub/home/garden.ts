@@ -1,9 +1,17 @@
-import { light, socket, counter, cover, detector, camera, pictured } from './classes'
+import {
+  light,
+  switchDevice,
+  counter,
+  cover,
+  detector,
+  camera,
+  pictureUrls,
+} from './deviceBuilders'
 import type { SentDevice } from './home'
-import { flag, push, reading, notice, choice, text, device, inRoom } from './make'
-import type { Moment } from './devices'
+import { flag, push, reading, detection, choice, text, device, inRoom } from './valueBuilders'
+import type { TimeOfDay } from './devices'
 
-export const garden = ({ dark, evening }: Moment): SentDevice[] => [
+export const garden = ({ dark, evening }: TimeOfDay): SentDevice[] => [
   ...inRoom('front-garden', 'knx', [
     device(
       'strike_lock',
@@ -17,7 +25,7 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
       'doorbell',
       'Doorbell',
       { icon: 'doorbell' },
-      notice('ringing', 'Ringing'),
+      detection('ringing', 'Ringing'),
       text('last_ring', 'Last Ring', '17:42', { modeSettable: false }),
     ),
     camera('front-door-camera', 'Front Door Camera'),
@@ -25,7 +33,7 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
     detector('driveway-motion', 'Driveway Motion'),
   ]),
   ...inRoom('terrace', 'knx', [
-    cover('awning', 'Terrace Awning', 0, { icon: 'storefront', ...pictured('awning', 2) }),
+    cover('awning', 'Terrace Awning', 0, { icon: 'storefront', ...pictureUrls('awning', 2) }),
     light(
       'terrace-lights',
       'Terrace Lights',
@@ -33,8 +41,10 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
       { brightness: 45, color: '#ffd27f' },
       { icon: 'lightstrip' },
     ),
-    socket('christmas-tree', 'Christmas Tree', 'park', evening),
-    socket('summer-fridge', 'Summer Kitchen Fridge', 'kitchen', false, false, { enabled: false }),
+    switchDevice('christmas-tree', 'Christmas Tree', 'park', evening),
+    switchDevice('summer-fridge', 'Summer Kitchen Fridge', 'kitchen', false, false, {
+      enabled: false,
+    }),
   ]),
   ...inRoom('lawn', 'knx', [
     device(
@@ -49,8 +59,8 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
       reading('wind_speed', 'Wind', 8, 'km/h', 1),
       reading('rain_today', 'Rain today', 0, 'mm', 1),
     ),
-    socket('lawn-sprinklers', 'Lawn Sprinklers', 'sprinkler', false),
-    socket('bed-drip', 'Vegetable Bed Drip', 'potted_plant', false),
+    switchDevice('lawn-sprinklers', 'Lawn Sprinklers', 'sprinkler', false),
+    switchDevice('bed-drip', 'Vegetable Bed Drip', 'potted_plant', false),
     detector('valve-box-leak', 'Valve Box Leak'),
     device(
       'sensor',
@@ -77,8 +87,8 @@ export const garden = ({ dark, evening }: Moment): SentDevice[] => [
     ),
   ]),
   ...inRoom('pool', 'knx', [
-    socket('pool-pump', 'Pool Pump', 'water_pump', false),
-    socket('chlorine-doser', 'Chlorine Doser', 'science', false),
+    switchDevice('pool-pump', 'Pool Pump', 'water_pump', false),
+    switchDevice('chlorine-doser', 'Chlorine Doser', 'science', false),
     device(
       'sensor',
       'pool-water',

@@ -1,27 +1,27 @@
 import {
-  air,
+  airSensor,
   camera,
   counter,
   cover,
   detector,
   light,
-  pictured,
-  socket,
+  pictureUrls,
+  switchDevice,
   speaker,
   wallPanel,
-} from './classes'
-import type { Moment } from './devices'
+} from './deviceBuilders'
+import type { TimeOfDay } from './devices'
 import type { SentDevice } from './home'
-import { choice, device, flag, inRoom, level, reading } from './make'
+import { choice, device, flag, inRoom, level, reading } from './valueBuilders'
 
-export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] => [
+export const groundFloor = ({ hour, dark, awake, evening }: TimeOfDay): SentDevice[] => [
   ...inRoom('living-room', 'knx', [
     light(
       'living-ceiling',
       'Living Room Ceiling Light',
       evening,
       { brightness: 65, kelvin: 2900, dims: true },
-      { shortName: 'Ceiling Light', ...pictured('living-ceiling', 1) },
+      { shortName: 'Ceiling Light', ...pictureUrls('living-ceiling', 1) },
     ),
     light(
       'floor-lamp',
@@ -56,7 +56,7 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
       level('target_temperature', 'Target Temperature', 21.5, [7, 35, 0.5], '°C'),
       reading('current_temperature', 'Room Temperature', 21, '°C', 1),
       reading('heating_output', 'Heating', 40, '%'),
-      choice('operation_mode', 'Operation Mode', up ? 1 : 3, {
+      choice('operation_mode', 'Operation Mode', awake ? 1 : 3, {
         0: 'Auto',
         1: 'Comfort',
         2: 'Standby',
@@ -65,8 +65,8 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
       }),
       flag('heat_cool', 'Heat/Cool', true),
     ),
-    air('living-air', 'Living Room Air', true),
-    socket('television', 'Television', 'tv', evening, true, { integrationId: 'zigbee' }),
+    airSensor('living-air', 'Living Room Air', true),
+    switchDevice('television', 'Television', 'tv', evening, true, { integrationId: 'zigbee' }),
     speaker('living-speaker', 'Living Room Speaker', 32),
     detector('terrace-door', 'Terrace Door'),
   ]),
@@ -78,7 +78,7 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
       { brightness: 90, kelvin: 4000 },
       { shortName: 'Ceiling Light' },
     ),
-    light('worktop', 'Worktop Lights', up, {}, { icon: 'light_mode' }),
+    light('worktop', 'Worktop Lights', awake, {}, { icon: 'light_mode' }),
     device(
       'fan',
       'cooker-hood',
@@ -86,13 +86,13 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
       { icon: 'range_hood' },
       choice('fan_speed', 'Speed', 0, { 0: 'Off', 1: 'Low', 2: 'High' }),
     ),
-    socket(
+    switchDevice(
       'coffee-machine',
       'Coffee Machine',
       'coffee_maker',
       hour >= 6 && hour < 9,
       false,
-      pictured('coffee-machine'),
+      pictureUrls('coffee-machine'),
     ),
     device(
       'sensor',
@@ -127,9 +127,9 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
       { shortName: 'Heating', icon: 'thermostat' },
       level('target_temperature', 'Target Temperature', 21, [7, 35, 0.5], '°C'),
       reading('current_temperature', 'Room Temperature', 20.5, '°C', 1),
-      flag('operation_mode_comfort', 'Comfort', up),
+      flag('operation_mode_comfort', 'Comfort', awake),
       flag('operation_mode_standby', 'Standby', false),
-      flag('operation_mode_night', 'Economy', !up),
+      flag('operation_mode_night', 'Economy', !awake),
       flag('operation_mode_frost_protection', 'Protection', false),
     ),
   ]),
@@ -148,8 +148,8 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
     wallPanel('hall-panel', 'Hall Panel'),
   ]),
   ...inRoom('utility-room', 'zigbee', [
-    socket('washing-machine', 'Washing Machine', 'local_laundry_service', true, true),
-    socket('dryer', 'Tumble Dryer', 'dry', true, true),
+    switchDevice('washing-machine', 'Washing Machine', 'local_laundry_service', true, true),
+    switchDevice('dryer', 'Tumble Dryer', 'dry', true, true),
     device(
       'power_meter',
       'electricity-meter',
@@ -189,14 +189,14 @@ export const groundFloor = ({ hour, dark, up, evening }: Moment): SentDevice[] =
   ...inRoom('garage', 'zwave', [
     cover('garage-door', 'Garage Door', 100, { icon: 'garage_home' }),
     light('garage-light', 'Garage Light', false),
-    socket('car-charger', 'Car Charger', 'ev_station', true, true),
+    switchDevice('car-charger', 'Car Charger', 'ev_station', true, true),
     camera('garage-camera', 'Garage Camera'),
     device(
       'alarm',
       'garage-alarm',
       'Garage Alarm',
       { icon: 'security' },
-      choice('state', 'State', up ? 'disarmed' : 'armed_night', ALARM_STATES),
+      choice('state', 'State', awake ? 'disarmed' : 'armed_night', ALARM_STATES),
     ),
   ]),
 ]

@@ -1,10 +1,10 @@
 import type { Area, Device, DeviceValue, Integration, Room, Scene } from '@/devices/model/types'
 import type { User } from '@/core/user'
 import type { SceneAction, SceneExecution } from '@/automation/scenes/types'
-import type { ListedCamera } from '@/cameras/settings/types'
+import type { CameraWithSettings } from '@/cameras/settings/types'
 import type { SecurityZone } from '@/services/security/types'
 import type { TouchPanel } from '@/panel/types'
-import { pastActions } from '../administration/audit'
+import { sampleAuditLog } from '../administration/audit'
 import type { Hub } from '../hub'
 import { automations, withAutomations, type SentAutomation } from './automations'
 import { createBehaviour } from './behaviour'
@@ -12,11 +12,11 @@ import { createBuses, type Buses } from './buses/buses'
 import { cameras } from './cameras'
 import { boards, type Board } from './dashboards'
 import { classPlans, settingsOf, type ClassPlan } from './deviceClasses'
-import { createDevices, createExtraDevices, momentOf, NOON } from './devices'
+import { createDevices, createExtraDevices, timeOfDayAt, NOON } from './devices'
 import { photosOfHome, type Photo } from './photos'
-import { freePin, panels, type PanelPin } from './panels'
-import { accounts, areas, integrations, rooms, scenes } from './places'
-import { perform, sceneActions, sceneRuns } from './scenes'
+import { reusablePin, panels, type PanelPin } from './panels'
+import { accounts, areas, integrations, rooms, scenes } from './initialRecords'
+import { runSceneActions, sceneActions, sceneRuns } from './scenes'
 import { securityZones } from './security'
 
 export interface HomeOptions {
@@ -24,7 +24,7 @@ export interface HomeOptions {
    * Lets values change by themselves, as in a real home. Tests turn this off: their home always
    * begins as at noon, and only requests change it.
    */
-  drift?: boolean
+  simulateActivity?: boolean
   /** Adds this many simple devices to the home, for performance measurements. */
   extraDevices?: number
   /** Gives the KNX wiring this many more group addresses. */
@@ -88,7 +88,7 @@ export interface Home {
   /** The past runs of each scene, by scene id, newest first. */
   sceneRuns: Map<string, SceneExecution[]>
   integrations: SentIntegration[]
-  cameras: ListedCamera[]
+  cameras: CameraWithSettings[]
   automations: SentAutomation[]
   securityZones: SecurityZone[]
   dashboards: Board[]
@@ -99,7 +99,7 @@ export interface Home {
   panelPins: Map<string, PanelPin>
   photos: Photo[]
   /** What users did, newest first. */
-  auditLog: ReturnType<typeof pastActions>
+  auditLog: ReturnType<typeof sampleAuditLog>
   /**
    * Changes of switched and set values since the hub was started, by value id. Histories show them.
    */
@@ -113,13 +113,13 @@ export interface Home {
   command: (deviceId: string, valueKey: string, value: unknown, source?: Source) => void
   /** Runs a scene and reports it to everyone. Returns false if one of its actions failed. */
   runScene: (scene: SentScene, triggerType?: string) => boolean
-  start: (hub: Hub, drift: boolean) => void
+  start: (hub: Hub, simulateActivity: boolean) => void
 }
 
 const CHANGES_KEPT = 100
 
 export function createHome({
-  drift = true,
+  simulateActivity = true,
   extraDevices = 0,
   extraAddresses = 0,
   photos = 420,
@@ -128,7 +128,7 @@ export function createHome({
   const helpers = automations()
   const places = rooms()
   const reached = integrations()
-  const own = createDevices(drift ? momentOf(new Date()) : NOON)
+  const own = createDevices(simulateActivity ? timeOfDayAt(new Date()) : NOON)
   const buses = createBuses(reached, own, places, extraAddresses)
   const devices = [
     ...own.map((device) => withAutomations(device, helpers)),
@@ -162,34 +162,34 @@ export function createHome({
     dashboards: boards(),
     panels: panels(),
     zoneOf: () => undefined,
-    panelPins: new Map([freePin()]),
+    panelPins: new Map([reusablePin()]),
     photos: photosOfHome(photos),
-    auditLog: pastActions(),
+    auditLog: sampleAuditLog(),
     changes: new Map(),
 
     setValue(deviceId, valueKey, next, source = 'device') {
       const device = home.devices.find(({ id }) => id === deviceId)
       const value = device?.values.find((item) => item.valueKey === valueKey)
       if (!device || !value) return
-      remember(home.changes, value, next, source)
+      recordChange(home.changes, value, next, source)
       const before = value.currentValue
       Object.assign(value, { currentValue: next, lastUpdated: new Date().toISOString() })
-      hub?.faults.echo(() => {
+      hub?.faults.sendValueEvent(() => {
         const change = { deviceId, valueKey, value: next }
         hub?.emit('device_value_changed', change)
         hub?.emitTo(`device:${deviceId}`, 'value_changed', change)
       })
       behaviour.react(device, value)
-      hub?.inside.emit('value', value, before)
+      hub?.internalEvents.emit('value', value, before)
     },
 
     command(deviceId, valueKey, wish, source = 'user') {
-      hub?.inside.emit('command', deviceId, valueKey, wish)
+      hub?.internalEvents.emit('command', deviceId, valueKey, wish)
       behaviour.command(deviceId, valueKey, wish, source)
     },
 
     runScene(scene, triggerType) {
-      const success = perform(home, scene, triggerType).executionStatus === 'success'
+      const success = runSceneActions(home, scene, triggerType).executionStatus === 'success'
       hub?.emit('scene:execution:completed', {
         sceneId: scene.id,
         sceneName: scene.sceneName,
@@ -198,9 +198,9 @@ export function createHome({
       return success
     },
 
-    start(running, drift) {
+    start(running, simulateActivity) {
       hub = running
-      behaviour.start(running, drift)
+      behaviour.start(running, simulateActivity)
     },
   }
   const behaviour = createBehaviour(home)
@@ -211,7 +211,7 @@ export function createHome({
  * Stores a change for the history. All steps of a moving value, such as a closing shutter, count as
  * one change.
  */
-function remember(all: Home['changes'], value: SentValue, next: unknown, source: Source) {
+function recordChange(all: Home['changes'], value: SentValue, next: unknown, source: Source) {
   if (value.loggingType !== 'Digital' && value.loggingType !== 'Setpoint') return
   if (value.currentValue === next) return
   const changes = all.get(value.id) ?? []

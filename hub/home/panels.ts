@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import type { PanelPage, PanelWidget, TouchPanel } from '@/panel/types'
-import { rooms } from './places'
-import { dated } from './make'
+import { rooms } from './initialRecords'
+import { timestamps } from './valueBuilders'
 
 /* The wall panels, and the pages that a user has arranged for them. */
 
@@ -56,7 +56,7 @@ const panel = (
       gridConfig: { columns: 4, rows: 4, gap: 8 },
       enabled: true,
       ...about,
-      ...dated,
+      ...timestamps,
       widgets: drafts.map(
         ([widgetType, widgetConfig, [col, row, colSpan = 1, rowSpan = 1]], index) => ({
           id: `${pageId}-${index + 1}`,
@@ -68,7 +68,7 @@ const panel = (
           colSpan,
           rowSpan,
           sortOrder: index,
-          ...dated,
+          ...timestamps,
         }),
       ),
     }
@@ -87,7 +87,7 @@ export const newPin = () => String(randomInt(100_000, 1_000_000))
  * Returns a PIN that pairs a wall panel right after the start of the hub, without any setup. `npm
  * start` prints it.
  */
-export const freePin = (): [string, PanelPin] => [
+export const reusablePin = (): [string, PanelPin] => [
   newPin(),
   { panelId: 'terrace-panel', expiresAt: Infinity },
 ]

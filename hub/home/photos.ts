@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { GalleryItem } from '@/media/gallery/types'
-import { chance } from './curves'
+import { seededRandom } from './curves'
 import { drawPhoto, VIEWS } from './drawings/photos'
 
 /* Three years of the household's photos, newest first, and the albums they were put into. */
@@ -51,9 +51,9 @@ const captions: Record<string, string> = {
 /** Returns the motif of one part of a day, which depends on the season. A day has three parts. */
 function motifOf(date: Date, day: number, part: number): string {
   if (date.getMonth() === 11 && date.getDate() > 15 && part === 1) return 'tree'
-  if (part === 0 && chance(`${day} occasion`) < 0.12) return 'cake'
+  if (part === 0 && seededRandom(`${day} occasion`) < 0.12) return 'cake'
   const motifs = SEASONS[Math.floor(((date.getMonth() + 1) % 12) / 3)]!
-  return motifs[(day + part + Math.floor(chance(`${day} motif`) * 3)) % motifs.length]!
+  return motifs[(day + part + Math.floor(seededRandom(`${day} motif`) * 3)) % motifs.length]!
 }
 
 export function photosOfHome(count: number): Photo[] {
@@ -65,12 +65,12 @@ export function photosOfHome(count: number): Photo[] {
     morning.setHours(11)
     const taken = new Date(morning.getTime() - (index % A_DAY) * 11 * MINUTE).toISOString()
     const motif = motifOf(morning, day, Math.floor((index % A_DAY) / 3))
-    const luck = chance(`${index * 7919} photo`)
+    const luck = seededRandom(`${index * 7919} photo`)
     const userId = OWNERS[day % OWNERS.length]!
     const isUpright = luck > 0.8
     const [long, short] = SIZE
     return {
-      drawing: { motif, view: Math.floor(chance(`${index * 7919} view`) * VIEWS) },
+      drawing: { motif, view: Math.floor(seededRandom(`${index * 7919} view`) * VIEWS) },
       item: {
         id: `photo-${count - index}`,
         userId,
@@ -118,7 +118,7 @@ export function albumsOfHome(photos: Photo[]): Album[] {
 }
 
 /** Returns the content and the type of a drawn photo, in full size or as a small square. */
-export function draw({ drawing, item }: Photo, isSmall: boolean): [Buffer, string] {
+export function renderPhoto({ drawing, item }: Photo, isSmall: boolean): [Buffer, string] {
   const { motif, view } = drawing!
   if (isSmall) {
     const file = new URL(`../assets/photos/${motif}-${view}.webp`, import.meta.url)

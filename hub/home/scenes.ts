@@ -6,7 +6,7 @@ import type { Home, SentScene } from './home'
 
 const lightsOff = (...ids: string[]) => Object.fromEntries(ids.map((id) => [`${id}.on_off`, false]))
 
-const plans: Record<string, Record<string, unknown>> = {
+const sceneValues: Record<string, Record<string, unknown>> = {
   'good-morning': {
     'garage-alarm.state': 'disarmed',
     'bedroom-shutter.position': 0,
@@ -80,11 +80,11 @@ const plans: Record<string, Record<string, unknown>> = {
 const RUNS_KEPT = 50
 const DAY = 86_400_000
 
-export const actionCountOf = (sceneId: string) => Object.keys(plans[sceneId] ?? {}).length
+export const actionCountOf = (sceneId: string) => Object.keys(sceneValues[sceneId] ?? {}).length
 
 export const sceneActions = () =>
   new Map(
-    Object.entries(plans).map(([id, plan]) => [
+    Object.entries(sceneValues).map(([id, plan]) => [
       id,
       Object.entries(plan).map(([valueId, targetValue], sortOrder): SceneAction => ({
         actionType: 'set_device_value',
@@ -98,7 +98,7 @@ export const sceneActions = () =>
 /** Sample runs of each scene on the last days. A routine started one of the three. */
 export const sceneRuns = () =>
   new Map(
-    Object.keys(plans).map((id, place) => [
+    Object.keys(sceneValues).map((id, place) => [
       id,
       [1, 2, 4].map((days): SceneExecution => {
         const startedAt = new Date(Date.now() - days * DAY - place * 1_234_567).toISOString()
@@ -111,7 +111,11 @@ export const sceneRuns = () =>
   )
 
 /** Carries out the actions of a scene. If one of them fails, the others still run. */
-export function perform(home: Home, { id }: SentScene, triggerType?: string): SceneExecution {
+export function runSceneActions(
+  home: Home,
+  { id }: SentScene,
+  triggerType?: string,
+): SceneExecution {
   const start = performance.now()
   const startedAt = new Date().toISOString()
   const refusals = new Set<string>()

@@ -138,7 +138,7 @@ const contact = (
 })
 
 /** Sample log entries of the last two weeks, newest first. */
-export function pastAlarmLog(): SecurityLogEntry[] {
+export function sampleAlarmLog(): SecurityLogEntry[] {
   const anna = { fullName: 'Anna Novak', username: 'anna' }
   const anaMaria = { fullName: 'Ana Maria Novak', username: 'ana-maria' }
   const day: [hoursAgo: number, eventType: string, by?: typeof anna, deviceName?: string][] = [

@@ -1,9 +1,17 @@
-import { light, cover, thermostat, detector, air, camera, pictured } from './classes'
+import {
+  light,
+  cover,
+  thermostat,
+  detector,
+  airSensor,
+  camera,
+  pictureUrls,
+} from './deviceBuilders'
 import type { SentDevice } from './home'
-import { flag, level, reading, choice, device, inRoom } from './make'
-import type { Moment } from './devices'
+import { flag, level, reading, choice, device, inRoom } from './valueBuilders'
+import type { TimeOfDay } from './devices'
 
-export const upstairs = ({ hour, dark, evening }: Moment): SentDevice[] => [
+export const upstairs = ({ hour, dark, evening }: TimeOfDay): SentDevice[] => [
   ...inRoom('bedroom', 'matter', [
     light(
       'bedroom-ceiling',
@@ -22,7 +30,7 @@ export const upstairs = ({ hour, dark, evening }: Moment): SentDevice[] => [
     cover('bedroom-shutter', 'Bedroom Shutter', dark ? 100 : 0, {
       shortName: 'Shutter',
       icon: 'roller_shades',
-      ...pictured('bedroom-shutter', 4),
+      ...pictureUrls('bedroom-shutter', 4),
     }),
     device(
       'climate',
@@ -64,7 +72,7 @@ export const upstairs = ({ hour, dark, evening }: Moment): SentDevice[] => [
       { icon: 'nightlight' },
     ),
     thermostat('nursery-heating', 'Mia’s Heating', 20.5, { shortName: 'Heating' }),
-    air('nursery-air', 'Mia’s Room Air', true),
+    airSensor('nursery-air', 'Mia’s Room Air', true),
     camera('nursery-camera', 'Nursery Camera'),
     detector('nursery-window', 'Mia’s Window'),
   ]),
@@ -78,7 +86,7 @@ export const upstairs = ({ hour, dark, evening }: Moment): SentDevice[] => [
       flag('on_off', 'On/Off', false),
     ),
     thermostat('bathroom-floor', 'Bathroom Floor Heating', 22.5, { shortName: 'Floor Heating' }),
-    air('bathroom-air', 'Bathroom Air'),
+    airSensor('bathroom-air', 'Bathroom Air'),
   ]),
   ...inRoom('landing', 'knx', [
     light('landing-light', 'Landing Light', false),

@@ -166,7 +166,7 @@ export const poolOfHome = (): PoolZone[] => [
 ]
 
 /** Sample log entries from the time before the hub was started, newest first. */
-export const pastOfZone = (schedules: { scheduleName: string }[]): ZoneLogEntry[] =>
+export const sampleZoneLog = (schedules: { scheduleName: string }[]): ZoneLogEntry[] =>
   schedules.slice(0, 1).flatMap(({ scheduleName }) =>
     [1, 2, 3].flatMap((days) => {
       const at = (hours: number) => new Date(Date.now() - hours * HOUR).toISOString()

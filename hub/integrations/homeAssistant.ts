@@ -1,11 +1,11 @@
 import type { HaEntity } from '@/devices/editor/references/datapoints'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { linkTo } from '../home/buses/homeAssistant'
-import { detector, light, socket } from '../home/classes'
+import { detector, light, switchDevice } from '../home/deviceBuilders'
 import type { SentDevice } from '../home/home'
-import { device, reading } from '../home/make'
+import { device, reading } from '../home/valueBuilders'
 import type { Hub } from '../hub'
-import { bodyOf, find, HubError, textOf, type Call } from '../http'
+import { bodyOf, find, HubError, textOf, type RequestContext } from '../http'
 import { integrationFor } from './integrationFor'
 import { addDevice } from './newDevices'
 
@@ -17,14 +17,14 @@ const areaId = (name: string) => name.toLowerCase().replaceAll(/\W+/g, '_')
 
 /** The Home Assistant server of an integration, and the Docker container that can run one. */
 export function homeAssistant(hub: Hub) {
-  const { api, home, emitEach, after } = hub
+  const { api, home, emitPerUser, after } = hub
   const container = { exists: true, running: false, status: 'Exited (0) 3 days ago' }
   const pause = (ms: number) => new Promise<void>((resolve) => after(ms, resolve))
 
-  const integrationOf = (call: Call) =>
+  const integrationOf = (call: RequestContext) =>
     find(home.integrations, call.req.param('id') ?? '', 'Integration')
 
-  const entitiesOf = (call: Call): HaEntity[] =>
+  const entitiesOf = (call: RequestContext): HaEntity[] =>
     home.buses.datapoints.get(integrationOf(call).id)?.homeassistant ?? []
 
   const sent = (entities: HaEntity[]) =>
@@ -52,7 +52,7 @@ export function homeAssistant(hub: Hub) {
     const integration = integrationOf(call)
     if (!integration.enabled) throw new HubError(409, 'This integration is switched off')
     integration.connected = true
-    emitEach('integration:updated', (user) => integrationFor(integration, user))
+    emitPerUser('integration:updated', (user) => integrationFor(integration, user))
     return call.json({ success: true })
   })
 
@@ -124,7 +124,7 @@ function deviceOf({ entityId, domain, friendlyName, state }: HaEntity): SentDevi
       return light(id, name, on)
     case 'switch':
     case 'input_boolean':
-      return socket(id, name, 'power', on)
+      return switchDevice(id, name, 'power', on)
     case 'binary_sensor':
       return detector(id, name, null, on)
     case 'sensor':

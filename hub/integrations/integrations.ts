@@ -1,7 +1,7 @@
 import { devicesOf } from '../devices'
 import type { SentIntegration } from '../home/home'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, HubError, type Call } from '../http'
+import { allow, bodyOf, find, HubError, type RequestContext } from '../http'
 import { integrationFor } from './integrationFor'
 
 const messages = [
@@ -16,7 +16,7 @@ const messages = [
  * Only installers and administrators may use the paths below an integration.
  */
 export function integrations(hub: Hub) {
-  const { api, home, emit, emitEach } = hub
+  const { api, home, emit, emitPerUser } = hub
   const startedAt = Date.now()
 
   api.use('/integrations/:id/*', async (call, next) => {
@@ -24,7 +24,7 @@ export function integrations(hub: Hub) {
     await next()
   })
 
-  const integrationOf = (call: Call): SentIntegration =>
+  const integrationOf = (call: RequestContext): SentIntegration =>
     find(home.integrations, call.req.param('id') ?? '', 'Integration')
 
   const log = (id: string, [severity, eventType, message]: readonly [string, string, string]) =>
@@ -47,7 +47,7 @@ export function integrations(hub: Hub) {
     if (!integration.enabled) throw new HubError(409, 'This integration is switched off')
     log(integration.id, ['warning', 'connection', 'Connection closed: a new one was asked for'])
     integration.connected = true
-    emitEach('integration:updated', (user) => integrationFor(integration, user))
+    emitPerUser('integration:updated', (user) => integrationFor(integration, user))
     log(integration.id, ['info', 'connection', 'Connected'])
     return call.json({ success: true })
   })
@@ -81,7 +81,7 @@ export function integrations(hub: Hub) {
     await next()
   })
 
-  if (hub.drift) {
+  if (hub.simulateActivity) {
     let turn = 0
     hub.every(4000, () => {
       for (const { id, connected } of home.integrations) {

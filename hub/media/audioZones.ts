@@ -6,9 +6,9 @@ import type {
   QueueEntry,
   RepeatMode,
 } from '@/media/zones/types'
-import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../http'
 import type { Hub } from '../hub'
-import type { Shelved } from './library'
+import type { LibraryEntry } from './library'
 
 /**
  * A zone and its playback. `positionMs` is the position at the time `since`. While the zone plays,
@@ -31,7 +31,7 @@ const modes: unknown[] = ['none', 'all', 'one'] satisfies RepeatMode[]
  * Audio zones: groups of wall panels and apps that play the same music. Each zone has a queue and
  * plays its next entry by itself.
  */
-export function audioZones(hub: Hub, library: Shelved[]) {
+export function audioZones(hub: Hub, library: LibraryEntry[]) {
   const { api, home, emit } = hub
   const entry = (mediaItem: QueueEntry['mediaItem']): QueueEntry => ({
     id: randomUUID(),
@@ -100,14 +100,14 @@ export function audioZones(hub: Hub, library: Shelved[]) {
     Object.assign(zone, { positionMs: positionOf(zone), since: Date.now() }, changes)
     const state = stateOf(zone)
     emit('audio:zone:state', state)
-    hub.inside.emit('zone', state)
+    hub.internalEvents.emit('zone', state)
   }
 
   const playAt = (zone: Running, currentIndex: number) =>
     change(zone, { currentIndex, positionMs: 0, state: 'PLAYING' })
   const stop = (zone: Running) => change(zone, { state: 'IDLE', positionMs: 0 })
 
-  function moveOn(zone: Running, step = 1) {
+  function playNext(zone: Running, step = 1) {
     const { queue, currentIndex, shuffleEnabled, repeatMode } = zone
     if (queue.length === 0) return stop(zone)
     const shift = shuffleEnabled ? 1 + Math.floor(Math.random() * (queue.length - 1)) : step
@@ -122,18 +122,18 @@ export function audioZones(hub: Hub, library: Shelved[]) {
     emit('audio:zone:queue', { zoneId: zone.id, queue: stateOf(zone).queue })
   }
 
-  const zoneOf = (call: Call) => find(zones, call.req.param('id') ?? '', 'Zone')
-  const memberOf = (call: Call) =>
+  const zoneOf = (call: RequestContext) => find(zones, call.req.param('id') ?? '', 'Zone')
+  const memberOf = (call: RequestContext) =>
     find(zoneOf(call).members, call.req.param('memberId') ?? '', 'Member')
   /**
    * Everybody may control the playback, but only residents and installers may change the zones and
    * their members.
    */
-  const arranger = (call: Call) => allow(call, 'resident', 'installer')
+  const allowChanges = (call: RequestContext) => allow(call, 'resident', 'installer')
 
   api.get('/audio-zones', (call) => call.json(zones.map(describe)))
   api.post('/audio-zones', async (call) => {
-    arranger(call)
+    allowChanges(call)
     const body = await bodyOf(call)
     const icon = body.icon === undefined ? null : textOf(body, 'icon')
     const added = zone(randomUUID(), textOf(body, 'name'), icon)
@@ -141,7 +141,7 @@ export function audioZones(hub: Hub, library: Shelved[]) {
     return call.json({ id: added.id, name: added.name, icon }, 201)
   })
   api.put('/audio-zones/:id', async (call) => {
-    arranger(call)
+    allowChanges(call)
     const zone = zoneOf(call)
     const body = await bodyOf(call)
     if ('name' in body) zone.name = textOf(body, 'name')
@@ -149,7 +149,7 @@ export function audioZones(hub: Hub, library: Shelved[]) {
     return call.json({ id: zone.id, name: zone.name, icon: zone.icon })
   })
   api.delete('/audio-zones/:id', (call) => {
-    arranger(call)
+    allowChanges(call)
     const zone = zoneOf(call)
     stop(zone)
     zones.splice(zones.indexOf(zone), 1)
@@ -159,7 +159,7 @@ export function audioZones(hub: Hub, library: Shelved[]) {
   api.get('/audio-zones/:id/state', (call) => call.json(stateOf(zoneOf(call))))
 
   api.post('/audio-zones/:id/members', async (call) => {
-    arranger(call)
+    allowChanges(call)
     const { id, members } = zoneOf(call)
     const body = await bodyOf(call)
     const { panelId, appDeviceId } = body as Partial<AudioZoneMember>
@@ -183,7 +183,7 @@ export function audioZones(hub: Hub, library: Shelved[]) {
     return call.json(member)
   })
   api.delete('/audio-zones/:id/members/:memberId', (call) => {
-    arranger(call)
+    allowChanges(call)
     const { id, members } = zoneOf(call)
     members.splice(members.indexOf(memberOf(call)), 1)
     emit('audio:zone:members', { zoneId: id })
@@ -225,8 +225,8 @@ export function audioZones(hub: Hub, library: Shelved[]) {
     },
     pause: (zone) => zone.state === 'PLAYING' && change(zone, { state: 'PAUSED' }),
     stop,
-    next: (zone) => moveOn(zone),
-    previous: (zone) => moveOn(zone, -1),
+    next: (zone) => playNext(zone),
+    previous: (zone) => playNext(zone, -1),
     seek: (zone, body) => change(zone, { positionMs: numberIn(body, 'positionMs', 0, Infinity) }),
     volume: (zone, body) => change(zone, { volume: numberIn(body, 'level', 0, 100) }),
     shuffle: (zone, body) => change(zone, { shuffleEnabled: body.enabled === true }),
@@ -248,10 +248,10 @@ export function audioZones(hub: Hub, library: Shelved[]) {
       const duration = zone.queue[zone.currentIndex]?.mediaItem?.duration
       if (zone.state !== 'PLAYING' || !duration || positionOf(zone) < duration * 1000) continue
       if (zone.repeatMode === 'one') playAt(zone, zone.currentIndex)
-      else moveOn(zone)
+      else playNext(zone)
     }
   })
-  if (hub.drift) hub.after(700, () => playAt(downstairs, 2))
+  if (hub.simulateActivity) hub.after(700, () => playAt(downstairs, 2))
 }
 
 const member = (

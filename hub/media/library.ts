@@ -2,11 +2,11 @@ import type { MediaLibraryItem } from '@/media/types'
 import { drawSnapshot } from '../home/drawings/cameras'
 import { drawCover } from './covers'
 import { toWebm } from './film'
-import { play, toWav, type Tune } from './sound'
+import { toNotes, toWav, type Tune } from './sound'
 
 /* The songs and films of the media library. */
 
-export interface Shelved {
+export interface LibraryEntry {
   item: MediaLibraryItem
   file: () => Buffer
   /** An SVG drawing or the bytes of a PNG picture. */
@@ -37,14 +37,14 @@ function tune(key: number, mode: 'major' | 'minor', beat: number, figure: string
 const idOf = (title: string) => title.toLowerCase().replaceAll(' ', '-')
 
 /** Calls `make` at the first request only, and returns the same result from then on. */
-function once<T>(make: () => T) {
+function cached<T>(make: () => T) {
   let made: T | undefined
   return () => (made ??= make())
 }
 
-export const shelf = (): Shelved[] => [
+export const initialLibrary = (): LibraryEntry[] => [
   ...tunes.map(([title, artist, album, tune]) => {
-    const notes = play(tune)
+    const notes = toNotes(tune)
     return {
       item: {
         id: idOf(title),
@@ -56,7 +56,7 @@ export const shelf = (): Shelved[] => [
         thumbnailPath: drawCover(album) && `thumbnails/${idOf(title)}`,
         mimeType: 'audio/wav',
       },
-      file: once(() => toWav(notes)),
+      file: cached(() => toWav(notes)),
       picture: () => drawCover(album),
     }
   }),
@@ -71,7 +71,7 @@ export const shelf = (): Shelved[] => [
       thumbnailPath: `thumbnails/${idOf(title)}`,
       mimeType: 'video/webm',
     },
-    file: once(() => toWebm(camera, FILM_ROUNDS)),
-    picture: once(() => Buffer.from(drawSnapshot(camera, false))),
+    file: cached(() => toWebm(camera, FILM_ROUNDS)),
+    picture: cached(() => Buffer.from(drawSnapshot(camera, false))),
   })),
 ]

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { MediaLibraryItem } from '@/media/types'
-import { allow, HubError, type Call } from '../http'
+import { allow, HubError, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 import { readToken } from '../sessions'
-import type { Shelved } from './library'
-import { sendPart } from './sendPart'
+import type { LibraryEntry } from './library'
+import { sendFile } from './sendFile'
 
 /** The music and films that are stored on the hub: search, playback, upload and deletion. */
-export function mediaLibrary({ api, files, emit }: Hub, library: Shelved[]) {
+export function mediaLibrary({ api, files, emit }: Hub, library: LibraryEntry[]) {
   const count = (type: MediaLibraryItem['mediaType']) =>
     library.filter(({ item }) => item.mediaType === type).length
 
@@ -46,7 +46,7 @@ export function mediaLibrary({ api, files, emit }: Hub, library: Shelved[]) {
     return call.json({ success: true })
   })
 
-  function shelved(call: Call) {
+  function shelved(call: RequestContext) {
     const found = library.find(({ item }) => item.id === call.req.param('id'))
     if (!found) throw new HubError(404, 'Item not found')
     return found
@@ -61,11 +61,11 @@ export function mediaLibrary({ api, files, emit }: Hub, library: Shelved[]) {
   files.get('/media-library/:id/stream', (call) => {
     if (!readToken('access', call.req.query('token'))) throw new HubError(401, 'Please sign in')
     const { item, file } = shelved(call)
-    return sendPart(call, file(), item.mimeType!)
+    return sendFile(call, file(), item.mimeType!)
   })
 }
 
-async function shelve(sent: File): Promise<Shelved> {
+async function shelve(sent: File): Promise<LibraryEntry> {
   const content = Buffer.from(await sent.arrayBuffer())
   return {
     item: {

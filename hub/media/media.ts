@@ -1,14 +1,14 @@
 import type { Hub } from '../hub'
 import { zoneStream } from '../panels/zoneStream'
 import { audioZones } from './audioZones'
-import { shelf } from './library'
+import { initialLibrary } from './library'
 import { mediaLibrary } from './libraryCalls'
 import { mediaPlayers } from './players'
 import { mediaSources } from './sources'
 
 /** The home's music and films, with the players and audio zones that play them. */
 export function media(hub: Hub) {
-  const library = shelf()
+  const library = initialLibrary()
   mediaLibrary(hub, library)
   mediaSources(hub, mediaPlayers(hub, library))
   zoneStream(hub, library)

@@ -1,7 +1,7 @@
 import type { MediaPlayer, PlaybackState, PlayerCommand } from '@/media/types'
-import { allow, bodyOf, HubError, type Call } from '../http'
+import { allow, bodyOf, HubError, type RequestContext } from '../http'
 import type { Hub } from '../hub'
-import type { Shelved } from './library'
+import type { LibraryEntry } from './library'
 
 /**
  * A player and its state. `state.position` is the position at the time `since`. While it plays, the
@@ -48,7 +48,7 @@ const players = (): MediaPlayer[] => [
 ]
 
 /** Media players and their control. Returns functions to list the players and to add one. */
-export function mediaPlayers(hub: Hub, library: Shelved[]) {
+export function mediaPlayers(hub: Hub, library: LibraryEntry[]) {
   const { api, home } = hub
   const songs = () =>
     library.filter(({ item }) => item.mediaType === 'audio').map(({ item }) => item)
@@ -58,7 +58,7 @@ export function mediaPlayers(hub: Hub, library: Shelved[]) {
     return { player, since: Date.now(), state: { isPlaying: false, muted: false, volume: 28 } }
   }
 
-  const runningOf = (call: Call): Running => {
+  const runningOf = (call: RequestContext): Running => {
     const id = call.req.param('id')
     const found = running.find(({ player }) => player.id === id)
     if (!found) throw new HubError(404, 'Media player not found')
@@ -157,7 +157,7 @@ export function mediaPlayers(hub: Hub, library: Shelved[]) {
       if (isPlaying && duration && position! >= duration) playSong(one, 1)
     }
   })
-  if (hub.drift) hub.after(500, () => playSong(running[1]!, 0))
+  if (hub.simulateActivity) hub.after(500, () => playSong(running[1]!, 0))
 
   return {
     list: () => running.map(({ player }) => player),

@@ -81,7 +81,7 @@ export interface Tune {
 const PROGRESSIONS = { major: [0, 9, 5, 7], minor: [0, 8, 3, 10] }
 
 /** About half a minute of broken chords. */
-export function play({ key, minor, beat, figure }: Tune): Note[] {
+export function toNotes({ key, minor, beat, figure }: Tune): Note[] {
   const roots = minor ? PROGRESSIONS.minor : PROGRESSIONS.major
   const bar = figure.length * beat
   const bars = Math.round(32 / bar)
@@ -102,7 +102,7 @@ export function play({ key, minor, beat, figure }: Tune): Note[] {
 }
 
 /** A voice without words: a tone for each syllable, falling at the end. */
-export function murmur(text: string): Note[] {
+export function speechSounds(text: string): Note[] {
   const syllables = text.match(/[aeiouy]+/gi) ?? ['']
   return syllables.slice(0, 40).map((syllable, index, all) => ({
     at: index * 0.17,

@@ -2,7 +2,7 @@ import { html } from 'hono/html'
 import { randomUUID } from 'node:crypto'
 import type { DiscoveredMediaDevice } from '@/media/settings/types'
 import type { MediaPlayer } from '@/media/types'
-import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 import { integrationFor } from '../integrations/integrationFor'
 
@@ -41,11 +41,11 @@ interface Players {
 }
 
 /** Finds and adds media players, and links the account of a music service. */
-export function mediaSources({ api, files, home, emitEach }: Hub, players: Players) {
+export function mediaSources({ api, files, home, emitPerUser }: Hub, players: Players) {
   /** The address to which the user returns from the music service, by authorisation code. */
   const asked = new Map<string, string>()
 
-  function mediaOf(call: Call) {
+  function mediaOf(call: RequestContext) {
     const integration = find(home.integrations, call.req.param('id') ?? '', 'Integration')
     if (integration.integrationType !== 'media_player') {
       throw new HubError(409, 'This integration has no players')
@@ -121,7 +121,7 @@ export function mediaSources({ api, files, home, emitEach }: Hub, players: Playe
     const code = textOf(await bodyOf(call), 'code')
     if (!asked.delete(code)) throw new HubError(400, 'This code is not valid')
     integration.config = { ...integration.config, spotifyAccessToken: randomUUID() }
-    emitEach('integration:updated', (user) => integrationFor(integration, user))
+    emitPerUser('integration:updated', (user) => integrationFor(integration, user))
     return call.json({ success: true })
   })
 

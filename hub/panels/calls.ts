@@ -1,5 +1,5 @@
 import type { Description } from '@/calls/voiceLink'
-import { pickUp } from '../calls/absentPerson'
+import { answerWithEcho } from '../calls/answerWithEcho'
 import type { Hub } from '../hub'
 
 interface Signal {
@@ -26,7 +26,7 @@ export function panelCalls(hub: Hub) {
     emitTo(roomOf(panelId), 'touch:command', { command: name, payload })
 
   async function answerFor(caller: string, panelId: string, offer: Description | undefined) {
-    const taken = offer && (await pickUp(hub, offer, () => absent.delete(caller)))
+    const taken = offer && (await answerWithEcho(hub, offer, () => absent.delete(caller)))
     if (!taken) return command(caller, 'call:end')
     absent.set(caller, { panelId, hangUp: taken.close })
     emitTo(roomOf(caller), 'touch:call:answer', { answer: taken.answer })

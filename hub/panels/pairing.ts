@@ -13,7 +13,7 @@ const YEARS = 10 * 365 * 24 * 3600
  * Pairs a tablet as a wall panel. An administrator creates either a PIN of six digits or a QR code
  * for it.
  */
-export function panelPairing({ api, open, home, io }: Hub) {
+export function panelPairing({ api, publicApi, home, io }: Hub) {
   const codes = new Map<string, string>()
 
   function pinFor({ id: panelId }: TouchPanel) {
@@ -34,7 +34,7 @@ export function panelPairing({ api, open, home, io }: Hub) {
     return find(home.panels, known.panelId, 'Panel')
   }
 
-  open.post('/auth/pair-device', async (call) => {
+  publicApi.post('/auth/pair-device', async (call) => {
     const panel = panelOf(await bodyOf(call))
     const { adminPin: _adminPin, pages: _pages, ...about } = panel
     const deviceToken = issueToken('panel', panel.id, YEARS)

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { PanelPage, PanelWidget, TouchPanel } from '@/panel/types'
-import { wallPanel } from '../home/classes'
+import { wallPanel } from '../home/deviceBuilders'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, HubError, textOf, type Call } from '../http'
+import { allow, bodyOf, find, HubError, textOf, type RequestContext } from '../http'
 import { autoBuild } from './autoBuild'
 
 type Fields = Partial<TouchPanel>
@@ -20,22 +20,22 @@ const CHANGEABLE = [
 
 /** The wall panels: their settings, their pages, and the widgets on them. */
 export function panels(hub: Hub) {
-  const { api, open, home, emitTo } = hub
-  const panelOf = (call: Call) => find(home.panels, call.req.param('id') ?? '', 'Panel')
+  const { api, publicApi, home, emitTo } = hub
+  const panelOf = (call: RequestContext) => find(home.panels, call.req.param('id') ?? '', 'Panel')
   /**
    * Returns the id under which a page or widget is stored. New ones arrive with a temporary id from
    * the editor.
    */
   const storedId = (id: string) =>
     id.startsWith('new-') || hub.faults.renewIds ? randomUUID() : id
-  const pageOf = (call: Call) =>
+  const pageOf = (call: RequestContext) =>
     find((panelOf(call).pages ??= []), call.req.param('page') ?? '', 'Page')
 
   /**
    * Returns the panel in the path if it may be changed. Panels may change themselves, installers
    * and administrators all of them.
    */
-  function changeable(call: Call): TouchPanel {
+  function changeable(call: RequestContext): TouchPanel {
     if (call.get('panelId') !== call.req.param('id')) allow(call, 'installer')
     return panelOf(call)
   }
@@ -44,7 +44,10 @@ export function panels(hub: Hub) {
    * Returns a panel as this request may see it. Only administrators see its PIN; the panel itself
    * gets the PIN when it connects (`touch:registered`).
    */
-  function seenBy(call: Call, { adminPin, pages: _pages, ...panel }: TouchPanel): TouchPanel {
+  function seenBy(
+    call: RequestContext,
+    { adminPin, pages: _pages, ...panel }: TouchPanel,
+  ): TouchPanel {
     return call.get('user')?.role === 'admin' ? { ...panel, adminPin } : panel
   }
 
@@ -62,11 +65,11 @@ export function panels(hub: Hub) {
     return changes
   }
 
-  const told = (panel: TouchPanel, changes: Fields) =>
+  const notifyPanel = (panel: TouchPanel, changes: Fields) =>
     emitTo(`panel:${panel.id}`, 'touch:config:updated', changes)
 
   // Needs no sign-in, because a panel with an outdated app may not be able to sign in.
-  open.get('/touch-panels/apk-update-url', (call) => call.json({ url: null }))
+  publicApi.get('/touch-panels/apk-update-url', (call) => call.json({ url: null }))
 
   api.get('/touch-panels', (call) => call.json(home.panels.map((panel) => seenBy(call, panel))))
   api.post('/touch-panels', async (call) => {
@@ -80,7 +83,7 @@ export function panels(hub: Hub) {
   api.get('/touch-panels/:id', (call) => call.json(seenBy(call, panelOf(call))))
   api.put('/touch-panels/:id', async (call) => {
     const panel = changeable(call)
-    told(panel, apply(panel, await bodyOf(call)))
+    notifyPanel(panel, apply(panel, await bodyOf(call)))
     return call.json(seenBy(call, panel))
   })
   api.delete('/touch-panels/:id', (call) => {
@@ -105,7 +108,7 @@ export function panels(hub: Hub) {
       }))
       return { ...page, id, panelId: panel.id, widgets }
     })
-    told(panel, { pages: panel.pages })
+    notifyPanel(panel, { pages: panel.pages })
     return call.json(panel.pages)
   })
 
@@ -118,12 +121,13 @@ export function panels(hub: Hub) {
   })
   // Returns a handler that changes a single widget. The panel then gets all of its pages again.
   const changeWidgets =
-    (change: (widgets: PanelWidget[], call: Call) => Promise<unknown>) => async (call: Call) => {
+    (change: (widgets: PanelWidget[], call: RequestContext) => Promise<unknown>) =>
+    async (call: RequestContext) => {
       allow(call, 'installer')
       const page = pageOf(call)
       const answer = await change((page.widgets ??= []), call)
       const panel = panelOf(call)
-      told(panel, { pages: panel.pages })
+      notifyPanel(panel, { pages: panel.pages })
       return call.json(answer ?? {})
     }
   api.put(

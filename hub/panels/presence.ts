@@ -18,7 +18,7 @@ export function panelPresence(hub: Hub) {
    * Listens for an event of a wall panel. The sign-in decides which panel it is, not the payload,
    * so that no panel can act for another.
    */
-  function hear<P>(
+  function onPanelEvent<P>(
     event: string,
     act: (panel: TouchPanel, payload: P | null, socket: HubSocket) => void,
   ) {
@@ -28,19 +28,19 @@ export function panelPresence(hub: Hub) {
     })
   }
 
-  hear('touch:register', (panel, _, socket) => {
+  onPanelEvent('touch:register', (panel, _, socket) => {
     note(panel, 'ONLINE')
     socket.emit('touch:registered', { panel })
     socket.once('disconnect', () => {
       if (!io.sockets.adapter.rooms.has(`panel:${panel.id}`)) note(panel, 'OFFLINE')
     })
   })
-  hear('touch:heartbeat', (panel) => note(panel, panel.status ?? 'ONLINE'))
-  hear<{ sleeping?: boolean }>('touch:sleeping', (panel, payload) =>
+  onPanelEvent('touch:heartbeat', (panel) => note(panel, panel.status ?? 'ONLINE'))
+  onPanelEvent<{ sleeping?: boolean }>('touch:sleeping', (panel, payload) =>
     note(panel, payload?.sleeping ? 'SLEEPING' : 'ONLINE'),
   )
-  hear('touch:disconnect', (panel) => note(panel, 'OFFLINE'))
-  hear<Record<string, unknown>>('touch:sensor', (panel, readings) => {
+  onPanelEvent('touch:disconnect', (panel) => note(panel, 'OFFLINE'))
+  onPanelEvent<Record<string, unknown>>('touch:sensor', (panel, readings) => {
     const { panelId: _panelId, ...values } = readings ?? {}
     for (const [key, value] of Object.entries(values)) {
       if (panel.deviceId) home.setValue(panel.deviceId, key, value)

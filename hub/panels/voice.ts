@@ -1,4 +1,4 @@
-import { understand } from '../home/requests'
+import { replyTo } from '../home/assistantRequests'
 import type { Hub } from '../hub'
 import { allow, find } from '../http'
 import { loudness } from '../media/sound'
@@ -61,7 +61,7 @@ export function panelVoice(hub: Hub) {
     const transcript = requests[understood++ % requests.length]!
     tell(panelId, { state: 'processing', transcript })
     hub.after(THINK_MS, () => {
-      const response = understand(home, transcript).content
+      const response = replyTo(home, transcript).content
       tell(panelId, { state: 'speaking', transcript, response })
       hub.after(SPEAK_MS, () => rest(panelId))
     })

@@ -1,5 +1,5 @@
 import type { Hub } from '../hub'
-import type { Shelved } from '../media/library'
+import type { LibraryEntry } from '../media/library'
 import { PANEL_RATE, panelFrames } from '../media/sound'
 
 const CHUNK_MS = 200
@@ -16,7 +16,7 @@ const AHEAD_MS = 2000
 const SAME_MS = 50
 
 interface Stream {
-  song: Shelved
+  song: LibraryEntry
   /** Timestamp at which the first chunk is played. It is in the past if the song starts later on. */
   origin: number
   /** Index of the next chunk to send. */
@@ -27,14 +27,14 @@ interface Stream {
  * Sends the sound of an audio zone to its members. Each chunk has a timestamp, so that all members
  * play it at the same time.
  */
-export function zoneStream(hub: Hub, library: Shelved[]) {
+export function zoneStream(hub: Hub, library: LibraryEntry[]) {
   const { io, emitTo } = hub
   const streams = new Map<string, Stream>()
   const roomOf = (zoneId: string) => `zone:${zoneId}`
 
   hub.onSocket('clock:ping', (_, _socket, answer) => answer({ serverTime: Date.now() }))
 
-  hub.inside.on('zone', ({ zoneId, state, positionMs, currentItem }) => {
+  hub.internalEvents.on('zone', ({ zoneId, state, positionMs, currentItem }) => {
     const song = library.find(({ item }) => item.id === currentItem?.id)
     const known = streams.get(zoneId)
     if (state !== 'PLAYING' || song?.item.mediaType !== 'audio') return void streams.delete(zoneId)

@@ -8,7 +8,7 @@ import type {
   SecurityZone,
 } from '@/services/security/types'
 import type { Account } from '../home/home'
-import { pastAlarmLog } from '../home/security'
+import { sampleAlarmLog } from '../home/security'
 import type { Hub } from '../hub'
 
 const LOOK_MS = 250
@@ -22,14 +22,14 @@ interface Cause {
 /**
  * Arms zones after their exit delay, watches their sensors, and reports their state to all clients.
  */
-export function createGuard({ home, emit, inside, every }: Hub) {
-  const logs = new Map([['house', pastAlarmLog()]])
+export function createGuard({ home, emit, internalEvents, every }: Hub) {
+  const logs = new Map([['house', sampleAlarmLog()]])
   /**
    * Zones whose exit delay is running, and zones where a sensor has started the entry delay, by
    * zone id.
    */
-  const leaving = new Map<string, number>()
-  const entered = new Map<string, { since: number; delay: number; sensor: SecuritySensor }>()
+  const exitDelays = new Map<string, number>()
+  const entryDelays = new Map<string, { since: number; delay: number; sensor: SecuritySensor }>()
 
   const logOf = (zone: SecurityZone): SecurityLogEntry[] => logs.get(zone.id) ?? []
 
@@ -52,7 +52,7 @@ export function createGuard({ home, emit, inside, every }: Hub) {
 
   function arm(zone: SecurityZone, mode: ArmMode, by: Account) {
     note(zone, 'ARMED', { by })
-    leaving.set(zone.id, Date.now())
+    exitDelays.set(zone.id, Date.now())
     change(zone, { pendingMode: mode })
   }
 
@@ -61,8 +61,8 @@ export function createGuard({ home, emit, inside, every }: Hub) {
    * nothing.
    */
   function disarm(zone: SecurityZone, by: Account, underDuress: boolean) {
-    leaving.delete(zone.id)
-    entered.delete(zone.id)
+    exitDelays.delete(zone.id)
+    entryDelays.delete(zone.id)
     note(zone, underDuress ? 'DURESS_DISARM' : 'DISARMED', { by })
     if (zone.alarmActive) note(zone, 'ALARM_CLEARED', { by })
     change(zone, {
@@ -80,14 +80,14 @@ export function createGuard({ home, emit, inside, every }: Hub) {
     emit('security:alarm_triggered', { zoneId: zone.id })
   }
 
-  inside.on('value', (value) => {
+  internalEvents.on('value', (value) => {
     if (value.currentValue !== true || !/^(state|occupancy)$/.test(value.valueKey)) return
     for (const zone of home.securityZones) {
       const sensor = zone.sensors.find(({ deviceId }) => deviceId === value.deviceId)
       if (!sensor || zone.mode === 'DISARMED' || !sensor.enabled || sensor.bypass) continue
       const { armed = true, delay = 0 } = sensor.modeConfig?.[zone.mode] ?? {}
-      if (!armed || entered.has(zone.id)) continue
-      if (delay) entered.set(zone.id, { since: Date.now(), delay, sensor })
+      if (!armed || entryDelays.has(zone.id)) continue
+      if (delay) entryDelays.set(zone.id, { since: Date.now(), delay, sensor })
       else raise(zone, 'ALARM_TRIGGERED', { sensor })
     }
   })
@@ -96,14 +96,14 @@ export function createGuard({ home, emit, inside, every }: Hub) {
   every(LOOK_MS, () => {
     const isOver = (since: number, seconds: number) => Date.now() - since >= seconds * 1000
     for (const zone of home.securityZones) {
-      const left = leaving.get(zone.id)
+      const left = exitDelays.get(zone.id)
       if (left && zone.pendingMode && isOver(left, zone.exitDelaySeconds)) {
-        leaving.delete(zone.id)
+        exitDelays.delete(zone.id)
         change(zone, { mode: zone.pendingMode, pendingMode: null })
       }
-      const entry = entered.get(zone.id)
+      const entry = entryDelays.get(zone.id)
       if (entry && isOver(entry.since, entry.delay)) {
-        entered.delete(zone.id)
+        entryDelays.delete(zone.id)
         raise(zone, 'ALARM_TRIGGERED', { sensor: entry.sensor })
       }
     }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ArmMode, SecurityZone } from '@/services/security/types'
 import type { Account } from '../home/home'
 import { describeMember, pinsOfHome, zone as newZone, type Pins } from '../home/security'
-import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../http'
 import type { Hub } from '../hub'
 import { createGuard } from './guard'
 
@@ -23,7 +23,8 @@ export function security(hub: Hub) {
   const guard = createGuard(hub)
   const pins = pinsOfHome()
 
-  const zoneOf = (call: Call) => find(home.securityZones, call.req.param('id') ?? '', 'Zone')
+  const zoneOf = (call: RequestContext) =>
+    find(home.securityZones, call.req.param('id') ?? '', 'Zone')
 
   /**
    * Returns the user whose PIN was entered. It may be another one than the signed-in user, and at a
@@ -97,7 +98,7 @@ export function security(hub: Hub) {
   }
 
   /** Returns the member with the id in the path, and the zone that it belongs to. */
-  function memberIn<T extends Member>(call: Call, listOf: (zone: SecurityZone) => T[]) {
+  function memberIn<T extends Member>(call: RequestContext, listOf: (zone: SecurityZone) => T[]) {
     const id = call.req.param('id') ?? ''
     const zone = home.securityZones.find((item) => listOf(item).some((member) => member.id === id))
     const list = zone ? listOf(zone) : []

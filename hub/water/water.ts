@@ -5,9 +5,9 @@ import type { WaterService, ZoneDevices } from '@/services/water/service'
 import type { WaterZone } from '@/services/water/types'
 import { irrigationOfHome, poolOfHome } from '../home/water'
 import type { Hub } from '../hub'
-import { allow, bodyOf, find, HubError, numberIn, textOf, type Call } from '../http'
-import { LONGEST_RUN, zoneDevices, zoneSchedules } from './belongings'
-import { zoneWork, type Watch } from './zoneWork'
+import { allow, bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../http'
+import { LONGEST_RUN, addDeviceRoutes, addScheduleRoutes } from './zoneRoutes'
+import { createZoneRunner, type Watch } from './zoneRunner'
 
 interface Setup {
   zones: WaterZone[]
@@ -71,8 +71,8 @@ export function water(hub: Hub) {
 function serve(hub: Hub, service: WaterService, { zones, pausePath, devices, watches }: Setup) {
   const { api } = hub
   const { name } = service
-  const work = zoneWork(hub, service, zones, watches)
-  const zoneOf = (call: Call) => find(zones, call.req.param('id') ?? '', 'Zone')
+  const runner = createZoneRunner(hub, service, zones, watches)
+  const zoneOf = (call: RequestContext) => find(zones, call.req.param('id') ?? '', 'Zone')
 
   api.get(`/${name}/zones`, (call) => call.json(zones))
   api.post(`/${name}/zones`, async (call) => {
@@ -105,23 +105,23 @@ function serve(hub: Hub, service: WaterService, { zones, pausePath, devices, wat
       zoneName: 'zoneName' in body ? textOf(body, 'zoneName') : zone.zoneName,
       icon: 'icon' in body ? textOf(body, 'icon') : zone.icon,
     }
-    if ('mode' in body) work.setMode(zone, modeOf(body, [...MODES, zone.mode]))
+    if ('mode' in body) runner.setMode(zone, modeOf(body, [...MODES, zone.mode]))
     return call.json(Object.assign(zone, changes))
   })
   api.delete(`/${name}/zones/:id`, (call) => {
     allow(call, 'installer')
     const zone = zoneOf(call)
-    work.stop(zone)
+    runner.stop(zone)
     zones.splice(zones.indexOf(zone), 1)
     return call.json({ success: true })
   })
   api.get(`/${name}/zones/:id/log`, (call) => {
     const limit = Number(call.req.query('limit') ?? 100)
-    return call.json(work.logOf(zoneOf(call)).slice(0, limit))
+    return call.json(runner.logOf(zoneOf(call)).slice(0, limit))
   })
 
   /** Adds a route for a command that residents may give to a zone. */
-  const command = (path: string, run: (zone: WaterZone, call: Call) => unknown) =>
+  const command = (path: string, run: (zone: WaterZone, call: RequestContext) => unknown) =>
     api.post(`/${name}/zones/:id/${path}`, async (call) => {
       allow(call, 'resident', 'installer')
       await run(zoneOf(call), call)
@@ -130,15 +130,15 @@ function serve(hub: Hub, service: WaterService, { zones, pausePath, devices, wat
   command('start', async (zone, call) => {
     const seconds = numberIn(await bodyOf(call), 'durationSeconds', 1, LONGEST_RUN)
     if (service.isBlocked(zone.runtime!)) throw new HubError(409, `${zone.zoneName} can't run now`)
-    work.start(zone, seconds)
+    runner.start(zone, seconds)
   })
-  command('stop', work.stop)
+  command('stop', runner.stop)
   command(pausePath, async (zone, call) =>
-    work.pauseFor(zone, numberIn(await bodyOf(call), 'hours', 1, 7 * 24) * HOUR),
+    runner.pauseFor(zone, numberIn(await bodyOf(call), 'hours', 1, 7 * 24) * HOUR),
   )
 
-  for (const [path, kind] of Object.entries(devices)) zoneDevices(hub, name, zones, path, kind)
-  zoneSchedules(hub, name, zones)
+  for (const [path, kind] of Object.entries(devices)) addDeviceRoutes(hub, name, zones, path, kind)
+  addScheduleRoutes(hub, name, zones)
 }
 
 function modeOf({ mode }: Record<string, unknown>, modes: string[]): string {

@@ -1,6 +1,6 @@
 import { publicServices } from '@/core/publicServices'
-import { closeMicrophone, openMicrophone, whyNoMicrophone } from '@/media/audio/microphone'
-import { takeFloor } from './floor'
+import { closeMicrophone, openMicrophone, microphoneErrorText } from '@/media/audio/microphone'
+import { startTalk } from './talks'
 
 /*
  * The only place that opens the microphone and the WebRTC connection for a call. It doesn't send
@@ -42,14 +42,14 @@ export function createVoiceLink(options: VoiceLinkOptions) {
   let peer: RTCPeerConnection | undefined
   let microphone: MediaStream | undefined
   let opening: Promise<RTCPeerConnection> | undefined
-  let heard: MediaStream | undefined
+  let remoteStream: MediaStream | undefined
   let isClosed = false
   let isHeld = false
   /** The kinds of tracks that the user has turned off: audio, video or both. */
-  const off = new Set<string>()
-  let leaveFloor = () => {}
-  let remoteIsKnown = () => {}
-  const remoteKnown = new Promise<void>((resolve) => (remoteIsKnown = resolve))
+  const mutedKinds = new Set<string>()
+  let endTalk = () => {}
+  let resolveRemoteKnown = () => {}
+  const remoteKnown = new Promise<void>((resolve) => (resolveRemoteKnown = resolve))
 
   async function begin(): Promise<RTCPeerConnection> {
     if (isClosed) throw new Error('The call has ended')
@@ -57,14 +57,14 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     isHeld = false
     // Put other calls on hold before the microphone is open, because users speak as soon as they
     // have answered.
-    leaveFloor = takeFloor((held) => {
+    endTalk = startTalk((held) => {
       isHeld = held
       switchTracks()
     })
     const stream = await openMicrophone({ audio: true, video }).catch((error: unknown) => {
-      leaveFloor()
+      endTalk()
       const wanted = video ? 'microphone and camera' : undefined
-      throw new Error(whyNoMicrophone(error, wanted), { cause: error })
+      throw new Error(microphoneErrorText(error, wanted), { cause: error })
     })
     microphone = stream
     if (isClosed) {
@@ -75,24 +75,24 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     peer = new RTCPeerConnection({ iceServers: callIceServers })
     peer.onicecandidate = ({ candidate }) => candidate && options.onCandidate(candidate)
     peer.ontrack = ({ streams: [sent], track }) => {
-      const stream = (heard ??= new MediaStream())
+      const stream = (remoteStream ??= new MediaStream())
       for (const one of sent?.getTracks() ?? [track]) stream.addTrack(one)
       switchTracks()
       options.onStream?.(stream)
     }
-    peer.onconnectionstatechange = follow
+    peer.onconnectionstatechange = onConnectionState
     for (const track of stream.getTracks()) peer.addTrack(track, stream)
     return peer
   }
 
   function switchTracks() {
     for (const track of microphone?.getTracks() ?? []) {
-      track.enabled = !isHeld && !off.has(track.kind)
+      track.enabled = !isHeld && !mutedKinds.has(track.kind)
     }
-    for (const track of heard?.getTracks() ?? []) track.enabled = !isHeld
+    for (const track of remoteStream?.getTracks() ?? []) track.enabled = !isHeld
   }
 
-  function follow() {
+  function onConnectionState() {
     const state = peer?.connectionState
     if (state === 'connected') options.onConnected?.()
     if (state !== 'failed' && state !== 'closed') return
@@ -104,7 +104,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
    * Opens the connection, or returns the open one. After a failure it can be called again, because
    * the user may allow the microphone at the second attempt.
    */
-  const opened = () =>
+  const openOnce = () =>
     (opening ??= begin().catch((error: unknown) => {
       opening = undefined
       throw error
@@ -118,7 +118,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     step: (peer: RTCPeerConnection) => T | Promise<T>,
   ): Promise<T | undefined> {
     try {
-      const result = await step(await opened())
+      const result = await step(await openOnce())
       return isClosed ? undefined : result
     } catch (error) {
       if (isClosed) return undefined
@@ -134,7 +134,7 @@ export function createVoiceLink(options: VoiceLinkOptions) {
 
   async function takeRemote(peer: RTCPeerConnection, remote: Description) {
     await peer.setRemoteDescription(remote)
-    remoteIsKnown()
+    resolveRemoteKnown()
   }
 
   function close() {
@@ -142,8 +142,8 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     if (peer) peer.onconnectionstatechange = peer.onicecandidate = peer.ontrack = null
     peer?.close()
     closeMicrophone(microphone)
-    closeMicrophone(heard)
-    leaveFloor()
+    closeMicrophone(remoteStream)
+    endTalk()
   }
 
   return {
@@ -172,9 +172,9 @@ export function createVoiceLink(options: VoiceLinkOptions) {
     /** Turns the microphone or camera off or on again. Returns true if it is off now. */
     toggle(kind: 'audio' | 'video'): boolean {
       if (!microphone?.getTracks().some((track) => track.kind === kind)) return false
-      if (!off.delete(kind)) off.add(kind)
+      if (!mutedKinds.delete(kind)) mutedKinds.add(kind)
       switchTracks()
-      return off.has(kind)
+      return mutedKinds.has(kind)
     },
     close,
   }

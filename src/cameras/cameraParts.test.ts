@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import CameraWidget from './CameraWidget.vue'
 import CameraModal from './dialog/CameraModal.vue'
@@ -73,7 +73,7 @@ test('during a call, all cameras are muted except the one of the call', async ()
     await flushPromises()
     return players.map((player) => player.get('video').element.muted)
   }
-  const leaveFloor = takeFloor(() => {})
+  const leaveFloor = startTalk(() => {})
   expect(await areSilent()).toEqual([true, false])
   leaveFloor()
   expect(await areSilent()).toEqual([false, false])

@@ -1,7 +1,7 @@
 import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { onScopeDispose, readonly, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { inTurn, latestWins } from '@/core/async'
+import { limitConcurrency, latestWins } from '@/core/async'
 import { apiClient } from '@/core/transport'
 import { useCamerasStore } from './useCamerasStore'
 
@@ -10,20 +10,20 @@ const RENEW_MS = 30_000
  * The timeout for a picture. Without it, a camera that never responds would block the pictures of
  * the others.
  */
-const ANSWER_MS = 30_000
+const TIMEOUT_MS = 30_000
 
 /**
  * Loads four pictures at a time. A home can have dozens of cameras, and each takes its picture when
  * it is requested.
  */
-const soon = inTurn(4)
-const running = new Map<string, Promise<Blob>>()
+const withLimit = limitConcurrency(4)
+const pendingRequests = new Map<string, Promise<Blob>>()
 
-const renewals = ref(0)
+const reloadCount = ref(0)
 
 /** Reloads all pictures that are shown. */
-export const renewSnapshots = () => {
-  renewals.value++
+export const reloadSnapshots = () => {
+  reloadCount.value++
 }
 
 /** Loads a camera's current picture. Calls during the same request share its response. */
@@ -31,10 +31,10 @@ export function fetchSnapshot(cameraId: string): Promise<Blob> {
   // A picture that was requested before privacy mode was turned on must not be shown after it. So
   // the two don't share a request.
   const key = `${cameraId} ${useCamerasStore().isPrivate(cameraId)}`
-  const shared = running.get(key)
+  const shared = pendingRequests.get(key)
   if (shared) return shared
-  const request = soon(() => readSnapshot(cameraId)).finally(() => running.delete(key))
-  running.set(key, request)
+  const request = withLimit(() => readSnapshot(cameraId)).finally(() => pendingRequests.delete(key))
+  pendingRequests.set(key, request)
   return request
 }
 
@@ -42,7 +42,7 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
   const path = apiPath`/cameras/${cameraId}/snapshot`
   const { data } = await apiClient.get<{ data: Blob }>(path, {
     responseType: 'blob',
-    signal: AbortSignal.timeout(ANSWER_MS),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
   })
   if (!data.size || /json|html/.test(data.type)) throw new Error('The hub sent no picture')
   return data.type.startsWith('image/') ? data : new Blob([data], { type: 'image/jpeg' })
@@ -54,7 +54,7 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
  * - If loading fails, the last picture stays.
  * - Turning privacy mode on or off removes the last picture and loads a new one.
  * - A secret camera has no picture until its PIN was entered.
- * - While `isWanted` returns false, only `refresh()` loads a picture. It rejects if that fails.
+ * - While `isActive` returns false, only `refresh()` loads a picture. It rejects if that fails.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,
@@ -82,12 +82,12 @@ export function useCameraSnapshot(
    */
   const isOff = () => cameras.getCamera(shownId())?.connected === false
 
-  async function read(isAsked: boolean) {
+  async function read(isManual: boolean) {
     if (!cameraId() || document.hidden) return
     const isLatest = latest()
     // The list has to be loaded first, because it says which cameras are secret.
     await cameras.initialize()
-    const id = isLatest() && (isAsked || !isOff()) && shownId()
+    const id = isLatest() && (isManual || !isOff()) && shownId()
     const picture = id && (await fetchSnapshot(id))
     if (picture && isLatest()) show(picture)
   }
@@ -106,7 +106,7 @@ export function useCameraSnapshot(
     },
     { immediate: true },
   )
-  watch(renewals, renew)
+  watch(reloadCount, renew)
   // After a short scroll away and back, the last picture is still recent enough.
   watch([isWanted, isOff], () => {
     if (Date.now() - shownAt >= toValue(renewMs)) renew()

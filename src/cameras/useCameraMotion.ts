@@ -5,12 +5,12 @@ import type { DeviceValueChange } from '@/devices/model/types'
 import { useCamerasStore } from './useCamerasStore'
 
 /**
- * Returns whether a camera detects motion, as its linked device reports it. `heard` is called with
+ * Returns whether a camera detects motion, as its linked device reports it. `onReport` is called with
  * each report.
  */
 export function useCameraMotion(
   cameraId: () => string | number,
-  heard?: (isMoving: boolean) => void,
+  onReport?: (isMoving: boolean) => void,
 ): Ref<boolean> {
   const isMoving = ref(false)
   const camera = () => useCamerasStore().getCamera(String(cameraId()))
@@ -18,7 +18,7 @@ export function useCameraMotion(
     if (valueKey !== 'motion_detected' || !deviceId) return
     if (camera()?.deviceId !== deviceId) return
     isMoving.value = value === true || value === 'true'
-    heard?.(isMoving.value)
+    onReport?.(isMoving.value)
   })
   // While the hub was disconnected, the event for the end of the motion may have been missed.
   onHubConnect(() => (isMoving.value = false))

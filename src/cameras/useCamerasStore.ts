@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
@@ -27,12 +27,12 @@ export const useCamerasStore = defineStore('cameras', () => {
   const list = liveList<Camera>({
     async read() {
       const query = useAuthStore().isAdmin ? '?includeHidden=true' : ''
-      return hubList<Camera>(await apiJson(`/cameras${query}`), 'cameraId')
+      return parseRecords<Camera>(await apiJson(`/cameras${query}`), 'cameraId')
     },
     key: 'cameraId',
-    reason: (error): string =>
+    errorText: (error): string =>
       reasonOf(error, `Failed to ${loaded.value ? 'refresh' : 'load'} cameras`),
-    onRead() {
+    onLoaded() {
       if (!loaded.value) lastUpdated.value = Date.now()
     },
   })
@@ -107,7 +107,10 @@ export const useCamerasStore = defineStore('cameras', () => {
     )
   }
 
-  function hear<P extends { cameraId: string }>(event: string, apply: (payload: P) => void) {
+  function onCameraEvent<P extends { cameraId: string }>(
+    event: string,
+    apply: (payload: P) => void,
+  ) {
     onHubEvent<P>(`camera:${event}`, (payload) => {
       if (!loaded.value && !loading.value) return
       console.log(`[CamerasStore] Camera ${event}:`, payload.cameraId)
@@ -115,10 +118,10 @@ export const useCamerasStore = defineStore('cameras', () => {
       lastUpdated.value = Date.now()
     })
   }
-  hear<Camera>('created', list.add)
-  hear<CameraChange>('updated', (change) => list.update(change.cameraId, change))
-  hear<CameraChange>('deleted', ({ cameraId }) => list.remove(cameraId))
-  hear<PrivacyBlurChange>('privacy_blur', ({ cameraId, privacyBlurActive, minutes }) => {
+  onCameraEvent<Camera>('created', list.add)
+  onCameraEvent<CameraChange>('updated', (change) => list.update(change.cameraId, change))
+  onCameraEvent<CameraChange>('deleted', ({ cameraId }) => list.remove(cameraId))
+  onCameraEvent<PrivacyBlurChange>('privacy_blur', ({ cameraId, privacyBlurActive, minutes }) => {
     const end = Date.now() + minutes * 60_000
     const privacyBlurUntil = privacyBlurActive && end ? new Date(end).toISOString() : null
     list.update(cameraId, { privacyBlurActive, privacyBlurUntil })

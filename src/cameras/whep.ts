@@ -1,6 +1,6 @@
 import { onScopeDispose, readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubAddress } from '@/core/hubAddress'
+import { hubFileUrl } from '@/core/hubFileUrl'
 import { publicServices } from '@/core/publicServices'
 import { apiJson } from '@/core/transport'
 import { closeMicrophone } from '@/media/audio/microphone'
@@ -98,7 +98,7 @@ export function useWhepStream(options: {
       if (signal.aborted) closeMicrophone(mine.microphone)
       signal.throwIfAborted()
       mine.peer = openPeer(iceServers ?? defaultIceServers, mine.microphone)
-      await exchange(mine.peer, whepUrl, signal)
+      await negotiate(mine.peer, whepUrl, signal)
       return true
     } catch (reason) {
       if (signal.aborted) return false
@@ -174,11 +174,11 @@ export function useWhepStream(options: {
   }
 }
 
-async function exchange(peer: RTCPeerConnection, whepUrl: string, signal: AbortSignal) {
-  const address = hubAddress(whepUrl)
+async function negotiate(peer: RTCPeerConnection, whepUrl: string, signal: AbortSignal) {
+  const address = hubFileUrl(whepUrl)
   if (!address) throw new Error('The hub sent no valid stream address')
   await peer.setLocalDescription(await peer.createOffer())
-  await gathered(peer, signal)
+  await waitForCandidates(peer, signal)
   // This goes directly to the stream server, which must not get the hub's credential.
   const response = await fetch(address, {
     method: 'POST',
@@ -197,7 +197,7 @@ async function exchange(peer: RTCPeerConnection, whepUrl: string, signal: AbortS
  * Waits up to two seconds for ICE candidates. The offer contains only those found by then, because
  * later ones are never sent.
  */
-function gathered(peer: RTCPeerConnection, signal: AbortSignal): Promise<void> {
+function waitForCandidates(peer: RTCPeerConnection, signal: AbortSignal): Promise<void> {
   if (peer.iceGatheringState === 'complete') return Promise.resolve()
   return new Promise((resolve) => {
     const done = () => {

@@ -1,4 +1,4 @@
-import { HOME_AWAY, type EndReason } from './session'
+import { HUB_UNREACHABLE, type SignOutReason } from './session'
 import { ApiError, httpFetch, parseJsonResponse } from './transport'
 import type { User } from './user'
 
@@ -28,7 +28,7 @@ export type Outcome = { success: true; data?: unknown } | { success: false; erro
  * The timeout for these requests. Away from home, the hub's address may accept a request and never
  * respond.
  */
-export const PATIENCE_MS = 8_000
+export const REQUEST_TIMEOUT_MS = 8_000
 
 type Answer = Record<string, unknown>
 
@@ -36,25 +36,29 @@ type Answer = Record<string, unknown>
  * Signs in at a hub. `email` may also be a user name. It is trimmed, because phones add a space
  * after either.
  */
-export async function signInAt(apiUrl: string, email: string, password: string): Promise<SignIn> {
+export async function requestSignIn(
+  apiUrl: string,
+  email: string,
+  password: string,
+): Promise<SignIn> {
   const credentials = { email: email.trim(), password }
-  const signIn = signInOf(await post(`${apiUrl}/auth/login`, credentials))
+  const signIn = parseSignIn(await post(`${apiUrl}/auth/login`, credentials))
   if (!signIn) throw new Error('The response contains no access token')
   return signIn
 }
 
-export const registerAt = (apiUrl: string, account: Record<string, string | undefined>) =>
+export const requestRegistration = (apiUrl: string, account: Record<string, string | undefined>) =>
   post(`${apiUrl}/auth/register`, account)
 
 /** Reads the tokens and the user from a response. Returns null if it contains no token. */
-export function signInOf(answer: Answer): SignIn | null {
+export function parseSignIn(answer: Answer): SignIn | null {
   const accessToken = text(answer.accessToken) ?? text(answer.token)
   return accessToken
     ? { accessToken, refreshToken: text(answer.refreshToken), user: userOf(answer.user) }
     : null
 }
 
-export async function renewedToken(apiUrl: string, refreshToken: string): Promise<string> {
+export async function requestNewToken(apiUrl: string, refreshToken: string): Promise<string> {
   const url = `${apiUrl}/auth/refresh`
   const answer = await post(url, { refreshToken }, { 'X-Skip-Interceptor': 'true' })
   const token = text(answer.accessToken)
@@ -65,13 +69,13 @@ export async function renewedToken(apiUrl: string, refreshToken: string): Promis
 }
 
 /** Returns the user to whom a token belongs. */
-export async function personAt(url: string, token: string): Promise<User> {
+export async function requestUser(url: string, token: string): Promise<User> {
   const person = userOf(await get(url, token))
   if (!person) throw new Error('The response contains no user')
   return person
 }
 
-export async function signInToCloudAt(
+export async function requestCloudSignIn(
   cloudApiUrl: string,
   username: string,
   password: string,
@@ -83,7 +87,7 @@ export async function signInToCloudAt(
   return { accessToken, refreshToken: text(answer.refresh_token) ?? text(answer.refreshToken) }
 }
 
-export const cloudPersonAt = (cloudApiUrl: string, token: string): Promise<CloudUser> =>
+export const requestCloudUser = (cloudApiUrl: string, token: string): Promise<CloudUser> =>
   get(`${cloudApiUrl}/oauth2/userinfo`, token)
 
 /** Returns the message to show for a failed request: the server's own, if it sent one. */
@@ -105,7 +109,7 @@ export function failureText(error: unknown, fallback: string): string {
  * True if the hub or the cloud service itself has refused the request, so that a retry is useless.
  * They refuse with JSON. HTML and empty responses come from a router or proxy in between.
  */
-export const isTurnedAway = (error: unknown): error is ApiError =>
+export const isRefusedByServer = (error: unknown): error is ApiError =>
   error instanceof ApiError &&
   typeof error.data === 'object' &&
   error.data !== null &&
@@ -113,21 +117,21 @@ export const isTurnedAway = (error: unknown): error is ApiError =>
   ![408, 429].includes(error.status)
 
 /** Returns why the session ends when it could not be confirmed. */
-export function endReason(error: unknown): EndReason {
-  if (!isTurnedAway(error)) return HOME_AWAY
+export function signOutReasonOf(error: unknown): SignOutReason {
+  if (!isRefusedByServer(error)) return HUB_UNREACHABLE
   const words = error.status === 401 ? '' : failureText(error, '')
   return words ? { words } : 'auth.sessionExpired'
 }
 
 /** True if the server has responded to a request, even if it refused it. */
-export const answersFor = (request: Promise<unknown>): Promise<boolean> =>
-  request.then(() => true, isTurnedAway)
+export const hasResponse = (request: Promise<unknown>): Promise<boolean> =>
+  request.then(() => true, isRefusedByServer)
 
 /**
  * Returns the failure for the form, and logs its message. The request itself must not be logged,
  * because it contains a password.
  */
-export function failed(what: string, error: unknown): { success: false; error: string } {
+export function failedOutcome(what: string, error: unknown): { success: false; error: string } {
   const text = failureText(error, what)
   console.error(`${what}:`, text)
   return { success: false, error: text }
@@ -145,7 +149,7 @@ function post(url: string, body: object, headers: Record<string, string> = {}): 
 }
 
 /** Sends a request by plain HTTP, with a timeout. */
-export function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
+export function fetchWithTimeout(ms: number, url: string, options: RequestInit): Promise<Response> {
   const signal = AbortSignal.timeout(ms)
   return httpFetch(url, { ...options, signal }).catch((error: unknown) => {
     throw signal.aborted ? new Error("The hub isn't responding") : error
@@ -153,7 +157,7 @@ export function fetchWithin(ms: number, url: string, options: RequestInit): Prom
 }
 
 async function send(url: string, options: RequestInit): Promise<Answer> {
-  const response = await fetchWithin(PATIENCE_MS, url, options)
+  const response = await fetchWithTimeout(REQUEST_TIMEOUT_MS, url, options)
   const answer = await parseJsonResponse(response)
   if (!response.ok) {
     throw new ApiError(

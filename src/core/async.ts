@@ -56,7 +56,7 @@ export async function eachLimited<T>(
  * Limits how many calls run at the same time. The others wait. Use it where independent components
  * make the calls, otherwise `eachLimited`.
  */
-export function inTurn(limit: number) {
+export function limitConcurrency(limit: number) {
   const queue: (() => void)[] = []
   let running = 0
   return async <T>(work: () => Promise<T>): Promise<T> => {
@@ -76,7 +76,7 @@ export function inTurn(limit: number) {
  * Collects items and passes them to `take` in batches, with a pause between them. After a quiet
  * time, an item is passed on at once. `flush()` passes on what is waiting without a pause.
  */
-export function inSteps<T>(pause: number | (() => number), take: (items: T[]) => void) {
+export function createBatcher<T>(pause: number | (() => number), take: (items: T[]) => void) {
   let waiting: T[] = []
   let last = -Infinity
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -102,7 +102,7 @@ export function inSteps<T>(pause: number | (() => number), take: (items: T[]) =>
 }
 
 /** Returns the result of `work`, or undefined if it takes longer than `ms`. */
-export async function within<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
+export async function withTimeout<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<undefined>((resolve) => {
     timer = setTimeout(() => resolve(undefined), ms)

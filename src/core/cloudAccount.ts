@@ -1,18 +1,24 @@
 import { computed, ref, shallowRef } from 'vue'
 import {
-  answersFor,
-  cloudPersonAt,
-  endReason,
-  failed,
-  signInToCloudAt,
+  hasResponse,
+  requestCloudUser,
+  signOutReasonOf,
+  failedOutcome,
+  requestCloudSignIn,
   type CloudUser,
   type Outcome,
   type Tokens,
 } from './accounts'
-import { unlessLeft } from './entry'
-import { isPageLeaving } from './pageLeaving'
+import { unlessAborted } from './signInAttempt'
+import { isPageUnloading } from './pageUnloading'
 import { getRuntimeConfig, isCloudMode } from './runtimeConfig'
-import { endedBy, endSession, HOME_AWAY, returnWithHome, type EndReason } from './session'
+import {
+  signOutReason,
+  endSession,
+  HUB_UNREACHABLE,
+  resumeWhenReachable,
+  type SignOutReason,
+} from './session'
 
 export type TokenKey = 'accessToken' | 'refreshToken' | 'cloudAccessToken' | 'cloudRefreshToken'
 
@@ -28,15 +34,15 @@ export function cloudAccount(
   async function loginToCloud(email: string, password: string): Promise<Outcome> {
     try {
       const { cloudApiUrl } = getRuntimeConfig()
-      await takeCloudTokens(await unlessLeft(signInToCloudAt(cloudApiUrl, email, password)))
+      await takeCloudTokens(await unlessAborted(requestCloudSignIn(cloudApiUrl, email, password)))
       return { success: true }
     } catch (error) {
-      return failed('Cloud login failed', error)
+      return failedOutcome('Cloud login failed', error)
     }
   }
 
   async function takeCloudTokens({ accessToken, refreshToken }: Tokens): Promise<void> {
-    endedBy.value = null
+    signOutReason.value = null
     cloudAccessToken.value = accessToken
     keep('cloudAccessToken', accessToken)
     keep('cloudRefreshToken', refreshToken)
@@ -47,36 +53,36 @@ export function cloudAccount(
     const access = cloudAccessToken.value
     if (!access) return
     try {
-      const person = await cloudPersonAt(getRuntimeConfig().cloudApiUrl, access)
+      const person = await requestCloudUser(getRuntimeConfig().cloudApiUrl, access)
       if (access === cloudAccessToken.value) cloudUser.value = person
     } catch (error) {
-      if (access !== cloudAccessToken.value || isPageLeaving()) return
-      const reason = endReason(error)
-      if (reason !== HOME_AWAY) endCloudSession(reason)
+      if (access !== cloudAccessToken.value || isPageUnloading()) return
+      const reason = signOutReasonOf(error)
+      if (reason !== HUB_UNREACHABLE) endCloudSession(reason)
       // Outside cloud mode, the user is just about to open the list of cloud hubs, and that list
       // shows the error.
-      else if (isCloudMode()) void returnWithCloud(access)
+      else if (isCloudMode()) void resumeWithCloud(access)
     }
   }
 
-  function returnWithCloud(access: string) {
+  function resumeWithCloud(access: string) {
     const { cloudApiUrl } = getRuntimeConfig()
-    leave(HOME_AWAY)
-    return returnWithHome(
+    leave(HUB_UNREACHABLE)
+    return resumeWhenReachable(
       () => !cloudAccessToken.value && stored('cloudAccessToken') === access,
-      () => answersFor(cloudPersonAt(cloudApiUrl, access)),
+      () => hasResponse(requestCloudUser(cloudApiUrl, access)),
       () => (cloudAccessToken.value = access),
     )
   }
 
   function logoutFromCloud() {
     cloudUser.value = null
-    if (ownsStored()) keep('cloudRefreshToken', null)
+    if (isStoredSignIn()) keep('cloudRefreshToken', null)
     endCloudSession()
   }
 
-  function endCloudSession(reason?: EndReason) {
-    if (ownsStored()) keep('cloudAccessToken', null)
+  function endCloudSession(reason?: SignOutReason) {
+    if (isStoredSignIn()) keep('cloudAccessToken', null)
     leave(reason)
   }
 
@@ -84,15 +90,15 @@ export function cloudAccount(
    * True if the token in the browser's storage is still that of this page. Another tab may have
    * signed out, or signed in another user.
    */
-  const ownsStored = () => stored('cloudAccessToken') === cloudAccessToken.value
+  const isStoredSignIn = () => stored('cloudAccessToken') === cloudAccessToken.value
 
-  function leave(reason?: EndReason) {
+  function leave(reason?: SignOutReason) {
     cloudAccessToken.value = null
     if (isCloudMode()) endSession(reason)
   }
 
-  function followOtherTabs() {
-    if (!cloudAccessToken.value || ownsStored()) return
+  function syncWithOtherTabs() {
+    if (!cloudAccessToken.value || isStoredSignIn()) return
     cloudUser.value = null
     leave()
   }
@@ -105,6 +111,6 @@ export function cloudAccount(
     takeCloudTokens,
     fetchCloudUser,
     logoutFromCloud,
-    followOtherTabs,
+    syncWithOtherTabs,
   }
 }

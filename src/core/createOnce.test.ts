@@ -15,10 +15,10 @@ function deafHub(isChangeable: boolean) {
     return made
   }
   const add = createOnce<Place, Place & { id: string }>({
-    before: () => [...held],
+    existing: () => [...held],
     read: async () => structuredClone(held),
     create: ({ name }) => answer(held[held.push({ id: `${held.length}`, name }) - 1]!),
-    change: isChangeable
+    update: isChangeable
       ? ({ id }, { name }) => answer(Object.assign(held[Number(id)]!, { name }))
       : undefined,
   })

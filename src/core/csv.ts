@@ -7,5 +7,5 @@ const cell = (value: unknown) => {
 }
 
 /** Converts rows to CSV. Formulas are escaped, because the texts may come from other people. */
-export const csvOf = (rows: readonly (readonly unknown[])[]): string =>
+export const toCsv = (rows: readonly (readonly unknown[])[]): string =>
   rows.map((row) => row.map(cell).join(',')).join('\n')

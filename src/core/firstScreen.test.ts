@@ -1,5 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { afterFirstScreen, beginFirstScreen, firstScreenStands, readForScreen } from './firstScreen'
+import {
+  afterFirstScreen,
+  beginFirstScreen,
+  isFirstScreenReady,
+  trackFirstScreenRequest,
+} from './firstScreen'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -11,7 +16,7 @@ afterEach(() => {
 it('is complete after the last response that it needs', async () => {
   const follows = vi.fn()
   const answers: ((answer: string) => void)[] = []
-  const ask = () => readForScreen(new Promise<string>((resolve) => answers.push(resolve)))
+  const ask = () => trackFirstScreenRequest(new Promise<string>((resolve) => answers.push(resolve)))
   beginFirstScreen()
   void afterFirstScreen().then(follows)
 
@@ -24,15 +29,17 @@ it('is complete after the last response that it needs', async () => {
   answers[1]!('what is in it')
   await vi.advanceTimersByTimeAsync(100)
   expect(follows).toHaveBeenCalled()
-  expect(firstScreenStands.value).toBe(true)
+  expect(isFirstScreenReady.value).toBe(true)
 })
 
 it('doesn’t wait for ever if the hub doesn’t respond, or refuses', async () => {
   beginFirstScreen()
-  await expect(readForScreen(Promise.reject(new Error('Refused')))).rejects.toThrow('Refused')
-  void readForScreen(new Promise(() => {}))
+  await expect(trackFirstScreenRequest(Promise.reject(new Error('Refused')))).rejects.toThrow(
+    'Refused',
+  )
+  void trackFirstScreenRequest(new Promise(() => {}))
   await vi.advanceTimersByTimeAsync(3000)
-  expect(firstScreenStands.value).toBe(false)
+  expect(isFirstScreenReady.value).toBe(false)
   await vi.advanceTimersByTimeAsync(5000)
-  expect(firstScreenStands.value).toBe(true)
+  expect(isFirstScreenReady.value).toBe(true)
 })

@@ -1,12 +1,12 @@
 import { defineAsyncComponent, readonly, ref, type Component } from 'vue'
-import { within } from './async'
+import { withTimeout } from './async'
 
 const HEAD_START_MS = 1000
 /** If the hub takes longer than this to respond, everything else is loaded anyway. */
 const ANSWER_MS = 5_000
 
 let shown = Promise.resolve()
-const stands = ref(true)
+const isReady = ref(true)
 const reads = new Set<Promise<unknown>>()
 
 /**
@@ -14,13 +14,13 @@ const reads = new Set<Promise<unknown>>()
  * the first screen is drawn. Without this call, as in tests, nothing waits.
  */
 export function beginFirstScreen() {
-  stands.value = false
+  isReady.value = false
   // If the start was slow, the device is slow, and needs more time.
   const headStart = Math.max(HEAD_START_MS, 2 * performance.now())
   shown = pause(headStart)
-    .then(() => within(ANSWER_MS, nothingIsRead()))
+    .then(() => withTimeout(ANSWER_MS, nothingIsRead()))
     .then(() => {
-      stands.value = true
+      isReady.value = true
     })
 }
 
@@ -39,8 +39,8 @@ async function nothingIsRead() {
  * Adds a request to those that the first screen waits for. Has no effect once that screen is
  * complete.
  */
-export function readForScreen<T>(read: Promise<T>): Promise<T> {
-  if (stands.value) return read
+export function trackFirstScreenRequest<T>(read: Promise<T>): Promise<T> {
+  if (isReady.value) return read
   reads.add(read)
   const done = () => reads.delete(read)
   read.then(done, done)
@@ -62,8 +62,8 @@ const idle = () =>
 export const afterFirstScreen = () => shown
 
 /** True when the first screen is complete. For templates. */
-export const firstScreenStands = readonly(stands)
+export const isFirstScreenReady = readonly(isReady)
 
 /** Returns a component that is loaded only when the first screen is complete. */
-export const laterComponent = <T extends Component>(load: () => Promise<{ default: T }>) =>
+export const deferredComponent = <T extends Component>(load: () => Promise<{ default: T }>) =>
   defineAsyncComponent(() => afterFirstScreen().then(load))

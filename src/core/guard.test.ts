@@ -12,7 +12,7 @@ import { useTouchPanelStore } from './useTouchPanelStore'
 let endSilence: (() => void) | undefined
 let isInTunnel = false
 vi.mock('./cloud/openCloudHub', () => ({
-  unreached: {},
+  openFailure: {},
   openCloudHub: async (id: string) => {
     if (id === 'silent') await new Promise<void>((resolve) => (endSilence = resolve))
     if (id === 'gone' || id === 'silent' || isInTunnel) throw new Error()

@@ -1,11 +1,11 @@
 import { nextTick, readonly, ref } from 'vue'
 import type { RouteLocation, RouteLocationNormalized, Router } from 'vue-router'
-import { PATIENCE_MS } from './accounts'
+import { REQUEST_TIMEOUT_MS } from './accounts'
 import { apiPath } from './apiPath'
-import { latestWins, within } from './async'
-import { openCloudHub, unreached } from './cloud/openCloudHub'
+import { latestWins, withTimeout } from './async'
+import { openCloudHub, openFailure } from './cloud/openCloudHub'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
-import { leadOn } from './leadOn'
+import { redirectTo } from './redirectTo'
 import { notFoundName } from './routes'
 import {
   isCloudMode,
@@ -15,7 +15,7 @@ import {
   isPanelDevice,
 } from './runtimeConfig'
 import { scopedPath } from './scopedRoutes'
-import { endedBy, onSessionEnd, onSessionReturn } from './session'
+import { signOutReason, onSessionEnd, onSessionResume } from './session'
 import { readStored, writeStored } from './storage'
 import { isSignedIn, useAuthStore } from './useAuthStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
@@ -43,12 +43,12 @@ declare module 'vue-router' {
 }
 
 type Target = RouteLocationNormalized
-type Verdict = string | null
+type Redirect = string | null
 
 const SLOW_MS = 500
 const isSlow = ref(false)
 /** True while a navigation takes long, because a relay is being opened or the hub is slow. */
-export const awaitsHome = readonly(isSlow)
+export const isNavigationSlow = readonly(isSlow)
 
 /** True if the app has a page at this path. */
 export const hasScreen = (router: Router, path: string): boolean =>
@@ -56,7 +56,7 @@ export const hasScreen = (router: Router, path: string): boolean =>
 
 /**
  * Checks before each navigation whether the user may open the page. The steps run in the order of
- * `placeFor`, and the first one that returns a path redirects there.
+ * `redirectFor`, and the first one that returns a path redirects there.
  */
 export function installGuard(router: Router): void {
   const answered = (path: string) => hasScreen(router, path)
@@ -68,17 +68,17 @@ export function installGuard(router: Router): void {
     tell(false)
     const timer = setTimeout(tell, SLOW_MS, true)
     try {
-      const place = await placeFor(to, from)
+      const place = await redirectFor(to, from)
       // If the user has navigated elsewhere meanwhile, don't redirect. The router cancels this
       // outdated navigation itself.
-      return place === null || !isLatest() || leadOn(router, to, place)
+      return place === null || !isLatest() || redirectTo(router, to, place)
     } finally {
       clearTimeout(timer)
       tell(false)
     }
   })
 
-  async function placeFor(to: Target, from: Target): Promise<Verdict> {
+  async function redirectFor(to: Target, from: Target): Promise<Redirect> {
     // Read first whether this device is a panel. If it is, it stays one even if a user is signed in
     // on it.
     await useTouchPanelStore()
@@ -86,7 +86,7 @@ export function installGuard(router: Router): void {
       .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
     if (isPanelDevice()) {
       if (isDeviceScreen(to) || to.meta.panelPairing) return null
-      const place = placeOfPanelDevice()
+      const place = startPathOfPanel()
       if (place && !to.path.startsWith(place)) return place
     }
     return (
@@ -105,8 +105,8 @@ export function installGuard(router: Router): void {
   })
 
   // When the session ends while a page is open, navigate again, so that the steps above redirect.
-  let left: RouteLocation = router.resolve('/')
-  const decideAnew = ({ path, query, hash }: RouteLocation) =>
+  let interruptedRoute: RouteLocation = router.resolve('/')
+  const navigateAgain = ({ path, query, hash }: RouteLocation) =>
     router.replace({ path, query, hash, force: true })
   onSessionEnd(async () => {
     await nextTick()
@@ -119,15 +119,17 @@ export function installGuard(router: Router): void {
     // couldn't be reached, that home's page is remembered. Otherwise the address bar is right, even
     // before the first page is shown.
     const isHomeMissed = meta.cloudView && redirectedFrom?.path.startsWith('/h/')
-    left = isHomeMissed ? redirectedFrom! : router.resolve(router.options.history.location)
+    interruptedRoute = isHomeMissed
+      ? redirectedFrom!
+      : router.resolve(router.options.history.location)
     // An expired session had redirected the user away from a public page, such as `/register`. Go
     // back there.
-    const isOpen = endedBy.value && redirectedFrom?.meta.requiresAuth === false
-    await decideAnew(isOpen ? redirectedFrom : left)
+    const isOpen = signOutReason.value && redirectedFrom?.meta.requiresAuth === false
+    await navigateAgain(isOpen ? redirectedFrom : interruptedRoute)
   })
   // When the session continues by itself, return to the page where it was interrupted.
-  onSessionReturn(() => {
-    if (router.currentRoute.value.path === entrance()) void decideAnew(left)
+  onSessionResume(() => {
+    if (router.currentRoute.value.path === signInPath()) void navigateAgain(interruptedRoute)
   })
 }
 
@@ -137,7 +139,7 @@ const isDeviceScreen = ({ meta }: Target) => Boolean(meta.panelMode || meta.play
  * Returns the start page of a phone or tablet that serves as a wall panel. Null if it is paired,
  * but has left panel mode.
  */
-function placeOfPanelDevice(): string | null {
+function startPathOfPanel(): string | null {
   const panel = useTouchPanelStore()
   if (panel.isPlayMode) return '/play'
   if (panel.isPanelMode) return '/panel'
@@ -145,9 +147,9 @@ function placeOfPanelDevice(): string | null {
 }
 
 /** A browser can be paired, too. It then stays on the panel's pages. */
-function pairedDeviceStep(to: Target): Verdict {
+function pairedDeviceStep(to: Target): Redirect {
   const panel = useTouchPanelStore()
-  if (panel.isForgotten && to.meta.panelPairing) return null
+  if (panel.isPairingEnded && to.meta.panelPairing) return null
   if (panel.isPlayMode) return to.meta.playMode ? null : '/play'
   if (panel.isPanelMode) return to.path.startsWith('/panel') ? null : '/panel/devices'
   return null
@@ -158,32 +160,32 @@ function pairedDeviceStep(to: Target): Verdict {
  * that home already, it doesn't wait: a relay that was lost, such as in a tunnel, reconnects by
  * itself.
  */
-async function relayStep({ params }: Target, from: Target): Promise<Verdict> {
+async function relayStep({ params }: Target, from: Target): Promise<Redirect> {
   if (typeof params.hubId !== 'string' || !useAuthStore().isCloudAuthenticated) return null
   if (from.params.hubId === params.hubId && useWebrtcStore().hubId === params.hubId) return null
   try {
     await openCloudHub(params.hubId)
     return null
   } catch (reason) {
-    unreached.value = { hubId: params.hubId, reason: reason as Error }
+    openFailure.value = { hubId: params.hubId, reason: reason as Error }
     return '/cloud'
   }
 }
 
-function signInStep(to: Target): Verdict {
+function signInStep(to: Target): Redirect {
   if (to.meta.requiresAuth === false || isSignedIn()) return null
   if (isDeviceScreen(to) && useTouchPanelStore().isPaired) return null
-  return entrance()
+  return signInPath()
 }
 
 /**
  * Returns the path where users sign in. In the phone and desktop apps they choose a hub first. In a
  * browser, they sign in to the hub that serves the page.
  */
-export const entrance = () => (isNativeApp() || isDesktopShell() ? '/connect' : '/login')
+export const signInPath = () => (isNativeApp() || isDesktopShell() ? '/connect' : '/login')
 
 /** Redirects signed-in users from the sign-in and registration pages, and from `/`. */
-function entranceStep({ path }: Target): Verdict {
+function entranceStep({ path }: Target): Redirect {
   const isForm = path === '/login' || path === '/register'
   if (!(isForm || path === '/') || !isSignedIn()) return null
   return isCloudMode() || (isForm && !isLocalMode()) ? '/cloud' : '/dashboards/_redirect'
@@ -192,7 +194,7 @@ function entranceStep({ path }: Target): Verdict {
 /**
  * Redirects paths such as `/settings/_redirect` to the page of that section that was viewed last.
  */
-function lastViewedStep(to: Target, answered: (path: string) => boolean): Verdict {
+function lastViewedStep(to: Target, answered: (path: string) => boolean): Redirect {
   for (const [section, { key, pages }] of Object.entries(sections)) {
     if (!to.path.includes(`${section}/_redirect`)) continue
     const below = (page: string) => inHome(to, `${section}/${page}`)
@@ -218,19 +220,19 @@ function rememberPage(path: string) {
 const inHome = ({ params }: Target, path: string) =>
   typeof params.hubId === 'string' ? scopedPath(params.hubId, path) : path
 
-async function dashboardStep(to: Target): Promise<Verdict> {
+async function dashboardStep(to: Target): Promise<Redirect> {
   if (!to.path.endsWith('/dashboards/_redirect')) return null
   // Imported here, so that the app's start doesn't have to load it.
   const { useDashboardStore } = await import('@/dashboards/useDashboardStore')
   const store = useDashboardStore()
-  if (store.dashboards.length === 0) await within(PATIENCE_MS, store.loadDashboards())
+  if (store.dashboards.length === 0) await withTimeout(REQUEST_TIMEOUT_MS, store.loadDashboards())
   const last = readStored('lastViewedDashboard')
   const { id } = store.dashboards.find((board) => board.id === last) ?? store.dashboards[0] ?? {}
   return id ? inHome(to, apiPath`/dashboards/${id}`) : null
 }
 
 /** In cloud mode, all pages of a home are below `/h/{hubId}`. Redirects there. */
-function cloudStep(to: Target): Verdict {
+function cloudStep(to: Target): Redirect {
   const { requiresAuth, hubsView, cloudView } = to.meta
   if (!isCloudMode() || requiresAuth === false || hubsView || cloudView) return null
   if (isDeviceScreen(to) || to.params.hubId) return null

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { dispatchHubEvent, keepEarly, onHubEvent } from './hubEvents'
+import { dispatchHubEvent, queueUntilHandled, onHubEvent } from './hubEvents'
 
 test('queued events reach handlers that are registered later, in the original order', async () => {
   vi.useFakeTimers()
-  keepEarly('call', 'end')
+  queueUntilHandled('call', 'end')
   dispatchHubEvent('call', 'long ago')
   vi.advanceTimersByTime(3_600_000)
   dispatchHubEvent('call', 'Anna')

@@ -14,8 +14,8 @@ const links = shallowReactive(new Set<string>())
 
 /** Queued events that are older than this are dropped, because they are outdated. */
 const KEPT_MS = 60_000
-const toldOnce = new Set<string>()
-let early: { name: string; args: unknown[]; at: number }[] = []
+const queuedNames = new Set<string>()
+let queuedEvents: { name: string; args: unknown[]; at: number }[] = []
 
 /** True while live events reach this client, over the socket or the relay. */
 export const hubOnline = computed(() => links.size > 0)
@@ -29,8 +29,8 @@ export function onHubEvent<P>(name: string, handler: (payload: P) => void): () =
   handlers.set(name, set)
   // Handlers that are registered together must all be there first, so that they get the queued
   // events in the original order.
-  if (early.length > 0) queueMicrotask(deliverEarly)
-  return register(set, handler as Handler)
+  if (queuedEvents.length > 0) queueMicrotask(deliverQueued)
+  return addHandler(set, handler as Handler)
 }
 
 /**
@@ -38,26 +38,26 @@ export function onHubEvent<P>(name: string, handler: (payload: P) => void): () =
  * changed while there was no connection.
  */
 export function onHubConnect(handler: () => void): () => void {
-  return register(connectHandlers, handler)
+  return addHandler(connectHandlers, handler)
 }
 
 /**
  * Queues events of these names until the first handler is registered. Use it for events that the
  * hub sends only once, and that may arrive while the code that handles them is still loading.
  */
-export function keepEarly(...names: string[]): void {
-  for (const name of names) toldOnce.add(name)
+export function queueUntilHandled(...names: string[]): void {
+  for (const name of names) queuedNames.add(name)
 }
 
 export function dispatchHubEvent(name: string, ...args: unknown[]): void {
-  if (deliver(name, args) || !toldOnce.has(name)) return
-  early = [...recent(), { name, args, at: Date.now() }]
+  if (deliver(name, args) || !queuedNames.has(name)) return
+  queuedEvents = [...recent(), { name, args, at: Date.now() }]
 }
 
-const recent = () => early.filter(({ at }) => Date.now() - at < KEPT_MS)
+const recent = () => queuedEvents.filter(({ at }) => Date.now() - at < KEPT_MS)
 
-function deliverEarly() {
-  early = recent().filter(({ name, args }) => !deliver(name, args))
+function deliverQueued() {
+  queuedEvents = recent().filter(({ name, args }) => !deliver(name, args))
 }
 
 /** Returns whether there was a handler. */
@@ -81,7 +81,7 @@ export function setHubLink(link: 'socket' | 'relay', up: boolean): void {
  * Adds a handler and returns a function that removes it. Within a component, composable or store it
  * is also removed together with that.
  */
-export function register<H>(set: Set<H>, handler: H): () => void {
+export function addHandler<H>(set: Set<H>, handler: H): () => void {
   set.add(handler)
   const off = () => {
     set.delete(handler)

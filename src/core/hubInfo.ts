@@ -3,7 +3,7 @@ import type { AnnouncedHub } from './shells'
 const PATIENCE_MS = 3_000
 
 /** Loads what a hub reports about itself without a sign-in. Returns null if no hub responds. */
-export async function hubInfoAt(
+export async function fetchHubInfo(
   apiUrl: string,
   patienceMs = PATIENCE_MS,
 ): Promise<Partial<AnnouncedHub> | null> {

@@ -115,7 +115,7 @@ test('a record that is loaded alone wins over older loads, but not over newer on
 })
 
 test('without events, a load that overlaps with a change is repeated', async () => {
-  const { lamps, reads, names, again } = await reading({ isUntold: true })
+  const { lamps, reads, names, again } = await reading({ hasNoEvents: true })
   const save = later<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
   save.answer({ ...hall, name: 'Mine' })
@@ -157,7 +157,7 @@ test('after a reconnect the list is loaded again, if it was loaded before', asyn
   await vi.waitFor(() => expect(lamps.isCurrent.value).toBe(true))
   expect(names()).toBe('Hall,Desk')
 
-  lamps.rest()
+  lamps.pause()
   setHubLink('relay', true)
   expect(reads).toHaveLength(3)
   setHubLink('relay', false)
@@ -202,7 +202,7 @@ test('after drop(), a late response of the previous list is ignored', async () =
   const { lamps, reads, names, again } = await reading()
   const save = later<Lamp>()
   const sent = lamps.send(save.request, (lamp) => lamps.update('hall', () => lamp))
-  lamps.drop()
+  lamps.ignorePending()
   const other = lamps.load()
   reads[1]!.answer([desk])
   await again

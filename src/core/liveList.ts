@@ -4,7 +4,7 @@ import { singleFlight } from './async'
 import { hubOnline, onHubConnect } from './hubEvents'
 import { changeLog, recordList } from './recordList'
 import { onSessionEnd } from './session'
-import { ApiError, isUnanswered } from './transport'
+import { ApiError, isHubUnavailable } from './transport'
 
 const RETRY_MS = 10_000
 
@@ -19,15 +19,15 @@ interface Options<T> {
   /** Inserts a new record. By default it is appended. */
   withNew?: (record: T, others: T[]) => T[]
   /** Returns the message to show when the list can't be loaded. */
-  reason?: (error: unknown) => string
+  errorText?: (error: unknown) => string
   /** Called with each list that was loaded. */
-  onRead?: (records: T[]) => void
+  onLoaded?: (records: T[]) => void
   /**
    * Set this if the hub sends no events for the list. When the user changes something during a
    * load, that response may lack changes of other users, and no event would report them later. So
    * it is dropped, and the list is loaded again.
    */
-  isUntold?: boolean
+  hasNoEvents?: boolean
 }
 
 /**
@@ -44,37 +44,37 @@ export function liveList<T extends object>(options: Options<T>) {
   /** True once the list has been loaded. */
   const loaded = ref(false)
   const error = ref<string | null>(null)
-  const isHeard = ref(false)
+  const isFresh = ref(false)
   let isWanted = false
-  let asked = 0
-  let answered = 0
-  let sent = 0
-  let forgotten = 0
+  let requestCount = 0
+  let newestResponse = 0
+  let changeCount = 0
+  let clearCount = 0
   let nextRead: ReturnType<typeof setTimeout> | undefined
 
   async function read(request = options.read): Promise<void> {
     clearTimeout(nextRead)
-    const mine = ++asked
-    const before = sent
+    const mine = ++requestCount
+    const before = changeCount
     let isOvertaken = false
     try {
       await log.read(request(), (answer, repeat) => {
-        if (mine < answered) return
-        isOvertaken = Boolean(options.isUntold) && before !== sent
+        if (mine < newestResponse) return
+        isOvertaken = Boolean(options.hasNoEvents) && before !== changeCount
         if (isOvertaken) return
-        answered = mine
+        newestResponse = mine
         list.value = answer
-        options.onRead?.(answer)
+        options.onLoaded?.(answer)
         repeat()
-        isHeard.value = mine === asked
+        isFresh.value = mine === requestCount
         loaded.value = true
         loading.value = false
         error.value = null
       })
     } catch (reason) {
-      if (mine < asked) return
+      if (mine < requestCount) return
       console.error('Failed to load a list:', reason)
-      error.value = (options.reason ?? reasonOf)(reason)
+      error.value = (options.errorText ?? reasonOf)(reason)
       loading.value = false
       // If the hub was away or busy, try again. On a wall tablet there may be no user to do that.
       if (isWanted && !isRefused(reason)) nextRead = setTimeout(() => void reread(), RETRY_MS)
@@ -102,10 +102,10 @@ export function liveList<T extends object>(options: Options<T>) {
     if (isWanted) await read()
   }
 
-  function unlessForgotten<A>(take: (answer: A) => void) {
-    const before = forgotten
+  function unlessCleared<A>(take: (answer: A) => void) {
+    const before = clearCount
     return (answer: A, repeat: () => void) => {
-      if (before !== forgotten) return
+      if (before !== clearCount) return
       take(answer)
       repeat()
     }
@@ -116,25 +116,25 @@ export function liveList<T extends object>(options: Options<T>) {
    * list. It throws if the request fails.
    */
   async function send<A>(request: Promise<A>, take: (answer: A) => void): Promise<A> {
-    const taken = unlessForgotten<A>((answer) => {
-      sent++
+    const taken = unlessCleared<A>((answer) => {
+      changeCount++
       take(answer)
     })
     try {
       return await log.send(request, taken)
     } catch (reason) {
       // The hub may have made the change although there was no response.
-      if (isUnanswered(reason)) void reread()
+      if (isHubUnavailable(reason)) void reread()
       throw reason
     }
   }
 
   /** Does the same for a request that loads a single record, or data that belongs to one. */
   const readPart = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
-    log.readPart(request, unlessForgotten(take))
+    log.readPart(request, unlessCleared(take))
 
   /** Stops loading the list again, until the next `load`. */
-  function rest() {
+  function pause() {
     isWanted = false
     clearTimeout(nextRead)
   }
@@ -142,27 +142,27 @@ export function liveList<T extends object>(options: Options<T>) {
   /**
    * Ignores all responses that are still on their way. Call it before `load` requests another list.
    */
-  function drop() {
-    answered = ++asked
+  function ignorePending() {
+    newestResponse = ++requestCount
   }
 
   /** Empties the list, and ignores all responses that are still on their way. */
   function forget() {
-    rest()
-    forgotten++
-    drop()
+    pause()
+    clearCount++
+    ignorePending()
     loadFirst.drop()
     list.value = []
-    loading.value = loaded.value = isHeard.value = false
+    loading.value = loaded.value = isFresh.value = false
     error.value = null
   }
 
   onHubConnect(() => {
-    isHeard.value = false
+    isFresh.value = false
     void reread()
   })
   onSessionEnd(forget)
-  if (getCurrentScope()) onScopeDispose(rest)
+  if (getCurrentScope()) onScopeDispose(pause)
 
   return {
     list,
@@ -174,15 +174,15 @@ export function liveList<T extends object>(options: Options<T>) {
      * False while the list may be outdated: there is no connection, or the list hasn't been loaded
      * since the last reconnect.
      */
-    isCurrent: computed(() => hubOnline.value && isHeard.value),
+    isCurrent: computed(() => hubOnline.value && isFresh.value),
     load,
     /** Loads the list, unless it is loaded or loading already. */
     initialize: async () => {
       if (!loaded.value) await loadFirst()
     },
     reread,
-    rest,
-    drop,
+    pause,
+    ignorePending,
     forget,
     send,
     readPart,

@@ -1,6 +1,6 @@
 import type { Tokens } from './accounts'
 import { desktopBridge } from './shells'
-import { ofThisTab, readStored, writeStored } from './storage'
+import { tabStorage, readStored, writeStored } from './storage'
 
 /*
  * Two external services send the user back to this app: the cloud service after a sign-in, and the
@@ -24,14 +24,14 @@ export const MUSIC_REFUSED = 'The Spotify account was not connected.'
  * tab, and to the windows that it opens. Null forgets it.
  */
 export const expectMusicAccount = (integrationId: string | null) =>
-  writeStored(INTEGRATION_KEY, integrationId, ofThisTab)
+  writeStored(INTEGRATION_KEY, integrationId, tabStorage)
 
 /**
  * Connects a music account. Throws if the user didn't start this in the same browser tab, or in the
  * window that opened it.
  */
 export async function connectMusicAccount(code: string): Promise<void> {
-  const integrationId = readStored(INTEGRATION_KEY, ofThisTab)
+  const integrationId = readStored(INTEGRATION_KEY, tabStorage)
   if (!integrationId) {
     throw new Error('No integration ID in session. Please try connecting Spotify again.')
   }

@@ -1,5 +1,5 @@
 import { isPageEditing } from '@/shell/pageEditMode'
-import { isSending, onOutcome } from './transport'
+import { isSending, onChangeResult } from './transport'
 
 /*
  * Finds out whether a reload of the page would disturb the user. Elements with `data-editing`
@@ -7,11 +7,11 @@ import { isSending, onOutcome } from './transport'
  * such as a floating camera.
  */
 
-export function followEditing() {
+export function trackEditing() {
   for (const event of ['input', 'pointerdown', 'click'])
     window.addEventListener(event, noteEditing, { capture: true, passive: true })
   window.addEventListener('submit', noteSent, { capture: true })
-  onOutcome(noteOutcome)
+  onChangeResult(noteOutcome)
 }
 
 /** Controls that are changed by a click or touch, without an `input` event. */
@@ -47,7 +47,7 @@ function noteOutcome(isTaken: boolean) {
  * True while sound is playing, or an element with `data-stays` is on the page. After a reload, the
  * user would have to start it again.
  */
-export const isGoingOn = () =>
+export const hasOngoingActivity = () =>
   document.querySelector('[data-stays]') !== null ||
   [...document.querySelectorAll<HTMLMediaElement>('audio, video')].some(
     (player) => !player.paused && !player.muted,
@@ -57,7 +57,7 @@ export const isGoingOn = () =>
  * True if a reload would lose something: a change on its way to the hub, an open dialog, or typed
  * text.
  */
-export const isWriting = () =>
+export const wouldLoseInput = () =>
   isSending() ||
   isPageEditing() ||
   document.querySelector(
@@ -65,10 +65,10 @@ export const isWriting = () =>
   ) !== null
 
 /**
- * Like `isWriting`, but for a sleeping panel: open dialogs don't count, because people leave them
+ * Like `wouldLoseInput`, but for a sleeping panel: open dialogs don't count, because people leave them
  * open and walk away.
  */
-export const isTyped = () =>
+export const hasTypedInput = () =>
   isSending() ||
   document.querySelector('[data-editing]:not([role=dialog], :placeholder-shown)') !== null
 
@@ -76,5 +76,5 @@ export const isTyped = () =>
  * True if a reload would lose something that a navigation wouldn't: a change on its way to the hub,
  * or a dialog with changes.
  */
-export const outlivesPage = () =>
+export const hasOpenEdit = () =>
   isSending() || document.querySelector('[role=dialog][data-editing], [role=alertdialog]') !== null

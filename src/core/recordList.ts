@@ -20,18 +20,18 @@ type Take<A> = (answer: A, repeat: Change) => void
 export function changeLog() {
   const reads = new Set<Change[]>()
   const sends = new Set<Change[]>()
-  let isMaking = false
+  let isApplying = false
 
-  function make(change: Change, unaware: Change[][]) {
+  function make(change: Change, olderRequests: Change[][]) {
     // A change that is made within another one is part of it, and isn't recorded by itself.
-    if (isMaking) return change()
-    isMaking = true
+    if (isApplying) return change()
+    isApplying = true
     try {
       change()
     } finally {
-      isMaking = false
+      isApplying = false
     }
-    for (const missed of unaware) missed.push(change)
+    for (const missed of olderRequests) missed.push(change)
   }
 
   const follow =

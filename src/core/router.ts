@@ -5,12 +5,12 @@ import {
   START_LOCATION,
   type RouteRecordRaw,
 } from 'vue-router'
-import { takeSecondTap } from '@/ui/secondTap'
-import { closeLayersByBack } from './backCloses'
+import { ignoreSecondTap } from '@/ui/ignoreSecondTap'
+import { closeLayersByBack } from './closeLayersByBack'
 import { installGuard } from './guard'
 import { isDesktopShell, isNativeApp } from './runtimeConfig'
 import { installScopedCopies, installScopedLinks } from './scopedRoutes'
-import { loadAnewWhenOutdated } from './updates'
+import { reloadWhenOutdated } from './updates'
 
 /** Collects the routes of all features, so that a new `routes.ts` needs no import here. */
 const features = import.meta.glob<{ routes?: RouteRecordRaw[] }>('../**/routes.ts', { eager: true })
@@ -32,9 +32,9 @@ installScopedCopies(appRouter, routes)
 installScopedLinks(appRouter)
 installGuard(appRouter)
 closeLayersByBack(appRouter)
-loadAnewWhenOutdated(appRouter)
+reloadWhenOutdated(appRouter)
 // After a page change, ignores the second tap of a double tap, because it would hit something on
 // the new page. From one room or photo to the next, fast taps are allowed.
 appRouter.afterEach((to, from) => {
-  if (to.matched.at(-1) !== from.matched.at(-1)) takeSecondTap()
+  if (to.matched.at(-1) !== from.matched.at(-1)) ignoreSecondTap()
 })

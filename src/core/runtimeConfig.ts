@@ -38,7 +38,7 @@ const HUB_PORT_KEY = 'yavo_active_hub_port'
 
 let config: RuntimeConfig | null = null
 /** The addresses from the configuration, which are used until the user chooses another hub. */
-let ownUrls: Pick<RuntimeConfig, 'apiUrl' | 'wsUrl' | 'hub'>
+let configuredUrls: Pick<RuntimeConfig, 'apiUrl' | 'wsUrl' | 'hub'>
 let cloudSocket = CLOUD_SOCKET
 
 export async function loadRuntimeConfig(): Promise<RuntimeConfig> {
@@ -75,7 +75,7 @@ export function getRuntimeConfig(): RuntimeConfig {
  */
 export function setActiveHub(ip: string, port: number): () => void {
   const stored = [HUB_IP_KEY, HUB_PORT_KEY].map((key) => [key, readStored(key)] as const)
-  const goBack = visitHub(hubHost(ip, port))
+  const goBack = setTemporaryHub(hubHost(ip, port))
   writeStored(HUB_IP_KEY, ip)
   writeStored(HUB_PORT_KEY, String(port))
   const { apiUrl, wsUrl } = getRuntimeConfig()
@@ -90,15 +90,15 @@ export function setActiveHub(ip: string, port: number): () => void {
  * Changes to another hub for this run only. `hub` has the form of `chosenHub`. Returns a function
  * that undoes it.
  */
-export function visitHub(hub: string): () => void {
+export function setTemporaryHub(hub: string): () => void {
   const current = getRuntimeConfig()
   const before = { hub: undefined, ...current }
   if (hub) {
-    pointAt(current, hub)
+    setHubUrls(current, hub)
     if (current.mode === 'capacitor' || current.mode === 'cloud') {
       current.mode = isDesktopShell() ? 'electron' : 'local'
     }
-  } else Object.assign(current, ownUrls)
+  } else Object.assign(current, configuredUrls)
   return () => Object.assign(current, before)
 }
 
@@ -106,7 +106,7 @@ export function visitHub(hub: string): () => void {
  * Returns the address of the hub that serves this page. Null if the page wasn't served by a hub, or
  * uses another one.
  */
-export function hubOfPage(): { ip: string; port: number } | null {
+export function hubServingPage(): { ip: string; port: number } | null {
   const { hostname, port, protocol } = window.location
   if (isNativeApp() || !isLocalMode() || !config?.apiUrl.startsWith('/') || !hostname) return null
   return { ip: hostname, port: Number(port) || (protocol === 'https:' ? 443 : 80) }
@@ -203,25 +203,25 @@ function chooseMode(fileMode: string | undefined): RuntimeMode {
 }
 
 function applyStoredHub(target: RuntimeConfig) {
-  ownUrls = { apiUrl: target.apiUrl, wsUrl: target.wsUrl, hub: undefined }
+  configuredUrls = { apiUrl: target.apiUrl, wsUrl: target.wsUrl, hub: undefined }
   if (target.mode === 'cloud') return
   const ip = readStored(HUB_IP_KEY)
   const port = Number(readStored(HUB_PORT_KEY) ?? Number.NaN)
   if (!ip || !Number.isFinite(port) || port <= 0) return
   try {
-    pointAt(target, hubHost(ip, port))
+    setHubUrls(target, hubHost(ip, port))
   } catch {
     // Ignore an invalid entry.
   }
 }
 
-function pointAt(target: RuntimeConfig, hub: string) {
+function setHubUrls(target: RuntimeConfig, hub: string) {
   target.hub = hub
-  target.apiUrl = hubApi(hub)
+  target.apiUrl = hubApiUrl(hub)
   target.wsUrl = `ws://${hub}`
 }
 
-export const hubApi = (hub: string) => `http://${hub}/api`
+export const hubApiUrl = (hub: string) => `http://${hub}/api`
 
 /**
  * Returns `{ip}:{port}`. Throws if `ip` is anything but a host name or IP address. It may have been

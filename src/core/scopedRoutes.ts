@@ -1,6 +1,6 @@
 import type { RouteLocation, RouteLocationRaw, Router, RouteRecordRaw } from 'vue-router'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
-import { leadOn } from './leadOn'
+import { redirectTo } from './redirectTo'
 import { isCloudMode } from './runtimeConfig'
 
 /*
@@ -19,7 +19,7 @@ export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {
     for (const route of routes.filter(belongsToHome)) {
       router.addRoute(scoped(route, `/h/:hubId${route.path}`))
     }
-    return leadOn(router, to, to.fullPath)
+    return redirectTo(router, to, to.fullPath)
   })
 }
 

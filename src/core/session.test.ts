@@ -4,17 +4,17 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { startHub, type RunningHub } from '../../hub/server'
 import { issueToken } from '../../hub/sessions'
-import { leaveEntry, unlessLeft } from './entry'
+import { abortSignIn, unlessAborted } from './signInAttempt'
 import { onHubEvent } from './hubEvents'
 import {
   chosenHub,
   getRuntimeConfig,
   loadRuntimeConfig,
   setActiveHub,
-  visitHub,
+  setTemporaryHub,
 } from './runtimeConfig'
-import { endedBy, HOME_AWAY, returnWithHome } from './session'
-import { apiClient, apiJson, isUnanswered, withRefusalText } from './transport'
+import { signOutReason, HUB_UNREACHABLE, resumeWhenReachable } from './session'
+import { apiClient, apiJson, isHubUnavailable, withRefusalText } from './transport'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 import { useTouchPanelStore } from './useTouchPanelStore'
@@ -34,7 +34,7 @@ let socket: ReturnType<typeof useSocketStore>
 
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-  hub = await startHub({ drift: false })
+  hub = await startHub({ simulateActivity: false })
   vi.stubGlobal('window', globalThis)
   vi.stubGlobal('localStorage', storage)
   vi.stubGlobal('location', new URL(hub.url))
@@ -102,10 +102,10 @@ test.each([
     if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
     hub.faults.fail(call, status, answer)
     expect(await auth.checkAuth()).toBe(false)
-    expect(endedBy.value).toBe(HOME_AWAY)
+    expect(signOutReason.value).toBe(HUB_UNREACHABLE)
     expect(stored.get('refreshToken')).toBeTruthy()
     await signIn()
-    expect(endedBy.value).toBeNull()
+    expect(signOutReason.value).toBeNull()
   },
 )
 
@@ -120,7 +120,7 @@ test.each([
   if (call === 'POST /auth/refresh') auth.accessToken = 'run-out'
   hub.faults.fail(call, status, gone)
   await auth.confirmToken(auth.token!)
-  expect(endedBy.value).toEqual({ words: gone.error })
+  expect(signOutReason.value).toEqual({ words: gone.error })
   expect(stored.has('refreshToken')).toBe(false)
 })
 
@@ -143,7 +143,7 @@ describe('when another hub has the home’s address', () => {
       openClient()
       vi.useFakeTimers({ toFake: ['setTimeout'] })
       expect(await auth.checkAuth()).toBe(false)
-      expect([endedBy.value, auth.hubId]).toEqual([HOME_AWAY, null])
+      expect([signOutReason.value, auth.hubId]).toEqual([HUB_UNREACHABLE, null])
 
       hub.journal.clear()
       await vi.advanceTimersByTimeAsync(10_000)
@@ -155,7 +155,7 @@ describe('when another hub has the home’s address', () => {
       }
       await vi.waitFor(goesOn, { interval: 500, timeout: 20_000 })
       expect(hub.journal.entries.filter(({ status }) => status >= 400)).toEqual([])
-      expect([endedBy.value, auth.hubId]).toEqual([null, 'hub-linden-house'])
+      expect([signOutReason.value, auth.hubId]).toEqual([null, 'hub-linden-house'])
       vi.useRealTimers()
     },
   )
@@ -165,7 +165,7 @@ describe('when another hub has the home’s address', () => {
     for (const refreshToken of [auth.refreshToken, null]) {
       auth.refreshToken = refreshToken
       const reason: unknown = await apiJson('/rooms').catch((error: unknown) => error)
-      expect(isUnanswered(reason)).toBe(true)
+      expect(isHubUnavailable(reason)).toBe(true)
     }
     expect(hub.journal.of('POST /auth/refresh')).toEqual([])
     comeHome()
@@ -194,7 +194,7 @@ test('the check at the start has a timeout, if the hub doesn’t respond', async
   const { timeout } = AbortSignal
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 50))
   expect(await auth.checkAuth()).toBe(false)
-  expect(endedBy.value).toBe(HOME_AWAY)
+  expect(signOutReason.value).toBe(HUB_UNREACHABLE)
   vi.mocked(AbortSignal.timeout).mockRestore()
 })
 
@@ -228,7 +228,7 @@ test('the cloud service doesn’t get a hub’s token', () => {
 test('another hub doesn’t get a hub’s token', async () => {
   await signIn()
   socket.disconnect()
-  const goBack = visitHub('10.0.0.7:16161')
+  const goBack = setTemporaryHub('10.0.0.7:16161')
   openClient()
   expect(auth.isAuthenticated).toBe(false)
   goBack()
@@ -239,7 +239,7 @@ test('another hub doesn’t get a hub’s token', async () => {
   stored.delete('yavo_signed_in_at')
   openClient()
   expect(auth.isAuthenticated).toBe(true)
-  visitHub('10.0.0.7:16161')
+  setTemporaryHub('10.0.0.7:16161')
   openClient()
   expect(auth.isAuthenticated).toBe(false)
   goBack()
@@ -297,7 +297,7 @@ test.each<[entry: string, call: string, enter: () => Promise<unknown>]>([
     const kept = new Map(stored)
     const answer = hub.faults.hold(call)
     const late = enter().catch(() => {})
-    leaveEntry()
+    abortSignIn()
     answer()
     await late
     expect(hub.journal.of(call).at(-1)?.status).toBeLessThan(300)
@@ -307,7 +307,7 @@ test.each<[entry: string, call: string, enter: () => Promise<unknown>]>([
 )
 
 test('a late response of one hub doesn’t replace a later sign-in to another one', async () => {
-  const slow = await startHub({ drift: false })
+  const slow = await startHub({ simulateActivity: false })
   const answer = slow.faults.hold('POST /auth/login')
   const late = auth.loginToHub('localhost', slow.port, ...anna)
   await auth.loginToHub('localhost', hub.port, 'jonas@home.example', 'sunflower')
@@ -320,30 +320,30 @@ test('a late response of one hub doesn’t replace a later sign-in to another on
 
 test('after a sign-out in another tab, the notice about the unreachable home disappears', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  endedBy.value = HOME_AWAY
+  signOutReason.value = HUB_UNREACHABLE
   const goOn = vi.fn()
-  void returnWithHome(
+  void resumeWhenReachable(
     () => false,
     async () => true,
     goOn,
   )
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(endedBy.value).toBeNull()
+  expect(signOutReason.value).toBeNull()
   expect(goOn).not.toHaveBeenCalled()
   vi.useRealTimers()
 })
 
 test('a session doesn’t continue while a user is signing in', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  endedBy.value = HOME_AWAY
+  signOutReason.value = HUB_UNREACHABLE
   const goOn = vi.fn()
-  void returnWithHome(
+  void resumeWhenReachable(
     () => true,
     async () => true,
     goOn,
   )
   let refuse = () => {}
-  const signingIn = unlessLeft(new Promise((_, reject) => (refuse = reject)))
+  const signingIn = unlessAborted(new Promise((_, reject) => (refuse = reject)))
   await vi.advanceTimersByTimeAsync(10_000)
   expect(goOn).not.toHaveBeenCalled()
   refuse()
@@ -373,7 +373,7 @@ describe('an expired token', () => {
     await expect(apiJson('/rooms')).rejects.toThrow('Please sign in')
     expect(auth.isAuthenticated).toBe(false)
     expect(socket.socket).toBeNull()
-    expect(endedBy.value).toBe('auth.sessionExpired')
+    expect(signOutReason.value).toBe('auth.sessionExpired')
   })
 
   test('doesn’t end the session while the hub is starting', async () => {
@@ -476,7 +476,7 @@ describe('the live connection', () => {
   })
 
   test('sends no token of a chosen hub to the hub that serves the page, unless both are the same', async () => {
-    const other = await startHub({ drift: false })
+    const other = await startHub({ simulateActivity: false })
     other.home.hubId = 'hub-elsewhere'
     const goBack = setActiveHub('localhost', other.port)
     vi.mocked(console.error).mockClear()

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import { isEntering } from './entry'
-import { register } from './hubEvents'
+import { isSigningIn } from './signInAttempt'
+import { addHandler } from './hubEvents'
 
 /*
  * Everything that has to happen when another user signs in, or the app changes to another hub. A
@@ -10,45 +10,45 @@ import { register } from './hubEvents'
 
 const endHandlers = new Set<() => void>()
 const startHandlers = new Set<() => void>()
-const returnHandlers = new Set<() => void>()
+const resumeHandlers = new Set<() => void>()
 
 /** How often to try again when the home could not be reached at the start. */
 const RETURN_MS = 10_000
 
-export const onSessionEnd = (handler: () => void) => register(endHandlers, handler)
-export const onSessionStart = (handler: () => void) => register(startHandlers, handler)
+export const onSessionEnd = (handler: () => void) => addHandler(endHandlers, handler)
+export const onSessionStart = (handler: () => void) => addHandler(startHandlers, handler)
 /**
  * Called when the home can be reached again, and the user is signed in again without doing
  * anything.
  */
-export const onSessionReturn = (handler: () => void) => register(returnHandlers, handler)
+export const onSessionResume = (handler: () => void) => addHandler(resumeHandlers, handler)
 
 /**
  * The home can't be reached. The tokens are kept, and the session goes on when the home responds
  * again.
  */
-export const HOME_AWAY = 'connect.homeAway'
+export const HUB_UNREACHABLE = 'connect.homeAway'
 
 /** Why the user was signed out: the key of a text, or the hub's own message. */
-export type EndReason = 'auth.sessionExpired' | typeof HOME_AWAY | { words: string }
+export type SignOutReason = 'auth.sessionExpired' | typeof HUB_UNREACHABLE | { words: string }
 
 /** Why the last session has ended. Null if the user has signed out. */
-export const endedBy = ref<EndReason | null>(null)
+export const signOutReason = ref<SignOutReason | null>(null)
 
 let ended = 0
 
 /**
  * Detects whether the user or the hub has changed during a request, so that a late response is
- * dropped: `const isSame = sameSession()` before the request, `if (!isSame()) return` after it.
+ * dropped: `const isSameSession = sameSession()` before the request, `if (!isSameSession()) return` after it.
  */
 export function sameSession() {
   const begun = ended
   return () => begun === ended
 }
 
-export function endSession(reason: EndReason | null = null) {
+export function endSession(reason: SignOutReason | null = null) {
   ended++
-  endedBy.value = reason
+  signOutReason.value = reason
   run(endHandlers)
 }
 export const startSession = () => run(startHandlers)
@@ -58,25 +58,25 @@ export const startSession = () => run(startHandlers)
  * example, a tablet starts faster than its hub, and the user should not have to sign in again for
  * that. It stops waiting when the user signs in, signs out, or chooses another home.
  *
- * `isMine` returns whether the stored sign-in is still the one to continue, `hasAnswered` whether
- * the home responds, and `goOn` continues the session.
+ * `isStartedHere` returns whether the stored sign-in is still the one to continue, `hasAnswered` whether
+ * the home responds, and `goToNextStep` continues the session.
  */
-export async function returnWithHome(
+export async function resumeWhenReachable(
   isMine: () => boolean,
   hasAnswered: () => Promise<boolean>,
   goOn: () => void,
 ) {
   const isSame = sameSession()
-  const isWaiting = () => endedBy.value === HOME_AWAY && isMine()
+  const isWaiting = () => signOutReason.value === HUB_UNREACHABLE && isMine()
   // Don't interrupt a user who is signing in right now: it may be another one.
-  const mayGoOn = async () => (await hasAnswered()) && !isEntering()
+  const mayGoOn = async () => (await hasAnswered()) && !isSigningIn()
   do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
   while (isWaiting() && !(await mayGoOn()))
   if (isWaiting()) {
     goOn()
-    run(returnHandlers)
+    run(resumeHandlers)
   } else if (!isSame()) return
-  endedBy.value = null
+  signOutReason.value = null
 }
 
 function run(handlers: Set<() => void>) {

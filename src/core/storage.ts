@@ -4,7 +4,7 @@
  */
 
 /** Storage that survives a reload, but not the closing of the browser tab. */
-export const ofThisTab = () => sessionStorage
+export const tabStorage = () => sessionStorage
 
 export function readStored(key: string, storage = () => localStorage): string | null {
   try {

@@ -1,8 +1,8 @@
 import { hasSlept } from './async'
-import { fitsRelay } from './cloud/relayFrames'
-import { readForScreen } from './firstScreen'
-import { handedIn, type Credential } from './handedIn'
-import { getRuntimeConfig, hubApi, isCloudMode } from './runtimeConfig'
+import { canUseRelay } from './cloud/relayFrames'
+import { trackFirstScreenRequest } from './firstScreen'
+import { transportHooks, type Credential } from './transportHooks'
+import { getRuntimeConfig, hubApiUrl, isCloudMode } from './runtimeConfig'
 
 export interface ApiOptions extends RequestInit {
   /** `none` sends no token, for the few requests that the hub accepts before sign-in. */
@@ -41,7 +41,7 @@ export class ApiError extends Error {
 }
 
 /** Returns the hub's own error message, if it sent one. */
-export const hubReason = (error: unknown): string | undefined =>
+export const hubErrorText = (error: unknown): string | undefined =>
   error instanceof ApiError ? reasonIn(error.data) : undefined
 
 /** Replaces "API error: 500" by `text` when the hub refuses this request without a reason. */
@@ -52,7 +52,11 @@ export async function withRefusalText<T>(
   try {
     return await request
   } catch (error) {
-    if (!(error instanceof ApiError) || hubReason(error) || !error.message.startsWith(UNTOLD)) {
+    if (
+      !(error instanceof ApiError) ||
+      hubErrorText(error) ||
+      !error.message.startsWith(GENERIC_ERROR)
+    ) {
       throw error
     }
     const { status, data } = error
@@ -61,7 +65,7 @@ export async function withRefusalText<T>(
 }
 
 /** True if the hub could not be reached, or was not ready. The same request may succeed later. */
-export const isUnanswered = (error: unknown): boolean =>
+export const isHubUnavailable = (error: unknown): boolean =>
   !(error instanceof ApiError) || error.status > 500
 
 function reasonIn(answer: unknown): string | undefined {
@@ -70,12 +74,12 @@ function reasonIn(answer: unknown): string | undefined {
 }
 
 /** The timeout for a response. Without it, a hub that hangs would keep screens loading for ever. */
-const ANSWER_MS = 60_000
+const RESPONSE_TIMEOUT_MS = 60_000
 
-export const UNREACHED = "The home can't be reached"
-const UNTOLD = 'API error:'
+export const UNREACHABLE_TEXT = "The home can't be reached"
+const GENERIC_ERROR = 'API error:'
 const TOO_LARGE = 'The file is too large'
-const HTML_ANSWER =
+const HTML_RESPONSE =
   'Received HTML instead of JSON from API. Check selected hub IP/port and API routing.'
 
 let sending = 0
@@ -84,12 +88,12 @@ let sending = 0
  */
 export const isSending = () => sending > 0
 
-let tellOutcome = (_isTaken: boolean) => {}
+let notifyResult = (_isTaken: boolean) => {}
 /**
  * Sets the function that is called with true after each successful change, and with false after
  * each failed request.
  */
-export const onOutcome = (hear: typeof tellOutcome) => void (tellOutcome = hear)
+export const onChangeResult = (hear: typeof notifyResult) => void (notifyResult = hear)
 
 /**
  * Sends a request with the user's token, and returns the response. Throws an `ApiError` if the hub
@@ -99,32 +103,32 @@ export async function apiRequest(path: string, options: ApiOptions = {}): Promis
   const isChange = (options.method ?? 'GET') !== 'GET'
   if (isChange) sending++
   try {
-    const response = await ask(path, options)
-    if (isChange) tellOutcome(true)
+    const response = await requestWithCredential(path, options)
+    if (isChange) notifyResult(true)
     return response
   } catch (error) {
-    tellOutcome(false)
+    notifyResult(false)
     throw error
   } finally {
     if (isChange) sending--
   }
 }
 
-async function ask(path: string, options: ApiOptions): Promise<Response> {
-  const url = (options.hub ? hubApi(options.hub) : getRuntimeConfig().apiUrl) + path
+async function requestWithCredential(path: string, options: ApiOptions): Promise<Response> {
+  const url = (options.hub ? hubApiUrl(options.hub) : getRuntimeConfig().apiUrl) + path
   const isOpen = options.hub || options.credential === 'none'
   const credential = isOpen ? null : currentCredential()
   let response = await send(url, options, credential?.token)
   if (response.status === 401 && credential) {
-    const renewed = await credential.refused()
+    const renewed = await credential.onRefused()
     if (renewed) response = await send(url, options, renewed)
   }
-  if (!response.ok) throw await refusal(response)
+  if (!response.ok) throw await errorFrom(response)
   return response
 }
 
 export function apiJson<T = unknown>(path: string, options?: ApiOptions): Promise<T> {
-  return readForScreen(
+  return trackFirstScreenRequest(
     apiRequest(path, options).then((response) => parseJsonResponse(response, options?.long)),
   ) as Promise<T>
 }
@@ -149,9 +153,9 @@ export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>
     await apiSend('DELETE', path, null, options)
   } catch (error) {
     const isUnknown =
-      error instanceof ApiError && error.status === 404 && error.message !== HTML_ANSWER
+      error instanceof ApiError && error.status === 404 && error.message !== HTML_RESPONSE
     // Without a relay, the 404 came from the cloud service, which doesn't know the home's records.
-    const isHome = !isCloudMode() || (await handedIn.relay?.whenOpen())
+    const isHome = !isCloudMode() || (await transportHooks.relay?.whenOpen())
     if (!isUnknown || !isHome) throw error
   }
 }
@@ -160,14 +164,16 @@ export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>
 export async function parseJsonResponse(response: Response, isLong = false): Promise<unknown> {
   // `response.text()` becomes several times slower if the text contains a single curly apostrophe.
   // Reading it as a blob first avoids that.
-  const text = await arriving((isLong ? await arriving(response.blob()) : response).text())
+  const text = await withUnreachableText(
+    (isLong ? await withUnreachableText(response.blob()) : response).text(),
+  )
   if (!text) return null
   try {
     return JSON.parse(text)
   } catch {
     const start = text.trim().slice(0, 80).toLowerCase()
     if (start.startsWith('<!doctype') || start.startsWith('<html')) {
-      throw new ApiError(HTML_ANSWER, response.status)
+      throw new ApiError(HTML_RESPONSE, response.status)
     }
     throw new ApiError('Received invalid JSON from API response.', response.status, text)
   }
@@ -198,9 +204,9 @@ export const apiClient = {
 
 async function read<T>(path: string, { responseType, ...options }: ClientOptions): Promise<T> {
   const response = await apiRequest(path, { bytes: responseType === 'blob', ...options })
-  if (responseType === 'blob') return { data: await arriving(response.blob()) } as T
-  if (responseType === 'text') return (await arriving(response.text())) as T
-  return (await arriving(response.json())) as T
+  if (responseType === 'blob') return { data: await withUnreachableText(response.blob()) } as T
+  if (responseType === 'text') return (await withUnreachableText(response.text())) as T
+  return (await withUnreachableText(response.json())) as T
 }
 
 function encodeBody(body: unknown): BodyInit | undefined {
@@ -209,8 +215,8 @@ function encodeBody(body: unknown): BodyInit | undefined {
 }
 
 function currentCredential(): Credential | null | undefined {
-  const panel = handedIn.panel?.()
-  return panel === undefined ? handedIn.person?.() : panel
+  const panel = transportHooks.panelCredential?.()
+  return panel === undefined ? transportHooks.userCredential?.() : panel
 }
 
 function send(url: string, options: ApiOptions, token: string | undefined): Promise<Response> {
@@ -220,12 +226,12 @@ function send(url: string, options: ApiOptions, token: string | undefined): Prom
   return apiRouterFetch(url, { ...options, headers })
 }
 
-async function refusal(response: Response): Promise<ApiError> {
+async function errorFrom(response: Response): Promise<ApiError> {
   const { status, statusText } = response
   const isTooLarge = status === 413
   try {
     const data = await parseJsonResponse(response)
-    const untold = isTooLarge ? TOO_LARGE : `${UNTOLD} ${status} ${statusText}`
+    const untold = isTooLarge ? TOO_LARGE : `${GENERIC_ERROR} ${status} ${statusText}`
     return new ApiError(reasonIn(data) ?? untold, status, data)
   } catch (error) {
     // Proxies in front of a hub have size limits of their own, and respond with HTML.
@@ -238,15 +244,15 @@ async function refusal(response: Response): Promise<ApiError> {
  */
 export async function apiRouterFetch(url: string, options: ApiOptions): Promise<Response> {
   if (!isCloudMode() || options.hub) return httpFetch(url, options)
-  if (!fitsRelay(options)) {
+  if (!canUseRelay(options)) {
     // Plain HTTP leads to the cloud service, which must not get files of the home.
     if (options.body) throw new Error('Files can only be sent while you are at home')
     return httpFetch(url, options)
   }
-  const { relay } = handedIn
+  const { relay } = transportHooks
   const asked = Date.now()
   const isOpen = await relay?.whenOpen()
-  refuseLate(asked, options)
+  throwIfSlept(asked, options)
   if (relay && isOpen) return relay.fetch(url, options)
   console.warn('[ApiRouter] WebRTC not connected, falling back to HTTP')
   return httpFetch(url, options)
@@ -256,8 +262,8 @@ export async function apiRouterFetch(url: string, options: ApiOptions): Promise<
  * Throws if the device has slept since a change was requested, because the user doesn't expect it
  * to happen hours later.
  */
-export function refuseLate(asked: number, { method = 'GET' }: ApiOptions) {
-  if (method !== 'GET' && hasSlept(asked)) throw new TypeError(UNREACHED)
+export function throwIfSlept(asked: number, { method = 'GET' }: ApiOptions) {
+  if (method !== 'GET' && hasSlept(asked)) throw new TypeError(UNREACHABLE_TEXT)
 }
 
 export function httpFetch(
@@ -266,28 +272,34 @@ export function httpFetch(
 ): Promise<Response> {
   if (onUploadProgress) return uploadFetch(url, options, onUploadProgress)
   const isPatient = options.slow || options.body instanceof FormData
-  return arriving(isPatient ? fetch(url, options) : answeredFetch(url, options))
+  return withUnreachableText(isPatient ? fetch(url, options) : fetchWithResponseLimit(url, options))
 }
 
 /**
  * Replaces the message for a lost connection, because each browser has its own. The error is still
  * a `TypeError`.
  */
-async function arriving<T>(answer: Promise<T>): Promise<T> {
+async function withUnreachableText<T>(answer: Promise<T>): Promise<T> {
   try {
     return await answer
   } catch (error) {
-    throw error instanceof TypeError ? new TypeError(UNREACHED, { cause: error }) : error
+    throw error instanceof TypeError ? new TypeError(UNREACHABLE_TEXT, { cause: error }) : error
   }
 }
 
 /** Calls `fetch` with a timeout until the response begins. Its body may take longer. */
-async function answeredFetch(url: string, { signal, ...options }: ApiOptions): Promise<Response> {
+async function fetchWithResponseLimit(
+  url: string,
+  { signal, ...options }: ApiOptions,
+): Promise<Response> {
   signal?.throwIfAborted()
   const patience = new AbortController()
   // The caller's signal also has to cancel a response whose body is still loading.
   signal?.addEventListener('abort', () => patience.abort(signal.reason), { once: true })
-  const timer = setTimeout(() => patience.abort(new Error("The hub isn't responding")), ANSWER_MS)
+  const timer = setTimeout(
+    () => patience.abort(new Error("The hub isn't responding")),
+    RESPONSE_TIMEOUT_MS,
+  )
   try {
     return await fetch(url, { ...options, signal: patience.signal })
   } finally {
@@ -318,7 +330,7 @@ function uploadFetch(
         new Response(body, { status, statusText, headers: type ? { 'Content-Type': type } : {} }),
       )
     }
-    request.onerror = () => reject(new TypeError(UNREACHED))
+    request.onerror = () => reject(new TypeError(UNREACHABLE_TEXT))
     request.onabort = () => reject(new DOMException('The upload was cancelled.', 'AbortError'))
     options.signal?.addEventListener('abort', () => request.abort(), { once: true })
     request.send(options.body as XMLHttpRequestBodyInit | null)

@@ -1,8 +1,8 @@
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
-import { userIdOf } from './cloud/relayFrames'
+import { userIdOfToken } from './cloud/relayFrames'
 import { useWebrtcStore } from './cloud/useWebrtcStore'
-import { isRecord } from './hubList'
+import { isRecord } from './parseRecords'
 import { chosenHub, isCloudMode } from './runtimeConfig'
 import { onSessionEnd } from './session'
 import { readStored, readStoredJson, storedKeys, writeStored } from './storage'
@@ -21,10 +21,11 @@ const PLACE = 'yavo_unsaved/'
 const ROOM = 2_000_000
 
 /** The keys of texts that could not be stored, so that they exist only on the open page. */
-const unkept = new Set<string>()
+const notStored = new Set<string>()
 
 const path = (...names: string[]) => names.map((name) => `${encodeURIComponent(name)}/`).join('')
-const cloudAccount = () => PLACE + path('cloud', userIdOf(useAuthStore().cloudAccessToken ?? ''))
+const cloudAccount = () =>
+  PLACE + path('cloud', userIdOfToken(useAuthStore().cloudAccessToken ?? ''))
 
 /**
  * Returns the key prefixes under which data of the signed-in user may be stored. New data goes
@@ -40,12 +41,12 @@ function places(): string[] {
 }
 
 /** Returns the key prefix for new data, or null while no user is signed in. */
-export const unsavedPlace = (): string | null => places()[0] ?? null
+export const unsavedKeyPrefix = (): string | null => places()[0] ?? null
 
 export const hasUnsaved = () => storedKeys(PLACE).length > 0
 
 /** Returns the stored entries of the signed-in user, as pairs of key and text. */
-export const unsavedHere = () =>
+export const unsavedEntries = () =>
   places().flatMap((place) => storedKeys(place).map((key) => [key, readStored(key)] as const))
 
 const lengthOf = (value: unknown): number =>
@@ -63,8 +64,8 @@ export function keepUnsaved(key: string, record: object): boolean {
   const others = storedKeys(PLACE).filter((other) => other !== key)
   const taken = others.reduce((sum, other) => sum + (readStored(other)?.length ?? 0), 0)
   const isKept = text !== null && taken + text.length <= ROOM && writeStored(key, text)
-  if (isKept) unkept.delete(key)
-  else unkept.add(key)
+  if (isKept) notStored.delete(key)
+  else notStored.add(key)
   return isKept
 }
 
@@ -77,8 +78,8 @@ export function moveUnsaved(from: string, to: string): boolean {
   return text !== null && writeStored(to, text) && writeStored(from, null)
 }
 
-export function dropUnsaved(key: string) {
-  unkept.delete(key)
+export function deleteUnsaved(key: string) {
+  notStored.delete(key)
   writeStored(key, null)
 }
 
@@ -97,24 +98,24 @@ const keysOf = (name: string) =>
     .filter((key) => key.endsWith(`/${encodeURIComponent(name)}`))
 
 /** Stores a draft. Null deletes it. */
-export function keepTyped(name: string, record: object | null) {
-  const place = unsavedPlace()
-  keysOf(name).forEach(dropUnsaved)
+export function saveDraft(name: string, record: object | null) {
+  const place = unsavedKeyPrefix()
+  keysOf(name).forEach(deleteUnsaved)
   if (!place) return
   const key = place + encodeURIComponent(name)
   if (record) keepUnsaved(key, record)
   // Also forget it if it could never be stored.
-  else dropUnsaved(key)
+  else deleteUnsaved(key)
 }
 
-export function readTyped(name: string): Record<string, unknown> {
+export function readDraft(name: string): Record<string, unknown> {
   const [key] = keysOf(name)
   return key ? readStoredJson<Record<string, unknown>>(key, isRecord, {}) : {}
 }
 
 /** The names of all drafts of the signed-in user. */
-export const typedNames = () =>
-  unsavedHere().map(([key]) => decodeURIComponent(key.slice(key.lastIndexOf('/') + 1)))
+export const draftNames = () =>
+  unsavedEntries().map(([key]) => decodeURIComponent(key.slice(key.lastIndexOf('/') + 1)))
 
 /** What the user signs out of: a hub, or the cloud account with all its homes. */
 type SignIn = 'hub' | 'cloud'
@@ -124,11 +125,11 @@ const endingWith = (signIns: SignIn[]) =>
     .flatMap((signIn) => (signIn === 'cloud' ? cloudAccount() : places()))
     .flatMap((place) => [
       ...storedKeys(place),
-      ...[...unkept].filter((key) => key.startsWith(place)),
+      ...[...notStored].filter((key) => key.startsWith(place)),
     ])
 
 /** Returns whether to sign out. If unsaved texts would be lost, it asks the user first. */
-export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
+export async function confirmSignOut(...signIns: SignIn[]): Promise<boolean> {
   if (endingWith(signIns).length === 0) return true
   return confirmDialog({
     title: 'Sign out without saving?',
@@ -139,10 +140,10 @@ export async function maySignOut(...signIns: SignIn[]): Promise<boolean> {
 }
 
 /** Deletes all unsaved texts of the user. Call it right before signing out. */
-export const forgetUnsaved = (...signIns: SignIn[]) => endingWith(signIns).forEach(dropUnsaved)
+export const deleteAllUnsaved = (...signIns: SignIn[]) => endingWith(signIns).forEach(deleteUnsaved)
 
 onSessionEnd(() => {
-  if (unkept.size > 0)
+  if (notStored.size > 0)
     useToast().error("What you wrote is lost because this device couldn't store it")
-  unkept.clear()
+  notStored.clear()
 })

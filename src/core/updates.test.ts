@@ -2,9 +2,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { useToastStore } from '@/shell/useToastStore'
-import { isPageCovered } from '@/ui/useInSight'
+import { isPageCovered } from '@/ui/useIsVisible'
 import { apiRequest } from './transport'
-import { loadAnewWhenOutdated } from './updates'
+import { reloadWhenOutdated } from './updates'
 
 /** A test can't reload the page. But before a reload, the address is written to the history. */
 const pushState = vi.spyOn(window.history, 'pushState')
@@ -25,7 +25,7 @@ beforeAll(async () => {
     history: createMemoryHistory(),
     routes: ['/', '/alarms'].map((path) => ({ path, component: { template: '<main />' } })),
   })
-  loadAnewWhenOutdated(router)
+  reloadWhenOutdated(router)
   await router.push('/')
 })
 beforeEach(() => {

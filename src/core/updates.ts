@@ -1,11 +1,17 @@
 import type { Router } from 'vue-router'
 import { useToast } from '@/shell/useToast'
 import { useToastStore } from '@/shell/useToastStore'
-import { isPageCovered } from '@/ui/useInSight'
+import { isPageCovered } from '@/ui/useIsVisible'
 import { onHubConnect } from './hubEvents'
-import { followEditing, isGoingOn, isTyped, isWriting, outlivesPage } from './pageInUse'
-import { isPageLeaving } from './pageLeaving'
-import { ofThisTab, readStored, writeStored } from './storage'
+import {
+  trackEditing,
+  hasOngoingActivity,
+  hasTypedInput,
+  wouldLoseInput,
+  hasOpenEdit,
+} from './pageInUse'
+import { isPageUnloading } from './pageUnloading'
+import { tabStorage, readStored, writeStored } from './storage'
 
 /*
  * Pages stay open for months, and the hub is updated meanwhile. The files of screens that weren't
@@ -33,23 +39,23 @@ export function markOutdated(): void {
   outdated = true
 }
 
-export function loadAnewWhenOutdated(router: Router): void {
+export function reloadWhenOutdated(router: Router): void {
   /** The page that the user is opening, or could not open because a file was missing. */
   let destination: string | undefined
   let isMoving = false
   let incomplete = false
   let waiting: number | undefined
-  const loadAnew = () =>
-    openAnew(router.resolve(destination ?? router.currentRoute.value.fullPath).href)
+  const reloadPage = () =>
+    reloadAt(router.resolve(destination ?? router.currentRoute.value.fullPath).href)
 
   router.beforeEach((to) => {
     destination = to.fullPath
     isMoving = true
   })
   router.beforeResolve(async (_to, from) => {
-    if (!outdated || from.matched.length === 0 || isGoingOn() || outlivesPage()) return true
-    if (!(await canLoadAnew())) return true
-    loadAnew()
+    if (!outdated || from.matched.length === 0 || hasOngoingActivity() || hasOpenEdit()) return true
+    if (!(await canReload())) return true
+    reloadPage()
     return false
   })
   router.afterEach((to) => {
@@ -65,31 +71,31 @@ export function loadAnewWhenOutdated(router: Router): void {
   // reloaded.
   window.addEventListener('vite:preloadError', async ({ payload }) => {
     // Firefox aborts what is still loading when the user leaves the page.
-    if (isPageLeaving()) return
+    if (isPageUnloading()) return
     console.error('[Updates] A part of the client could not be loaded:', payload)
     if (!isMoving) destination = undefined
     // During a navigation the user has left the old page, so texts that were typed there don't
     // count.
-    const wouldDrop = isMoving ? outlivesPage : isWriting
-    const canLoad = await canLoadAnew()
-    if (canLoad && !wouldDrop()) return loadAnew()
+    const wouldDrop = isMoving ? hasOpenEdit : wouldLoseInput
+    const canLoad = await canReload()
+    if (canLoad && !wouldDrop()) return reloadPage()
     incomplete = true
     markOutdated()
-    if (canLoad) loadLater()
-    tell(canLoad ? HELD : FAILURE)
+    if (canLoad) reloadWhenIdle()
+    toastOnce(canLoad ? HELD : FAILURE)
   })
   // On a wall panel there may be no navigation for months.
-  onHubConnect(() => incomplete && loadLater())
+  onHubConnect(() => incomplete && reloadWhenIdle())
 
   // After a journey to another time zone, the page would still show the times of the old one.
   const zone = timeZone()
-  const lookWhere = () => {
+  const checkTimeZone = () => {
     if (document.hidden || timeZone() === zone) return
     incomplete = true
-    loadLater()
+    reloadWhenIdle()
   }
-  document.addEventListener('visibilitychange', lookWhere)
-  onHubConnect(lookWhere)
+  document.addEventListener('visibilitychange', checkTimeZone)
+  onHubConnect(checkTimeZone)
 
   // Without a navigation, a new build would never be loaded. And over plain HTTP, which most hubs
   // use, there is no service worker to report one. So look for it regularly while the page isn't
@@ -98,40 +104,40 @@ export function loadAnewWhenOutdated(router: Router): void {
   const noteTouch = () => (touchedAt = Date.now())
   const isLeftAlone = () =>
     Date.now() - touchedAt >= LEFT_ALONE_MS &&
-    !isGoingOn() &&
-    !(isPageCovered.value ? isTyped() : isWriting())
+    !hasOngoingActivity() &&
+    !(isPageCovered.value ? hasTypedInput() : wouldLoseInput())
   for (const event of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'visibilitychange'])
     window.addEventListener(event, noteTouch, { capture: true, passive: true })
   window.setInterval(async () => {
-    if (!isLeftAlone() || !(await isReplaced())) return
-    if (wouldFallSilent()) return markOutdated()
-    if ((await canLoadAnew()) && isLeftAlone()) loadAnew()
+    if (!isLeftAlone() || !(await hasNewBuild())) return
+    if (wouldMuteSound()) return markOutdated()
+    if ((await canReload()) && isLeftAlone()) reloadPage()
   }, LEFT_ALONE_MS)
 
-  function loadLater() {
+  function reloadWhenIdle() {
     window.clearInterval(waiting)
     waiting = window.setInterval(async () => {
-      if (isGoingOn() || isWriting()) return
+      if (hasOngoingActivity() || wouldLoseInput()) return
       window.clearInterval(waiting)
-      if (!(await canLoadAnew())) return
+      if (!(await canReload())) return
       // If the hub was slow, the user may have started to type meanwhile.
-      if (isWriting()) loadLater()
-      else loadAnew()
+      if (wouldLoseInput()) reloadWhenIdle()
+      else reloadPage()
     }, LOOK_EVERY)
   }
 
-  followEditing()
+  trackEditing()
 }
 
 /** Shows an error. If several files fail at once, it is shown only once. */
-function tell(text: string) {
+function toastOnce(text: string) {
   const isTold = useToastStore().toasts.some(({ message }) => message === text)
   if (!isTold) useToast().error(text)
 }
 
 /** Reloads the app at this address. */
-export function openAnew(href: string) {
-  writeStored(RELOADED_KEY, String(Date.now()), ofThisTab)
+export function reloadAt(href: string) {
+  writeStored(RELOADED_KEY, String(Date.now()), tabStorage)
   // In the phone and desktop apps only the part behind the "#" differs. Opening such an address
   // doesn't reload the page, so that is done separately.
   window.history.pushState(null, '', href)
@@ -143,8 +149,8 @@ export function openAnew(href: string) {
  * for good. And not while the hub restarts, because a wall panel would then show the browser's
  * error page.
  */
-async function canLoadAnew(): Promise<boolean> {
-  const lastReload = Number(readStored(RELOADED_KEY, ofThisTab) ?? 0)
+async function canReload(): Promise<boolean> {
+  const lastReload = Number(readStored(RELOADED_KEY, tabStorage) ?? 0)
   if (Date.now() - lastReload < RELOAD_PAUSE) return false
   try {
     return (await fetch('/', { method: 'HEAD', cache: 'no-store' })).ok
@@ -157,18 +163,18 @@ async function canLoadAnew(): Promise<boolean> {
  * True if the page could not play sound after a reload. Only Chromium allows that without a new
  * touch. In other browsers, nobody would hear the next alarm or the doorbell.
  */
-const wouldFallSilent = () =>
+const wouldMuteSound = () =>
   !('wasDiscarded' in document) && navigator.userActivation?.hasBeenActive !== false
 
 /** Returns the address of the page's main script, which is different in each build. */
-const programOf = (page: Document) =>
+const scriptUrlOf = (page: Document) =>
   page.querySelector('script[type=module][src]')?.getAttribute('src')
 
-async function isReplaced(): Promise<boolean> {
+async function hasNewBuild(): Promise<boolean> {
   try {
     const text = await (await fetch('/', { cache: 'no-store' })).text()
-    const program = programOf(new DOMParser().parseFromString(text, 'text/html'))
-    return Boolean(program) && program !== programOf(document)
+    const program = scriptUrlOf(new DOMParser().parseFromString(text, 'text/html'))
+    return Boolean(program) && program !== scriptUrlOf(document)
   } catch {
     return false
   }

@@ -1,28 +1,28 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import {
-  answersFor,
-  endReason,
-  failed,
+  hasResponse,
+  signOutReasonOf,
+  failedOutcome,
   failureText,
-  isTurnedAway,
-  personAt,
-  registerAt,
-  renewedToken,
-  signInAt,
-  signInOf,
+  isRefusedByServer,
+  requestUser,
+  requestRegistration,
+  requestNewToken,
+  requestSignIn,
+  parseSignIn,
   type Outcome,
   type SignIn,
 } from './accounts'
 import { singleFlight } from './async'
 import { cloudAccount, type TokenKey } from './cloudAccount'
 import { saveConnection } from './connect/savedConnections'
-import { EntryLeft, unlessLeft } from './entry'
+import { SignInAborted, unlessAborted } from './signInAttempt'
 import { afterFirstScreen } from './firstScreen'
-import { followRole } from './followRole'
-import { handedIn } from './handedIn'
-import { hubInfoAt } from './hubInfo'
-import { isPageLeaving } from './pageLeaving'
+import { pollUserRole } from './pollUserRole'
+import { transportHooks } from './transportHooks'
+import { fetchHubInfo } from './hubInfo'
+import { isPageUnloading } from './pageUnloading'
 import {
   chosenHub,
   getRuntimeConfig,
@@ -33,14 +33,20 @@ import {
   isNativeApp,
   setActiveHub,
 } from './runtimeConfig'
-import { endSession, HOME_AWAY, returnWithHome, startSession, type EndReason } from './session'
+import {
+  endSession,
+  HUB_UNREACHABLE,
+  resumeWhenReachable,
+  startSession,
+  type SignOutReason,
+} from './session'
 import { readStored, writeStored } from './storage'
-import { ApiError, UNREACHED } from './transport'
+import { ApiError, UNREACHABLE_TEXT } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
 /** Stores which hub issued the tokens, in the form of `chosenHub`. */
-const GIVER_KEY = 'yavo_signed_in_at'
+const TOKEN_HUB_KEY = 'yavo_signed_in_at'
 const HUB_ID_KEY = 'yavo_signed_in_hub'
 
 /** The signed-in user: at a hub, and independently of that at the cloud account. */
@@ -49,24 +55,25 @@ export const useAuthStore = defineStore('auth', () => {
   const storage = isDesktopShell() ? () => sessionStorage : () => localStorage
   const stored = (key: TokenKey) => readStored(key, storage)
   const keep = (key: TokenKey, value: string | null) => writeStored(key, value, storage)
-  const noteGiver = () => writeStored(GIVER_KEY, chosenHub(), storage)
+  const storeTokenHub = () => writeStored(TOKEN_HUB_KEY, chosenHub(), storage)
 
   // Only the hub that issued a token may get it. Another hub that was chosen since must not, nor
   // the cloud service, which has accounts of its own.
-  const isFromHere = !isCloudMode() && [null, chosenHub()].includes(readStored(GIVER_KEY, storage))
-  const storedForHub = (key: TokenKey) => (isFromHere ? stored(key) : null)
+  const isTokenOfThisHub =
+    !isCloudMode() && [null, chosenHub()].includes(readStored(TOKEN_HUB_KEY, storage))
+  const storedForHub = (key: TokenKey) => (isTokenOfThisHub ? stored(key) : null)
   const accessToken = ref(storedForHub('accessToken'))
   // Earlier versions didn't store which hub issued the tokens.
-  if (accessToken.value) noteGiver()
+  if (accessToken.value) storeTokenHub()
   const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
-  followRole(user)
+  pollUserRole(user)
   /**
    * The id of the home that the user is signed in to, or null while it is unknown. The hub's
    * address doesn't identify a home, because in another network it can belong to another one.
    */
-  const hubId = ref(isFromHere ? readStored(HUB_ID_KEY, storage) : null)
-  const { followOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(stored, keep)
+  const hubId = ref(isTokenOfThisHub ? readStored(HUB_ID_KEY, storage) : null)
+  const { syncWithOtherTabs: followCloudSignOut, ...cloud } = cloudAccount(stored, keep)
   /**
    * True if the hub has refused the password. False if the sign-in failed for another reason, such
    * as a hub that can't be reached.
@@ -81,7 +88,7 @@ export const useAuthStore = defineStore('auth', () => {
    * True if the tokens in the browser's storage are still those of this page. Another tab may have
    * signed out, or signed in another user.
    */
-  const ownsStored = () =>
+  const isStoredSignIn = () =>
     refreshToken.value
       ? stored('refreshToken') === refreshToken.value
       : stored('accessToken') === accessToken.value
@@ -100,29 +107,29 @@ export const useAuthStore = defineStore('auth', () => {
    * Loads and stores the id of the hub that has just confirmed the user. It runs in the background,
    * after the first screen is drawn.
    */
-  async function noteHome() {
+  async function loadHubId() {
     const mine = session
     const { apiUrl } = getRuntimeConfig()
     await afterFirstScreen()
-    const info = await hubInfoAt(apiUrl)
-    if (!info || mine !== session || !ownsStored()) return
+    const info = await fetchHubInfo(apiUrl)
+    if (!info || mine !== session || !isStoredSignIn()) return
     keepHubId(typeof info.hubId === 'string' ? info.hubId : null)
   }
 
-  function take(signIn: SignIn) {
+  function applySignIn(signIn: SignIn) {
     session++
     endSession()
     replacedToken = null
     accessToken.value = signIn.accessToken
     refreshToken.value = signIn.refreshToken
     user.value = signIn.user
-    noteGiver()
+    storeTokenHub()
     // Store the refresh token first. Otherwise other tabs would take the new user's access token
     // for a renewed token of their own user.
     keep('refreshToken', signIn.refreshToken)
     keep('accessToken', signIn.accessToken)
     keepHubId(null)
-    void noteHome()
+    void loadHubId()
     // A connection that is still open belongs to the previous user or hub.
     const socket = useSocketStore()
     socket.disconnect()
@@ -133,7 +140,7 @@ export const useAuthStore = defineStore('auth', () => {
   async function login(email: string, password: string): Promise<boolean> {
     loginRefused.value = false
     try {
-      take(await unlessLeft(signInAt(getRuntimeConfig().apiUrl, email, password)))
+      applySignIn(await unlessAborted(requestSignIn(getRuntimeConfig().apiUrl, email, password)))
       return true
     } catch (error) {
       loginRefused.value = error instanceof ApiError && [400, 401, 403].includes(error.status)
@@ -152,16 +159,16 @@ export const useAuthStore = defineStore('auth', () => {
       const { apiUrl, cloudApiUrl } = getRuntimeConfig()
       if (!isLocalMode()) {
         const account = { email: identifier, name, password }
-        const data = await unlessLeft(registerAt(cloudApiUrl, account))
+        const data = await unlessAborted(requestRegistration(cloudApiUrl, account))
         return { success: true, data }
       }
       const account = { username: identifier, displayName: name, password, email }
-      const data = await unlessLeft(registerAt(apiUrl, account))
-      const signIn = signInOf(data)
-      if (signIn) take(signIn)
+      const data = await unlessAborted(requestRegistration(apiUrl, account))
+      const signIn = parseSignIn(data)
+      if (signIn) applySignIn(signIn)
       return { success: true, data }
     } catch (error) {
-      return failed('Registration failed', error)
+      return failedOutcome('Registration failed', error)
     }
   }
 
@@ -174,16 +181,16 @@ export const useAuthStore = defineStore('auth', () => {
   ): Promise<Outcome> {
     try {
       const apiUrl = `http://${hubHost(ip, port)}/api`
-      const signIn = await unlessLeft(signInAt(apiUrl, email, password))
+      const signIn = await unlessAborted(requestSignIn(apiUrl, email, password))
       setActiveHub(ip, port)
-      take(signIn)
+      applySignIn(signIn)
       if (remember) {
         const name = signIn.user?.name || `ZediRaro (${ip})`
         await saveConnection({ id: `${ip}:${port}`, name, ip, port, isCloud: false })
       }
       return { success: true }
     } catch (error) {
-      return failed('Hub login failed', error)
+      return failedOutcome('Hub login failed', error)
     }
   }
 
@@ -196,7 +203,7 @@ export const useAuthStore = defineStore('auth', () => {
       window.location.assign(`${cloudApiUrl}/api/auth/${encodeURIComponent(provider)}`)
       return { success: true }
     } catch (error) {
-      return failed('OAuth login failed', error)
+      return failedOutcome('OAuth login failed', error)
     }
   }
 
@@ -207,7 +214,7 @@ export const useAuthStore = defineStore('auth', () => {
         await cloud.takeCloudTokens(tokens)
         return cloud.isCloudAuthenticated.value
       }
-      take({ ...tokens, user: await unlessLeft(personAtHub(access)) })
+      applySignIn({ ...tokens, user: await unlessAborted(personAtHub(access)) })
       console.log('[AuthStore] OAuth callback processed')
       return true
     } catch (error) {
@@ -215,16 +222,16 @@ export const useAuthStore = defineStore('auth', () => {
         '[AuthStore] OAuth callback processing failed:',
         failureText(error, 'no answer'),
       )
-      if (!(error instanceof EntryLeft)) logout()
+      if (!(error instanceof SignInAborted)) logout()
       return false
     }
   }
 
-  function logout(reason?: EndReason) {
-    if (!accessToken.value || ownsStored()) {
+  function logout(reason?: SignOutReason) {
+    if (!accessToken.value || isStoredSignIn()) {
       keep('refreshToken', null)
       keep('accessToken', null)
-      writeStored(GIVER_KEY, null, storage)
+      writeStored(TOKEN_HUB_KEY, null, storage)
       writeStored(HUB_ID_KEY, null, storage)
     }
     leaveHub(reason)
@@ -235,9 +242,9 @@ export const useAuthStore = defineStore('auth', () => {
    * Follows what other tabs have stored. Signing out in one tab signs out in all, and a token that
    * another tab has renewed is used here, too.
    */
-  function followOtherTabs() {
+  function syncWithOtherTabs() {
     if (!accessToken.value) return
-    if (!ownsStored()) {
+    if (!isStoredSignIn()) {
       leaveHub()
       return
     }
@@ -246,7 +253,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
   globalThis.addEventListener?.('storage', ({ storageArea }) => {
     if (storageArea !== storage()) return
-    followOtherTabs()
+    syncWithOtherTabs()
     followCloudSignOut()
   })
 
@@ -260,7 +267,7 @@ export const useAuthStore = defineStore('auth', () => {
    * Signs the user out until the next start, but keeps the stored tokens. Returns a function that
    * signs in again.
    */
-  function leaveHub(reason?: EndReason): () => void {
+  function leaveHub(reason?: SignOutReason): () => void {
     const [access, refresh, id] = [accessToken.value, refreshToken.value, hubId.value]
     session++
     replacedToken = null
@@ -302,29 +309,29 @@ export const useAuthStore = defineStore('auth', () => {
       const person = await confirmedPerson(access)
       if (mine === session) {
         user.value = person
-        void noteHome()
+        void loadHubId()
       }
     } catch (error) {
       const reason = await reasonToEnd(error)
-      if (mine === session && !isPageLeaving()) {
+      if (mine === session && !isPageUnloading()) {
         console.error('[AuthStore] Auth check failed:', failureText(error, 'no answer'))
-        if (reason === HOME_AWAY) void returnWithHub(access, leaveHub(reason))
+        if (reason === HUB_UNREACHABLE) void resumeWithHub(access, leaveHub(reason))
         else logout(reason)
       }
     }
     return isAuthenticated.value
   }
 
-  function returnWithHub(access: string, goOn: () => void) {
+  function resumeWithHub(access: string, goOn: () => void) {
     const mine = session
     const key = stored('refreshToken') ? 'refreshToken' : 'accessToken'
     const kept = stored(key)
     const id = readStored(HUB_ID_KEY, storage)
     const { apiUrl, hub } = getRuntimeConfig()
-    return returnWithHome(
+    return resumeWhenReachable(
       () => mine === session && kept !== null && stored(key) === kept,
       async () =>
-        (!hub || (await isHubAt(apiUrl, id))) && answersFor(personAt(userUrl(apiUrl), access)),
+        (!hub || (await isHubAt(apiUrl, id))) && hasResponse(requestUser(userUrl(apiUrl), access)),
       goOn,
     )
   }
@@ -342,9 +349,9 @@ export const useAuthStore = defineStore('auth', () => {
   /**
    * Returns why the session ends after this failure. Only the home's own hub can end it for good.
    */
-  async function reasonToEnd(error: unknown): Promise<EndReason> {
-    const reason = endReason(error)
-    return reason !== HOME_AWAY && (await isHomeAway()) ? HOME_AWAY : reason
+  async function reasonToEnd(error: unknown): Promise<SignOutReason> {
+    const reason = signOutReasonOf(error)
+    return reason !== HUB_UNREACHABLE && (await isHomeAway()) ? HUB_UNREACHABLE : reason
   }
 
   async function confirmedPerson(access: string): Promise<User> {
@@ -352,7 +359,7 @@ export const useAuthStore = defineStore('auth', () => {
       return await personAtHub(access)
     } catch (error) {
       const isRefused = error instanceof ApiError && error.status === 401
-      if (!isRefused || !(refreshToken.value || isTurnedAway(error))) throw error
+      if (!isRefused || !(refreshToken.value || isRefusedByServer(error))) throw error
       const renewed = await renewAfterRefusal(access)
       // If the hub has refused the renewal as well, the user is signed out by now.
       if (!renewed) throw new Error('The token could not be renewed', { cause: error })
@@ -371,11 +378,11 @@ export const useAuthStore = defineStore('auth', () => {
     // token.
     if ((await isHomeAway()) || mine !== session) return false
     try {
-      const renewed = await renewedToken(getRuntimeConfig().apiUrl, refresh)
+      const renewed = await requestNewToken(getRuntimeConfig().apiUrl, refresh)
       if (mine !== session) return false
-      if (ownsStored()) keep('accessToken', renewed)
+      if (isStoredSignIn()) keep('accessToken', renewed)
       takeRenewed(renewed)
-      void noteHome()
+      void loadHubId()
       console.log('[AuthStore] Access token refreshed successfully')
       return true
     } catch (error) {
@@ -384,7 +391,7 @@ export const useAuthStore = defineStore('auth', () => {
       // A hub that is still starting has not refused the token. The session stays, and the next
       // request tries again.
       const reason = await reasonToEnd(error)
-      if (mine === session && reason !== HOME_AWAY) logout(reason)
+      if (mine === session && reason !== HUB_UNREACHABLE) logout(reason)
       return false
     }
   })
@@ -399,7 +406,7 @@ export const useAuthStore = defineStore('auth', () => {
     if (refused !== accessToken.value) return null
     if (await refreshAccessToken()) return accessToken.value
     if (refused !== accessToken.value) return null
-    if (refreshToken.value || (await isHomeAway())) throw new TypeError(UNREACHED)
+    if (refreshToken.value || (await isHomeAway())) throw new TypeError(UNREACHABLE_TEXT)
     if (refused === accessToken.value) logout('auth.sessionExpired')
     return null
   }
@@ -415,8 +422,8 @@ export const useAuthStore = defineStore('auth', () => {
       await confirmedPerson(refused)
     } catch (error) {
       console.warn('[AuthStore] Token not confirmed:', failureText(error, 'no answer'))
-      const reason = endReason(error)
-      if (mine === session && reason !== HOME_AWAY) logout(reason)
+      const reason = signOutReasonOf(error)
+      if (mine === session && reason !== HUB_UNREACHABLE) logout(reason)
     }
   }
 
@@ -444,9 +451,9 @@ export const useAuthStore = defineStore('auth', () => {
   }
 })
 
-handedIn.person = () => {
+transportHooks.userCredential = () => {
   const { token, renewAfterRefusal } = useAuthStore()
-  return token ? { token, refused: () => renewAfterRefusal(token) } : null
+  return token ? { token, onRefused: () => renewAfterRefusal(token) } : null
 }
 
 /**
@@ -454,12 +461,12 @@ handedIn.person = () => {
  * hub, which must not get a token.
  */
 async function isHubAt(apiUrl: string, id: string | null): Promise<boolean> {
-  const info = await hubInfoAt(apiUrl)
+  const info = await fetchHubInfo(apiUrl)
   return info !== null && (id === null || info.hubId === id)
 }
 
 const userUrl = (apiUrl: string) => `${apiUrl}/users/me`
-const personAtHub = (token: string) => personAt(userUrl(getRuntimeConfig().apiUrl), token)
+const personAtHub = (token: string) => requestUser(userUrl(getRuntimeConfig().apiUrl), token)
 
 /** True if the user may open the app's pages. In cloud mode, that depends on the cloud account. */
 export const isSignedIn = (): boolean =>

@@ -1,6 +1,6 @@
 import { useIntervalFn } from '@vueuse/core'
 import { ref, type MaybeRefOrGetter, type Ref } from 'vue'
-import { onReturn } from './onReturn'
+import { refreshWhenVisible } from './refreshWhenVisible'
 
 /**
  * Returns the current time, updated at this interval. It is also updated when the page becomes
@@ -10,6 +10,6 @@ export function useClock(everyMs: MaybeRefOrGetter<number>): Readonly<Ref<Date>>
   const now = ref(new Date())
   const tick = () => (now.value = new Date())
   useIntervalFn(tick, everyMs, { immediateCallback: true })
-  onReturn(tick)
+  refreshWhenVisible(tick)
   return now
 }

@@ -2,9 +2,9 @@ import { reactive, shallowRef, watch } from 'vue'
 import { reasonOf } from '@/ui/useActions'
 import { latestWins } from './async'
 import { onHubConnect } from './hubEvents'
-import { isRecord, withDefaults } from './hubList'
+import { isRecord, fillDefaults } from './parseRecords'
 import { onSessionEnd, sameSession } from './session'
-import { apiJson, isUnanswered } from './transport'
+import { apiJson, isHubUnavailable } from './transport'
 
 /** The loading state of a record, without its content. */
 export interface HubReadState {
@@ -21,7 +21,7 @@ export interface HubRecord<T> extends HubReadState {
    * Sets the record to what the hub returned for a change. Loads that are still on their way are
    * ignored, because they are older.
    */
-  take(record: T): void
+  setRecord(record: T): void
   /**
    * Awaits a request that changes the record. After a failure the record is loaded again, because
    * the hub may have made the change although its response got lost, or another user was first. It
@@ -36,7 +36,7 @@ export async function readRecord<T extends object>(path: string, defaults: T): P
   // Null means that the hub has stored nothing yet. Any other response that isn't a record is an
   // error: a form must not show defaults for it, and then save them over the stored record.
   if (answer !== null && !isRecord(answer)) throw new TypeError('Unexpected response from the hub')
-  return withDefaults((answer ?? defaults) as T, defaults)
+  return fillDefaults((answer ?? defaults) as T, defaults)
 }
 
 interface Options<T> {
@@ -55,10 +55,10 @@ interface Options<T> {
    */
   shallow?: boolean
   /**
-   * `reason` returns the message to show when loading fails. `log` is written to the console,
+   * `errorText` returns the message to show when loading fails. `log` is written to the console,
    * followed by the error.
    */
-  reason?: (error: unknown) => string
+  errorText?: (error: unknown) => string
   log?: string
 }
 
@@ -71,18 +71,18 @@ export function useHubRecord<T>({
   load,
   key,
   shallow = false,
-  reason = reasonOf,
+  errorText: reason = reasonOf,
   log = 'Failed to load from the hub:',
 }: Options<T>): HubRecord<T> {
   const latest = latestWins()
   /** The key of the record that is shown. */
-  let owner = ''
-  let isMissed = false
+  let loadedKey = ''
+  let needsRetry = false
   /**
    * The hub has reconnected while a request was on its way. If that request still fails, it is
    * repeated.
    */
-  let isBack = false
+  let hasReconnected = false
   const untouched = () => ({
     record: structuredClone(initial),
     loaded: false,
@@ -93,9 +93,9 @@ export function useHubRecord<T>({
   const read = reactive({
     ...untouched(),
     ...(shallow && { record: shallowRef(structuredClone(initial)) }),
-    take(record: T) {
+    setRecord(record: T) {
       latest.drop()
-      isMissed = false
+      needsRetry = false
       Object.assign(read, { record, loaded: true, loading: false, loadError: '' })
     },
     async send<A>(request: Promise<A>) {
@@ -114,35 +114,35 @@ export function useHubRecord<T>({
       const wanted = key ? key() : 'record'
       if (!wanted) return
       // Don't show the old record under another key.
-      if (wanted !== owner) forget()
-      owner = wanted
+      if (wanted !== loadedKey) forget()
+      loadedKey = wanted
       const isLatest = latest()
-      isBack = false
+      hasReconnected = false
       read.loading = true
       try {
         const record = await load(wanted)
-        if (isLatest()) read.take(record)
+        if (isLatest()) read.setRecord(record)
       } catch (error) {
         if (!isLatest()) return
         console.error(log, error)
-        isMissed = isUnanswered(error)
+        needsRetry = isHubUnavailable(error)
         read.loadError = reason(error)
         read.loading = false
-        if (isMissed && isBack) void read.reload()
+        if (needsRetry && hasReconnected) void read.reload()
       }
     },
   }) as HubRecord<T>
 
   function forget() {
     latest.drop()
-    isMissed = false
+    needsRetry = false
     Object.assign(read, untouched())
   }
 
   if (key) watch(key, () => void read.reload())
   onHubConnect(() => {
-    if (read.loading) isBack = true
-    else if (isMissed) void read.reload()
+    if (read.loading) hasReconnected = true
+    else if (needsRetry) void read.reload()
   })
   // The record belongs to the previous user or hub.
   onSessionEnd(forget)

@@ -1,15 +1,15 @@
 import { latestWins } from './async'
-import { copyOf, heldNow, saysSame, withOwnChanges, type Merge } from './ownChanges'
+import { copyOf, readBeforeSave, isSameValue, mergeOwnChanges, type Merge } from './mergeOwnChanges'
 import { onSessionEnd } from './session'
-import { isUnanswered } from './transport'
+import { isHubUnavailable } from './transport'
 import { useHubRecord, type HubRecord } from './useHubRecord'
 
 /**
  * The paths of records whose last save got no response: the hub may have stored it or not. Until a
  * save of the record succeeds, lists may still show its old values.
  */
-const doubtful = new Set<string>()
-onSessionEnd(() => doubtful.clear())
+const uncertainPaths = new Set<string>()
+onSessionEnd(() => uncertainPaths.clear())
 
 /**
  * Keeps track of what the user changes in a record, from the moment the form is filled until the
@@ -20,10 +20,10 @@ onSessionEnd(() => doubtful.clear())
 export function beginEdit<F extends object>(
   filled: F,
   path?: string | null,
-  merge: Merge<F> = withOwnChanges,
+  merge: Merge<F> = mergeOwnChanges,
 ) {
   let begun = copyOf(filled)
-  let tried: F[] = []
+  let attempts: F[] = []
 
   return {
     /** The record's stored values, as far as the form knows them. */
@@ -36,7 +36,7 @@ export function beginEdit<F extends object>(
      * show now.
      */
     follow(now: F, shown: F): F {
-      const merged = merge(now, begun, shown, tried)
+      const merged = merge(now, begun, shown, attempts)
       begun = copyOf(now)
       return merged
     },
@@ -51,16 +51,16 @@ export function beginEdit<F extends object>(
       send: (record: F, now: F) => Promise<R>,
     ): Promise<R> {
       const [before, mine] = [begun, copyOf(shown)]
-      const now = (await heldNow(() => read(before))) ?? before
-      const merged = merge(now, before, mine, tried)
-      tried.push(mine)
+      const now = (await readBeforeSave(() => read(before))) ?? before
+      const merged = merge(now, before, mine, attempts)
+      attempts.push(mine)
       const answer = await send(merged, now).catch((error: unknown) => {
-        if (path && isUnanswered(error)) doubtful.add(path)
+        if (path && isHubUnavailable(error)) uncertainPaths.add(path)
         throw error
       })
-      if (path) doubtful.delete(path)
-      begun = merge(begun, before, mine, tried)
-      tried = []
+      if (path) uncertainPaths.delete(path)
+      begun = merge(begun, before, mine, attempts)
+      attempts = []
       return answer
     },
   }
@@ -85,7 +85,7 @@ interface Options<T, F> {
    */
   path?: string | null
   /**
-   * Merges the user's changes into the hub's record. Pass `byEntry` if several users edit entries
+   * Merges the user's changes into the hub's record. Pass `mergeByEntry` if several users edit entries
    * of the same list.
    */
   merge?: Merge<F>
@@ -117,11 +117,11 @@ export function useRecordForm<T, F extends object = T & object>({
 }: Options<T, F>): RecordForm<F> {
   const initial = formOf(record)
   const isNew = !read || record === null || record === undefined
-  const isKnown = isNew || (path && !doubtful.has(path))
+  const isKnown = isNew || (path && !uncertainPaths.has(path))
   const latest = latestWins()
   let edit = beginEdit(initial, path, merge)
 
-  async function held(known: F): Promise<F | undefined> {
+  async function readForm(known: F): Promise<F | undefined> {
     const now = isNew ? undefined : await read(known)
     return now && formOf(now)
   }
@@ -131,23 +131,23 @@ export function useRecordForm<T, F extends object = T & object>({
     key: () => !isKnown && 'record',
     async load() {
       const isLatest = latest()
-      const ask = () => held(initial)
-      const now = (await (path ? heldNow(ask) : ask())) ?? initial
+      const ask = () => readForm(initial)
+      const now = (await (path ? readBeforeSave(ask) : ask())) ?? initial
       if (isLatest()) edit = beginEdit(now, path, merge)
       return copyOf(now)
     },
   }) as RecordForm<F>
-  if (isKnown) form.take(copyOf(initial))
+  if (isKnown) form.setRecord(copyOf(initial))
 
   form.follow = (now) => {
     const next = edit.follow(now, copyOf(form.record))
-    if (!saysSame(next, form.record)) form.record = next
+    if (!isSameValue(next, form.record)) form.record = next
   }
 
   form.save = async (send) => {
     const mine = edit
     let sent = initial
-    const answer = await mine.save(form.record, held, async (merged, now) => {
+    const answer = await mine.save(form.record, readForm, async (merged, now) => {
       sent = merged
       return send(merged, now)
     })

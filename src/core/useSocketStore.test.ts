@@ -1,5 +1,10 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { getRuntimeConfig, loadRuntimeConfig, type RuntimeMode, visitHub } from './runtimeConfig'
+import {
+  getRuntimeConfig,
+  loadRuntimeConfig,
+  type RuntimeMode,
+  setTemporaryHub,
+} from './runtimeConfig'
 import { socketEndpoint } from './useSocketStore'
 
 beforeAll(async () => {
@@ -30,7 +35,7 @@ test('a panel connects to the hub that it was paired with, not to the one that s
   getRuntimeConfig().mode = 'local'
   const page = new URL('http://hall.local') as unknown as Location
   expect(socketEndpoint(page, true)).toBe('/')
-  visitHub('10.0.0.7:16161')
+  setTemporaryHub('10.0.0.7:16161')
   expect(socketEndpoint(page, true)).toBe('ws://10.0.0.7:16161')
   expect(socketEndpoint(page)).toBe('/')
 })

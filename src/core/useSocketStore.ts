@@ -1,11 +1,11 @@
 import { defineStore } from 'pinia'
 import { io, type Socket } from 'socket.io-client'
 import { ref, shallowRef } from 'vue'
-import { inSteps } from './async'
+import { createBatcher } from './async'
 import { dispatchHubEvent, onHubEvent, setHubLink } from './hubEvents'
-import { hubInfoAt } from './hubInfo'
-import { onReturn } from './onReturn'
-import { chosenHub, getRuntimeConfig, hubApi, isNativeApp } from './runtimeConfig'
+import { fetchHubInfo } from './hubInfo'
+import { refreshWhenVisible } from './refreshWhenVisible'
+import { chosenHub, getRuntimeConfig, hubApiUrl, isNativeApp } from './runtimeConfig'
 import { readStored, writeStored } from './storage'
 
 const FINGERPRINT_KEY = 'yavo_device_fp'
@@ -59,7 +59,7 @@ export const useSocketStore = defineStore('socket', () => {
       // This runs before each attempt to connect, because the token may have been renewed since the
       // last one.
       auth: (answer) =>
-        void mayKnowToken(endpoint).then((may) =>
+        void maySendToken(endpoint).then((may) =>
           answer({ token: may ? currentToken : '', deviceId }),
         ),
       transports: ['websocket', 'polling'],
@@ -74,7 +74,7 @@ export const useSocketStore = defineStore('socket', () => {
    */
   function follow(opening: Socket) {
     const isCurrent = () => socket.value === opening
-    const events = inSteps<[name: string, ...args: unknown[]]>(STEP_MS, (list) => {
+    const events = createBatcher<[name: string, ...args: unknown[]]>(STEP_MS, (list) => {
       if (isCurrent()) for (const event of list) dispatchHubEvent(...event)
     })
     opening.onAny((...event: [string, ...unknown[]]) => events.add(event))
@@ -158,7 +158,7 @@ export const useSocketStore = defineStore('socket', () => {
   // If a connection was lost while the device slept, Socket.IO notices it only when its own timer
   // fires, and that timer has slept, too. Until then the screen would show old values. This makes
   // it check at once.
-  onReturn(() => void socket.value?.io.engine?._hasPingExpired())
+  refreshWhenVisible(() => void socket.value?.io.engine?._hasPingExpired())
 
   onHubEvent('error', (error) => console.error('[SocketStore] ✗ Socket error:', error))
 
@@ -206,12 +206,12 @@ async function reportCapabilities(emit: HubSocket['emit']) {
  * get it. The hub that serves the page can be that hub under another address, such as `home.local`
  * instead of an IP address, so their ids are compared.
  */
-async function mayKnowToken(endpoint: string): Promise<boolean> {
+async function maySendToken(endpoint: string): Promise<boolean> {
   const hub = chosenHub()
   if (endpoint !== '/' || !hub || hub === location.host) return true
   const [own, chosen] = await Promise.all([
-    hubInfoAt(`${location.origin}/api`),
-    hubInfoAt(hubApi(hub)),
+    fetchHubInfo(`${location.origin}/api`),
+    fetchHubInfo(hubApiUrl(hub)),
   ])
   return own !== null && chosen !== null && own.hubId === chosen.hubId
 }

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { leaveEntry } from '@/core/entry'
+import { abortSignIn } from '@/core/signInAttempt'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { chosenHub, loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { apiJson } from '@/core/transport'
@@ -19,7 +19,7 @@ let panel: ReturnType<typeof useTouchPanelStore>
 
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-  hub = await startHub({ drift: false })
+  hub = await startHub({ simulateActivity: false })
   hub.hub.io.on('connection', (socket) => {
     socket.on('touch:register', (panel: object) => registrations.push(panel))
   })
@@ -134,7 +134,7 @@ test('leaving the panel’s pages doesn’t sign in the user who paired the devi
 
 test('a browser uses another hub only while it is that hub’s panel', async () => {
   const own = chosenHub()
-  const other = await startHub({ drift: false })
+  const other = await startHub({ simulateActivity: false })
   const statusThere = () => other.home.panels.find(({ id }) => id === 'terrace-panel')!.status
   const place = { ip: 'localhost', port: other.port }
   await expect(panel.pairWithPin('000000', 'touch', place)).rejects.toThrow('Invalid')
@@ -189,7 +189,7 @@ test('entering the same PIN again uses the response to the first request', async
   hub.home.panelPins.set(pin, { panelId: 'terrace-panel', expiresAt: Date.now() + 60_000 })
   const answer = hub.faults.hold('POST /auth/pair-device')
   const left = panel.pairWithPin(pin)
-  leaveEntry()
+  abortSignIn()
   answer()
   await expect(left).rejects.toThrow()
   expect(panel.isPaired).toBe(false)

@@ -2,20 +2,20 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { apiPath } from './apiPath'
 import { singleFlight } from './async'
-import { unlessLeft } from './entry'
-import { handedIn } from './handedIn'
+import { unlessAborted } from './signInAttempt'
+import { transportHooks } from './transportHooks'
 import { loadPanelPreference, savePanelPreference } from './panelPreferences'
-import { chosenHub, hubHost, hubOfPage, setActiveHub, visitHub } from './runtimeConfig'
+import { chosenHub, hubHost, hubServingPage, setActiveHub, setTemporaryHub } from './runtimeConfig'
 import { isDesktopShell, isNativeApp } from './shells'
 import { apiJson, apiSend } from './transport'
-import { forgetUnsaved, maySignOut } from './unsaved'
+import { deleteAllUnsaved, confirmSignOut } from './unsaved'
 import { useAuthStore } from './useAuthStore'
 import { useSocketStore } from './useSocketStore'
 
 export type DeviceMode = 'touch' | 'play'
 
 /** The address of the hub to pair with. */
-export interface HubPlace {
+export interface HubAddress {
   ip: string
   port: number
 }
@@ -52,22 +52,22 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
    * The hub has refused a request of this panel. Either that request was wrong, or the pairing has
    * ended.
    */
-  const isDoubtful = ref(false)
+  const isPairingDoubtful = ref(false)
   /** The hub has ended the pairing, so the device has to be paired again. */
-  const isForgotten = ref(false)
+  const isPairingEnded = ref(false)
   /** Returns from the panel's hub to the hub that this browser used before. */
-  let leavePanelHub: (() => void) | undefined
+  let restoreOwnHub: (() => void) | undefined
   /**
    * The pairing request that was sent last. A PIN works only once. If the user leaves the page and
    * then enters the same PIN again, the response to the first request is used.
    */
-  let asked: { key: string; answer: Promise<Pairing> } | undefined
+  let pendingPairing: { key: string; answer: Promise<Pairing> } | undefined
 
   const isPaired = computed(() => Boolean(deviceToken.value))
   const isPlayMode = computed(() => isPaired.value && deviceMode.value === 'play')
 
-  const pairWithPin = (pin: string, mode?: DeviceMode, at?: HubPlace) => pair({ pin }, mode, at)
-  const pairWithQRToken = (qrToken: string, mode?: DeviceMode, at?: HubPlace) =>
+  const pairWithPin = (pin: string, mode?: DeviceMode, at?: HubAddress) => pair({ pin }, mode, at)
+  const pairWithQRToken = (qrToken: string, mode?: DeviceMode, at?: HubAddress) =>
     pair({ qrToken }, mode, at)
 
   /**
@@ -77,17 +77,17 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   async function pair(
     proof: { pin: string } | { qrToken: string },
     mode: DeviceMode = 'touch',
-    at?: HubPlace,
+    at?: HubAddress,
   ) {
     const hub = at && !isOwnHub(at) ? hubHost(at.ip, at.port) : undefined
-    const paired = await unlessLeft(requestPairing(proof, hub))
-    asked = undefined
+    const paired = await unlessAborted(requestPairing(proof, hub))
+    pendingPairing = undefined
     if (!paired?.deviceToken || !paired.panelId) {
       throw new Error('Unexpected response from the hub')
     }
     // Sign out the user who has set up the device. Otherwise anybody who leaves the panel's pages
     // could use their account.
-    forgetUnsaved('hub', 'cloud')
+    deleteAllUnsaved('hub', 'cloud')
     const auth = useAuthStore()
     auth.logout()
     auth.logoutFromCloud()
@@ -95,7 +95,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     deviceToken.value = paired.deviceToken
     panelId.value = paired.panelId
     initialized.value = true
-    isDoubtful.value = isForgotten.value = false
+    isPairingDoubtful.value = isPairingEnded.value = false
     await Promise.all([
       savePanelPreference('touch_device_token', paired.deviceToken),
       savePanelPreference('touch_device_hub', chosenHub()),
@@ -106,17 +106,17 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   }
 
   async function requestPairing(proof: object, hub: string | undefined) {
-    if (!(await maySignOut('hub', 'cloud'))) throw new Error(STILL_SIGNED_IN)
+    if (!(await confirmSignOut('hub', 'cloud'))) throw new Error(STILL_SIGNED_IN)
     const body = JSON.stringify(proof)
     const key = `${hub ?? chosenHub()} ${body}`
-    if (asked?.key !== key) {
+    if (pendingPairing?.key !== key) {
       const call = { method: 'POST', body, credential: 'none', hub } as const
-      asked = { key, answer: apiJson('/auth/pair-device', call) }
+      pendingPairing = { key, answer: apiJson('/auth/pair-device', call) }
     }
     try {
-      return await asked.answer
+      return await pendingPairing.answer
     } catch (refusal) {
-      asked = undefined
+      pendingPairing = undefined
       throw refusal
     }
   }
@@ -126,12 +126,12 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
    * they have no hub of their own. Browsers and panels keep their present hub until another one has
    * paired them.
    */
-  async function chooseHub(hub: HubPlace) {
+  async function chooseHub(hub: HubAddress) {
     const name = hubHost(hub.ip, hub.port)
     if (isPanelMode.value || !isInShell() || isOwnHub(hub)) return
     if (name !== chosenHub()) {
-      if (!(await maySignOut('hub'))) throw new Error(STILL_SIGNED_IN)
-      forgetUnsaved('hub')
+      if (!(await confirmSignOut('hub'))) throw new Error(STILL_SIGNED_IN)
+      deleteAllUnsaved('hub')
       useAuthStore().logout()
     }
     setActiveHub(hub.ip, hub.port)
@@ -141,11 +141,11 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
    * Changes to the panel's hub. A browser returns to its own hub when it stops being a panel,
    * because its users sign in there.
    */
-  function moveTo({ ip, port }: HubPlace) {
-    leavePanelHub?.()
-    leavePanelHub = undefined
+  function moveTo({ ip, port }: HubAddress) {
+    restoreOwnHub?.()
+    restoreOwnHub = undefined
     if (isInShell()) setActiveHub(ip, port)
-    else leavePanelHub = visitHub(hubHost(ip, port))
+    else restoreOwnHub = setTemporaryHub(hubHost(ip, port))
   }
 
   async function setDeviceMode(mode: DeviceMode) {
@@ -181,7 +181,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     if (mode === 'true') {
       // Earlier versions didn't store the panel's hub. It is the one that is used now.
       if (hub === null) savePanelPreference('touch_device_hub', chosenHub()).catch(() => {})
-      else if (hub !== chosenHub()) leavePanelHub = visitHub(hub)
+      else if (hub !== chosenHub()) restoreOwnHub = setTemporaryHub(hub)
       isPanelMode.value = true
       panelId.value = id
       roomId.value = room
@@ -223,14 +223,14 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
   }
 
   function leaveHub() {
-    leavePanelHub?.()
-    leavePanelHub = undefined
-    isForgotten.value = false
+    restoreOwnHub?.()
+    restoreOwnHub = undefined
+    isPairingEnded.value = false
   }
 
   const goOnline = () => useSocketStore().connect(deviceToken.value ?? undefined, { isPanel: true })
 
-  async function remember({ id, roomId: room, adminPin: pin }: PanelIdentity) {
+  async function saveIdentity({ id, roomId: room, adminPin: pin }: PanelIdentity) {
     if (id !== undefined) panelId.value = id
     if (room !== undefined) roomId.value = room || null
     if (pin !== undefined) adminPin.value = pin || null
@@ -250,7 +250,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     if (panelId.value) {
       await apiSend('PUT', apiPath`/touch-panels/${panelId.value}`, { adminPin: pin })
     }
-    await remember({ adminPin: pin })
+    await saveIdentity({ adminPin: pin })
   }
 
   return {
@@ -261,8 +261,8 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     deviceToken,
     deviceMode,
     initialized,
-    isDoubtful,
-    isForgotten,
+    isPairingDoubtful,
+    isPairingEnded,
     isPaired,
     isPlayMode,
     chooseHub,
@@ -273,13 +273,13 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
     disablePanelMode,
     restoreState,
     unpair,
-    remember,
+    saveIdentity,
     verifyAdminPin,
     setLocalExitPin,
   }
 })
 
-handedIn.panel = () => {
+transportHooks.panelCredential = () => {
   const panel = useTouchPanelStore()
   if (!panel.isPanelMode) return undefined
   if (!panel.deviceToken) {
@@ -287,16 +287,16 @@ handedIn.panel = () => {
     return null
   }
   const refused = async () => {
-    panel.isDoubtful = true
+    panel.isPairingDoubtful = true
     return null
   }
-  return { token: panel.deviceToken, refused }
+  return { token: panel.deviceToken, onRefused: refused }
 }
 
 const isInShell = () => isNativeApp() || isDesktopShell()
 
 /** True if this is the hub that serves the page. The page uses it already. */
-function isOwnHub({ ip, port }: HubPlace): boolean {
-  const own = hubOfPage()
+function isOwnHub({ ip, port }: HubAddress): boolean {
+  const own = hubServingPage()
   return own?.ip === ip && own.port === port
 }

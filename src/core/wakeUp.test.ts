@@ -4,7 +4,9 @@ import { runHub, signIn } from '../../tests/storeHub'
 import { onHubConnect } from './hubEvents'
 
 const returns = vi.hoisted(() => [] as (() => void)[])
-vi.mock('./onReturn', () => ({ onReturn: (read: () => void) => returns.push(read) }))
+vi.mock('./refreshWhenVisible', () => ({
+  refreshWhenVisible: (read: () => void) => returns.push(read),
+}))
 
 runHub()
 afterEach(() => void vi.useRealTimers())

@@ -26,10 +26,15 @@ interface Target {
  * Applies what other users change on the open dashboard. Returns who is editing which widget: a
  * list of editors for each widget's id.
  */
-export function followOthers({ openId, updateWidget, removeWidget, updateDashboard }: Target) {
+export function listenForDashboardEvents({
+  openId,
+  updateWidget,
+  removeWidget,
+  updateDashboard,
+}: Target) {
   const editors = shallowRef(new Map<string, ActiveEditor[]>())
 
-  function leave(userId: string, widgetId?: string) {
+  function removeEditor(userId: string, widgetId?: string) {
     const next = new Map<string, ActiveEditor[]>()
     for (const [id, list] of editors.value) {
       const rest =
@@ -42,26 +47,26 @@ export function followOthers({ openId, updateWidget, removeWidget, updateDashboa
   onHubEvent<Person>('dashboard:user:joined', ({ username }) =>
     console.log(`User ${username} joined dashboard`),
   )
-  onHubEvent<Person>('dashboard:user:left', ({ id }) => leave(id))
+  onHubEvent<Person>('dashboard:user:left', ({ id }) => removeEditor(id))
   onHubEvent<WidgetEvent>('dashboard:widget:editing:stop', ({ id, widgetId }) =>
-    leave(id, widgetId),
+    removeEditor(id, widgetId),
   )
   onHubEvent<WidgetEvent>('dashboard:widget:editing:start', ({ id, widgetId, username = '' }) => {
-    leave(id, widgetId)
+    removeEditor(id, widgetId)
     const entry = { id, username, widgetId, timestamp: Date.now() }
     const list = [...(editors.value.get(widgetId) ?? []), entry]
     editors.value = new Map(editors.value).set(widgetId, list)
   })
 
-  const follow = (event: string, ...keys: (keyof DashboardWidgetRecord)[]) =>
+  const onWidgetChange = (event: string, ...keys: (keyof DashboardWidgetRecord)[]) =>
     onHubEvent<WidgetEvent & Partial<DashboardWidgetRecord>>(event, (payload) => {
       if (payload.dashboardId && payload.dashboardId !== openId()) return
-      const told = keys.filter((key) => payload[key] !== undefined)
-      updateWidget(payload.widgetId, Object.fromEntries(told.map((key) => [key, payload[key]])))
+      const sentKeys = keys.filter((key) => payload[key] !== undefined)
+      updateWidget(payload.widgetId, Object.fromEntries(sentKeys.map((key) => [key, payload[key]])))
     })
-  follow('dashboard:widget:move', 'positionX', 'positionY')
-  follow('dashboard:widget:resize', 'colSpan', 'rowSpan')
-  follow('dashboard:widget:update', 'widgetConfig')
+  onWidgetChange('dashboard:widget:move', 'positionX', 'positionY')
+  onWidgetChange('dashboard:widget:resize', 'colSpan', 'rowSpan')
+  onWidgetChange('dashboard:widget:update', 'widgetConfig')
   onHubEvent<WidgetEvent>('dashboard:widget:delete', ({ widgetId }) => removeWidget(widgetId))
 
   onHubEvent<{ dashboardId?: string } & Pick<DashboardRecord, 'layoutType' | 'layoutConfig'>>(
@@ -80,7 +85,7 @@ export function followOthers({ openId, updateWidget, removeWidget, updateDashboa
  * Returns the signed-in user's id, and with `withName` their name, to send along with dashboard
  * events.
  */
-export function me(withName = false) {
+export function eventSender(withName = false) {
   const { user } = useAuthStore()
   if (!user) return {}
   if (!withName) return { id: user.id }

@@ -1,5 +1,11 @@
 import { describe, expect, test } from 'vitest'
-import { cellsOf, drawnPlaces, editedPlaces, findFreeDashboardSlot, placeOf } from './placement'
+import {
+  gridSizeOf,
+  responsivePlaces,
+  placesInEditMode,
+  findFreeDashboardSlot,
+  placeOf,
+} from './placement'
 
 const widget = (widgetConfig: object = {}, record: object = {}) => ({
   positionX: 0,
@@ -27,7 +33,7 @@ test.each([
 ])(
   'a grid with the settings %j gets a valid number of columns and rows',
   (config, columns, rows) => {
-    expect(cellsOf(config)).toEqual({ columns, rows })
+    expect(gridSizeOf(config)).toEqual({ columns, rows })
   },
 )
 
@@ -70,14 +76,14 @@ describe('the place of a new widget', () => {
 
 test('in edit mode, widgets in the same cell are shifted so that each is visible', () => {
   const widgets = [widget({ col: 2 }), widget({ col: 1 }), widget({ col: 2, colSpan: 2 })]
-  expect([...editedPlaces(widgets).values()].map(({ below }) => below)).toEqual([0, 0, 1])
+  expect([...placesInEditMode(widgets).values()].map(({ below }) => below)).toEqual([0, 0, 1])
 })
 
 describe('the grid', () => {
   const card = widget({ col: 5, row: 1, colSpan: 2 })
   const tile = widget({ col: 1, row: 1 })
   const draw = (width: number, shown = 6) =>
-    drawnPlaces([card, tile], { columns: 6, shown, wide: false, width, gap: 12 })
+    responsivePlaces([card, tile], { columns: 6, shown, wide: false, width, gap: 12 })
 
   test('shows widgets at their stored places if the screen is wide enough', () => {
     const { columns, places } = draw(900)
@@ -108,7 +114,7 @@ describe('the grid', () => {
       widget({ col: 13, row: 1, colSpan: 2 }),
     ]
     const grid = { columns: 12, shown: 12, wide: true, width: 720, gap: 16 }
-    const { columns, places } = drawnPlaces(put, grid)
+    const { columns, places } = responsivePlaces(put, grid)
     expect(columns).toBe(12)
     expect(put.map((item) => places.get(item))).toEqual([
       { col: 12, row: 1, colSpan: 1, rowSpan: 1 },

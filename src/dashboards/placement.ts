@@ -34,15 +34,15 @@ export const orderOf = ({ widgetConfig, positionY }: Placed) =>
 /**
  * Upper limit for columns and for rows. With more of them, cells would be too small to see or hit.
  */
-const MOST_CELLS = 50
+const MAX_CELLS = 50
 
 /**
  * Returns the columns and rows of a grid. They are limited because edit mode draws every cell, and
  * a typing error could ask for thousands.
  */
-export function cellsOf(config: DashboardRecord['layoutConfig'], defaultRows = 4) {
+export function gridSizeOf(config: DashboardRecord['layoutConfig'], defaultRows = 4) {
   const side = (value: unknown, missing: number) =>
-    Math.min(Math.max(1, Math.floor(Number(value)) || missing), MOST_CELLS)
+    Math.min(Math.max(1, Math.floor(Number(value)) || missing), MAX_CELLS)
   return { columns: side(config?.columns, 12), rows: side(config?.rows, defaultRows) }
 }
 
@@ -53,7 +53,7 @@ export type DrawnPlace = Partial<Place> &
   }
 
 /** Returns where widgets are drawn in edit mode: in the cells that are stored. */
-export function editedPlaces<W extends Placed>(widgets: readonly W[]): Map<W, DrawnPlace> {
+export function placesInEditMode<W extends Placed>(widgets: readonly W[]): Map<W, DrawnPlace> {
   const piles = new Map<string, number>()
   return new Map(
     widgets.map((widget) => {
@@ -102,7 +102,7 @@ const TILE = { least: 96, good: 130, leastOnWide: 24 }
  * them fit and are wide enough to read. Otherwise they are put into fewer, wider columns, in
  * reading order.
  */
-export function drawnPlaces<W extends Placed>(
+export function responsivePlaces<W extends Placed>(
   widgets: readonly W[],
   grid: {
     /** The dashboard's columns. */
@@ -145,7 +145,7 @@ export function findFreeDashboardSlot(
   dashboard: Pick<DashboardRecord, 'layoutConfig'> | undefined,
   widgets: readonly Placed[],
 ): { x: number; y: number } {
-  const { columns } = cellsOf(dashboard?.layoutConfig)
+  const { columns } = gridSizeOf(dashboard?.layoutConfig)
   const taken = widgets.map(placeOf)
   const isFree = (col: number, row: number) =>
     !taken.some(

@@ -3,7 +3,7 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { latestWins } from '@/core/async'
 import { hubOnline, onHubConnect } from '@/core/hubEvents'
-import { onReturn } from '@/core/onReturn'
+import { refreshWhenVisible } from '@/core/refreshWhenVisible'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { dashboardRoute } from './dashboardRoute'
 import { useDashboardData } from './useDashboardData'
@@ -32,7 +32,7 @@ export function useDashboardPage() {
     try {
       // Send all three requests at once. One after the other, they would take three times as long
       // with a distant hub.
-      if (id.value !== '_redirect') store.expectWidgets(id.value)
+      if (id.value !== '_redirect') store.prefetchWidgets(id.value)
       const isKnown = Boolean(dashboard.value)
       const list = isKnown && !store.isListStale() ? null : store.loadDashboards()
       // Wait for the list only if this dashboard isn't in it yet: it may be new.
@@ -63,7 +63,7 @@ export function useDashboardPage() {
       // The dashboard isn't in this home's list. If it belongs to another home, Back has led here:
       // in the native apps, URLs don't name the home. If it was the last one that was open, it may
       // have been deleted since. In both cases open another dashboard instead of "Page not found".
-      const wasThere = store.wasElsewhere(id.value) || store.wasOpenLast(id.value)
+      const wasThere = store.isFromOtherHome(id.value) || store.wasOpenLast(id.value)
       await router.replace(wasThere ? dashboardRoute(route, '_redirect') : '/404')
     }
   }
@@ -77,7 +77,7 @@ export function useDashboardPage() {
   whenever(() => !(store.error ?? store.widgetsError ?? entities.error), loadAgain)
 
   // There is no event for new dashboards.
-  onReturn(store.loadDashboards, 60_000)
+  refreshWhenVisible(store.loadDashboards, 60_000)
   // Another user has created the first dashboard.
   whenever(
     () => store.dashboards.length > 0,

@@ -4,7 +4,7 @@ import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { hub, runHub, signIn } from '../../tests/storeHub'
 import { useToastStore } from '@/shell/useToastStore'
-import { me } from './collaboration'
+import { eventSender } from './collaboration'
 import { useDashboardStore } from './useDashboardStore'
 
 let store: ReturnType<typeof useDashboardStore>
@@ -35,7 +35,7 @@ test('opening another dashboard removes the old widgets at once, and a late resp
 test('widgets that were requested early are used once, and then requested again', async () => {
   const reads = () => hub.journal.of('GET /dashboards/garden').length
   const before = reads()
-  store.expectWidgets('garden')
+  store.prefetchWidgets('garden')
   await store.setActiveDashboard('garden')
   expect(store.widgets.length).toBeGreaterThan(0)
   expect(reads()).toBe(before + 1)
@@ -120,7 +120,7 @@ test('deleting a widget while its new size is being saved shows no error', async
  * Changes a widget's settings on the hub as another user would, but without an event for this
  * client.
  */
-function colleague(id: string, settings: object) {
+function changeAsOtherUser(id: string, settings: object) {
   const widgets = hub.home.dashboards.flatMap((board) => board.widgets)
   const widget = widgets.find((one) => one.id === id)!
   widget.widgetConfig = { ...widget.widgetConfig, ...settings }
@@ -130,7 +130,7 @@ const configOf = (id: string) => store.widgets.find((widget) => widget.id === id
 
 test('a new place or size does not overwrite what another user has saved', async () => {
   await store.setActiveDashboard('home')
-  const held = colleague('home-2', { title: 'Theirs', colSpan: 1 })
+  const held = changeAsOtherUser('home-2', { title: 'Theirs', colSpan: 1 })
   const moving = store.changeWidgets([['home-2', (settings) => ({ ...settings, col: 5 })]])
   const resizing = store.resizeWidget('home-2', 3, 2)
   expect(configOf('home-2')).toMatchObject({ col: 5, colSpan: 3, rowSpan: 2 })
@@ -142,7 +142,7 @@ test('a new place or size does not overwrite what another user has saved', async
 test('a new order reads the widgets once, saves each of them, and stops when a newer order follows', async () => {
   await store.setActiveDashboard('garden')
   const ids = store.widgets.map(({ id }) => id)
-  const held = colleague(ids[1]!, { title: 'Theirs' })
+  const held = changeAsOtherUser(ids[1]!, { title: 'Theirs' })
   hub.journal.clear()
   const arrange = (order: string[]) =>
     store.changeWidgets(order.map((id, place) => [id, (now) => ({ ...now, order: place })]))
@@ -177,7 +177,7 @@ test('if the hub refuses a new place, the widget goes back and the promise rejec
  * Holds back the responses to these requests until the returned function is called. They contain
  * the data from the time of this call.
  */
-function answeredLate(...calls: [call: string, answer: object][]) {
+function holdResponses(...calls: [call: string, answer: object][]) {
   const answers = calls.map(([call, answer]) => {
     hub.faults.fail(call, 200, structuredClone(answer))
     return hub.faults.hold(call)
@@ -188,7 +188,7 @@ function answeredLate(...calls: [call: string, answer: object][]) {
 test('changes made while the list and the widgets are being read are not undone by the older responses', async () => {
   const gone = await store.createDashboard('Gone')
   await store.setActiveDashboard('upstairs')
-  const answer = answeredLate(
+  const answer = holdResponses(
     ['GET /dashboards', hub.home.dashboards],
     ['GET /dashboards/upstairs', hub.home.dashboards.find(({ id }) => id === 'upstairs')!],
   )
@@ -213,8 +213,8 @@ test('changes made while the list and the widgets are being read are not undone 
 test('widgets that were requested early are requested again if they have changed since', async () => {
   await store.setActiveDashboard('upstairs')
   const upstairs = hub.home.dashboards.find(({ id }) => id === 'upstairs')!
-  const answer = answeredLate(['GET /dashboards/upstairs', upstairs])
-  store.expectWidgets('upstairs')
+  const answer = holdResponses(['GET /dashboards/upstairs', upstairs])
+  store.prefetchWidgets('upstairs')
   await store.updateWidget('upstairs-1', { widgetConfig: { title: 'Since then' } })
   const opening = store.setActiveDashboard('upstairs')
   answer()
@@ -276,7 +276,7 @@ test('other users see the username, or another name if there is none', () => {
   const { user } = auth
   const nameOf = (names: object) => {
     auth.user = { ...user!, name: 'Anna', ...names }
-    return me(true).username
+    return eventSender(true).username
   }
   expect(
     [{ username: 'anna', fullName: 'A. Novak' }, { fullName: 'A. Novak' }, {}].map(nameOf),

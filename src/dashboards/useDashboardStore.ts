@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubConnect } from '@/core/hubEvents'
 import { liveList } from '@/core/liveList'
-import { heldIn, saysSame } from '@/core/ownChanges'
+import { readFromList, isSameValue } from '@/core/mergeOwnChanges'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
 import { apiJson, apiSend } from '@/core/transport'
@@ -12,11 +12,11 @@ import { normalizeDashboard, normalizeList } from '@/devices/model/normalizers'
 import type { DashboardRecord } from '@/devices/model/types'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
-import { followOthers, me } from './collaboration'
-import { logged } from './logged'
-import { openWidgets } from './openWidgets'
+import { listenForDashboardEvents, eventSender } from './collaboration'
+import { logAndRethrow } from './logAndRethrow'
+import { liveWidgetList } from './liveWidgetList'
 import type { ZoomState } from './types'
-import { widgetChanges } from './widgetChanges'
+import { widgetActions } from './widgetActions'
 
 const LAST_VIEWED_KEY = 'lastViewedDashboard'
 const STALE_MS = 30_000
@@ -43,79 +43,79 @@ const firstLayout: Record<string, Record<string, unknown>> = {
 /** The hub's dashboards, and the widgets of the one that is open. */
 export const useDashboardStore = defineStore('dashboard', () => {
   /** Ids of the dashboards of homes that were left since the program started. */
-  const left = new Set<string>()
+  const formerDashboardIds = new Set<string>()
   // Register this before `liveList`, whose own listener empties the list.
-  onSessionEnd(() => dashboards.value.forEach(({ id }) => left.add(id)))
+  onSessionEnd(() => dashboards.value.forEach(({ id }) => formerDashboardIds.add(id)))
 
   /** When the list was read last. */
-  let listRead = 0
-  const list = liveList<DashboardRecord>({
-    read: async () => (await readDashboards()).map(asKnown),
-    reason: () => 'Failed to load dashboards',
-    onRead: () => (listRead = Date.now()),
+  let listReadAt = 0
+  const dashboardList = liveList<DashboardRecord>({
+    read: async () => (await readDashboards()).map(reuseIfUnchanged),
+    errorText: () => 'Failed to load dashboards',
+    onLoaded: () => (listReadAt = Date.now()),
   })
-  const dashboards = list.list
+  const dashboards = dashboardList.list
   /**
    * Returns the known object if the new one has the same content, so that the open dashboard isn't
    * rendered again.
    */
-  function asKnown(read: DashboardRecord): DashboardRecord {
-    const known = list.get(read.id)
-    return known && saysSame(known, read) ? known : read
+  function reuseIfUnchanged(read: DashboardRecord): DashboardRecord {
+    const known = dashboardList.get(read.id)
+    return known && isSameValue(known, read) ? known : read
   }
-  const open = openWidgets()
-  const widgets = open.list
+  const widgetList = liveWidgetList()
+  const widgets = widgetList.list
 
   const activeDashboardId = ref<string | null>(null)
-  const activeDashboard = computed(() => list.get(activeDashboardId.value ?? '') ?? null)
+  const activeDashboard = computed(() => dashboardList.get(activeDashboardId.value ?? '') ?? null)
   const editMode = ref(false)
   const zoomStates = new Map<string, ZoomState>()
 
   const openId = () => activeDashboardId.value
-  const activeEditors = followOthers({
+  const activeEditors = listenForDashboardEvents({
     openId,
     updateWidget(id, changes) {
       // Another user has just added this widget.
-      if (open.loaded.value && !open.get(id)) void open.reread()
-      open.update(id, changes)
+      if (widgetList.loaded.value && !widgetList.get(id)) void widgetList.reread()
+      widgetList.update(id, changes)
     },
-    removeWidget: open.remove,
-    updateDashboard: list.update,
+    removeWidget: widgetList.remove,
+    updateDashboard: dashboardList.update,
   })
 
   async function loadDashboards(): Promise<void> {
-    await list.load()
+    await dashboardList.load()
     if (activeDashboard.value) return
     // Another user may have deleted the open dashboard. Remove its widgets, so that nobody taps on
     // them any more.
-    if (activeDashboardId.value !== null) open.leave()
+    if (activeDashboardId.value !== null) widgetList.clear()
     const first =
-      list.get(readStored(LAST_VIEWED_KEY) ?? '') ??
+      dashboardList.get(readStored(LAST_VIEWED_KEY) ?? '') ??
       dashboards.value.find(({ isDefault }) => isDefault) ??
       dashboards.value[0]
     activeDashboardId.value = first?.id ?? null
   }
 
   async function setActiveDashboard(dashboardId: string): Promise<void> {
-    if (dashboardId !== activeDashboardId.value) open.leave()
+    if (dashboardId !== activeDashboardId.value) widgetList.clear()
     activeDashboardId.value = dashboardId
     activeEditors.value = new Map()
     writeStored(LAST_VIEWED_KEY, dashboardId)
-    await open.load(dashboardId)
+    await widgetList.load(dashboardId)
     if (activeDashboardId.value === dashboardId) join(dashboardId)
   }
 
   /** Id of the dashboard for which `dashboard:join` was sent last. */
-  let joined: string | null = null
+  let joinedId: string | null = null
   function join(dashboardId: string) {
-    joined = dashboardId
-    useSocketStore().emit('dashboard:join', { dashboardId, ...me(true) })
+    joinedId = dashboardId
+    useSocketStore().emit('dashboard:join', { dashboardId, ...eventSender(true) })
   }
 
   // Events were missed while the connection was broken, so it is unknown who is still editing.
   onHubConnect(() => {
     activeEditors.value = new Map()
-    if (joined && joined === activeDashboardId.value) join(joined)
+    if (joinedId && joinedId === activeDashboardId.value) join(joinedId)
   })
 
   async function createDashboard(
@@ -124,23 +124,23 @@ export const useDashboardStore = defineStore('dashboard', () => {
     icon?: string | null,
     layoutConfig: Record<string, unknown> = firstLayout[layoutType] ?? {},
   ): Promise<DashboardRecord> {
-    return logged('Error creating dashboard:', () =>
+    return logAndRethrow('Error creating dashboard:', () =>
       create('/dashboards', { name, layoutType, layoutConfig, icon: icon ?? null }),
     )
   }
 
   async function cloneFromTemplate(templateId: string, name?: string): Promise<DashboardRecord> {
-    return logged('Error cloning template:', () =>
+    return logAndRethrow('Error cloning template:', () =>
       create(apiPath`/dashboards/from-template/${templateId}`, { name }),
     )
   }
 
   async function create(path: string, body: object): Promise<DashboardRecord> {
     const request = apiSend<object>('POST', path, body).then(normalizeDashboard)
-    const dashboard = await list.send(request, list.add)
+    const dashboard = await dashboardList.send(request, dashboardList.add)
     // If the user has signed out meanwhile, the new dashboard isn't in the list, and must not be
     // opened.
-    if (list.get(dashboard.id)) await setActiveDashboard(dashboard.id)
+    if (dashboardList.get(dashboard.id)) await setActiveDashboard(dashboard.id)
     return dashboard
   }
 
@@ -148,10 +148,11 @@ export const useDashboardStore = defineStore('dashboard', () => {
     const body = Object.fromEntries(
       changeable.filter((key) => key in changes).map((key) => [key, changes[key]]),
     )
-    await logged('Error updating dashboard:', () =>
-      list.send(
+    await logAndRethrow('Error updating dashboard:', () =>
+      dashboardList.send(
         apiSend<object | null>('PUT', apiPath`/dashboards/${dashboardId}`, body),
-        (answer) => list.update(dashboardId, answer ? normalizeDashboard(answer) : changes),
+        (answer) =>
+          dashboardList.update(dashboardId, answer ? normalizeDashboard(answer) : changes),
       ),
     )
     const { layoutType, layoutConfig } = changes
@@ -160,21 +161,21 @@ export const useDashboardStore = defineStore('dashboard', () => {
       dashboardId,
       layoutType,
       layoutConfig,
-      ...me(),
+      ...eventSender(),
     })
   }
 
   async function deleteDashboard(dashboardId: string): Promise<void> {
-    await logged('Error deleting dashboard:', () =>
-      list.send(apiSend('DELETE', apiPath`/dashboards/${dashboardId}`), () =>
-        list.remove(dashboardId),
+    await logAndRethrow('Error deleting dashboard:', () =>
+      dashboardList.send(apiSend('DELETE', apiPath`/dashboards/${dashboardId}`), () =>
+        dashboardList.remove(dashboardId),
       ),
     )
     if (activeDashboardId.value !== dashboardId) return
-    open.leave()
+    widgetList.clear()
     activeEditors.value = new Map()
     activeDashboardId.value = dashboards.value[0]?.id ?? null
-    if (activeDashboardId.value) await open.load(activeDashboardId.value)
+    if (activeDashboardId.value) await widgetList.load(activeDashboardId.value)
   }
 
   let newestOrder: readonly string[] = []
@@ -182,14 +183,14 @@ export const useDashboardStore = defineStore('dashboard', () => {
 
   function reorderDashboards(ids: readonly string[]): Promise<void> {
     newestOrder = ids
-    for (const { id } of dashboards.value) if (!ids.includes(id)) list.remove(id)
+    for (const { id } of dashboards.value) if (!ids.includes(id)) dashboardList.remove(id)
     arrange(ids)
     ordering = ordering.then(() => saveOrder(ids))
     return ordering
   }
 
   function arrange(ids: readonly string[]) {
-    list.change(() => {
+    dashboardList.change(() => {
       const placed = dashboards.value.map((dashboard) => {
         const place = ids.indexOf(dashboard.id)
         return place < 0 ? dashboard : { ...dashboard, sortOrder: place + 1 }
@@ -222,9 +223,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
   }
 
   onSessionEnd(() => {
-    listRead = 0
+    listReadAt = 0
     newestOrder = []
-    joined = null
+    joinedId = null
     activeDashboardId.value = null
     activeEditors.value = new Map()
     editMode.value = false
@@ -242,20 +243,20 @@ export const useDashboardStore = defineStore('dashboard', () => {
      * Why the list or the widgets couldn't be loaded. Loading never throws, and keeps what was
      * there before.
      */
-    error: list.error,
-    widgetsError: open.error,
+    error: dashboardList.error,
+    widgetsError: widgetList.error,
     dashboardData: { datapoints: {} as Record<string, unknown[]> },
-    hasNone: computed(() => list.loaded.value && dashboards.value.length === 0),
+    hasNoDashboards: computed(() => dashboardList.loaded.value && dashboards.value.length === 0),
     /**
      * True if the list was read so long ago that other users may have added or renamed dashboards
      * since.
      */
-    isListStale: () => Date.now() - listRead > STALE_MS,
-    wasElsewhere: (dashboardId: string) => left.has(dashboardId),
+    isListStale: () => Date.now() - listReadAt > STALE_MS,
+    isFromOtherHome: (dashboardId: string) => formerDashboardIds.has(dashboardId),
     wasOpenLast: (dashboardId: string) => readStored(LAST_VIEWED_KEY) === dashboardId,
     loadDashboards,
-    expectWidgets: open.expect,
-    loadWidgets: open.load,
+    prefetchWidgets: widgetList.prefetch,
+    loadWidgets: widgetList.load,
     setActiveDashboard,
     createDashboard,
     cloneFromTemplate,
@@ -264,9 +265,9 @@ export const useDashboardStore = defineStore('dashboard', () => {
     reorderDashboards,
     /** These read from the hub right before a save, without changing what is shown. */
     readDashboards,
-    readDashboard: (id: string) => heldIn(readDashboards, id),
-    readWidget: open.readWidget,
-    ...widgetChanges(open, { openId, layoutType: () => activeDashboard.value?.layoutType }),
+    readDashboard: (id: string) => readFromList(readDashboards, id),
+    readWidget: widgetList.readWidget,
+    ...widgetActions(widgetList, { openId, layoutType: () => activeDashboard.value?.layoutType }),
     getZoomState: (dashboardId: string) => zoomStates.get(dashboardId) ?? null,
     setZoomState: (dashboardId: string, state: ZoomState) =>
       void zoomStates.set(dashboardId, state),

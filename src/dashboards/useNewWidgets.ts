@@ -11,7 +11,7 @@ const PIN_SIZE = 115
 /** Puts new widgets where the dashboard that is open has room for them. */
 export function useNewWidgets(
   dashboard: Ref<DashboardRecord | undefined>,
-  failed: (what: string) => (reason: unknown) => void,
+  toastFailure: (what: string) => (reason: unknown) => void,
 ) {
   const store = useDashboardStore()
 
@@ -23,7 +23,7 @@ export function useNewWidgets(
     const last = isInColumns && { order: Math.max(-1, ...store.widgets.map(orderOf)) + 1 }
     const widget = await store
       .addWidget(type, { ...config, ...place, ...last }, place || slot, { colSpan: 1, rowSpan: 1 })
-      .catch(failed(`add the ${what}`))
+      .catch(toastFailure(`add the ${what}`))
     if (!widget || isOnPlan) return widget
     await nextTick()
     // The new widget may be far down the page.

@@ -7,7 +7,7 @@ interface IntegrationType {
    */
   page: string | null
   /** The name and configuration of a new integration. Null if users can't add one. */
-  first: { name: string; config: Record<string, unknown> } | null
+  initial: { name: string; config: Record<string, unknown> } | null
   /** The name of its picture's file in `/Images`. */
   picture: string | null
 }
@@ -16,12 +16,12 @@ interface IntegrationType {
 const types: Record<string, IntegrationType> = {
   matter: {
     page: 'matter',
-    first: { name: 'Matter', config: { port: 5540, vendorId: 0xfff1, productId: 0x8000 } },
+    initial: { name: 'Matter', config: { port: 5540, vendorId: 0xfff1, productId: 0x8000 } },
     picture: 'Matter.svg',
   },
   knx: {
     page: 'knx',
-    first: {
+    initial: {
       name: 'KNX',
       config: {
         address: '',
@@ -36,7 +36,7 @@ const types: Record<string, IntegrationType> = {
   },
   zwave: {
     page: 'zwave',
-    first: {
+    initial: {
       name: 'Z-Wave',
       config: {
         serialPort: '',
@@ -51,25 +51,25 @@ const types: Record<string, IntegrationType> = {
   },
   homeassistant: {
     page: 'homeassistant',
-    first: { name: 'Home Assistant', config: { url: '', accessToken: '', verifySsl: true } },
+    initial: { name: 'Home Assistant', config: { url: '', accessToken: '', verifySsl: true } },
     picture: 'HomeAssistant.svg',
   },
-  zigbee: { page: 'zigbee', first: null, picture: 'ZigBee.svg' },
-  bacnet: { page: null, first: null, picture: 'BACnet.svg' },
-  modbus: { page: null, first: null, picture: 'Modbus.svg' },
-  esphome: { page: null, first: null, picture: 'ESPHome.svg' },
-  dali: { page: null, first: null, picture: 'Dali.svg' },
+  zigbee: { page: 'zigbee', initial: null, picture: 'ZigBee.svg' },
+  bacnet: { page: null, initial: null, picture: 'BACnet.svg' },
+  modbus: { page: null, initial: null, picture: 'Modbus.svg' },
+  esphome: { page: null, initial: null, picture: 'ESPHome.svg' },
+  dali: { page: null, initial: null, picture: 'Dali.svg' },
 }
 
-const known = (type: string) => (Object.hasOwn(types, type) ? types[type] : undefined)
+const typeInfo = (type: string) => (Object.hasOwn(types, type) ? types[type] : undefined)
 
-export const pictureOf = (type: string) => known(type)?.picture
+export const pictureOf = (type: string) => typeInfo(type)?.picture
 
 /** The types that users can add. */
-export const offeredTypes = Object.entries(types).flatMap(([type, { first }]) =>
-  first ? [{ type, ...first }] : [],
+export const addableTypes = Object.entries(types).flatMap(([type, { initial }]) =>
+  initial ? [{ type, ...initial }] : [],
 )
-export type OfferedType = (typeof offeredTypes)[number]
+export type AddableType = (typeof addableTypes)[number]
 
 type Known = Pick<IntegrationRecord, 'id' | 'integrationType'>
 
@@ -79,8 +79,8 @@ const path = (id: string, page: string) => `/integrations/${encodeURIComponent(i
  * Returns the page that opens when an integration is clicked. A type without a page of its own
  * shows its datapoints.
  */
-export const pageOf = ({ id, integrationType }: Known) =>
-  path(id, known(integrationType)?.page ?? 'datapoints')
+export const integrationPath = ({ id, integrationType }: Known) =>
+  path(id, typeInfo(integrationType)?.page ?? 'datapoints')
 
-export const settingsOf = ({ id, integrationType }: Known) =>
-  path(id, known(integrationType)?.page ?? 'knx')
+export const integrationSettingsPath = ({ id, integrationType }: Known) =>
+  path(id, typeInfo(integrationType)?.page ?? 'knx')

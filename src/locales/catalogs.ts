@@ -43,7 +43,7 @@ export const localeCatalogs: Partial<Record<Locale, Catalog>> = {
  * Returns a language's catalog merged with its texts from `supplement.ts`. Only the groups that
  * change are copied.
  */
-export function installable(locale: Locale): Catalog {
+export function fullCatalog(locale: Locale): Catalog {
   return merged(localeCatalogs[locale] ?? {}, supplement[locale])
 }
 

@@ -1,8 +1,8 @@
 import { markRaw } from 'vue'
 import { createI18n, type I18n, type Translate } from 'vue-i18n'
-import { handInLanguage, type OwnText } from '@/ui/language'
+import { setKitLanguage, type KitText } from '@/ui/language'
 import {
-  installable,
+  fullCatalog,
   localeCatalogs,
   supportedLocales,
   type Locale,
@@ -16,7 +16,7 @@ export const defaultLocale: Locale = 'en'
 
 let translator: I18n | undefined
 
-const kitTexts: Record<OwnText, MessageKey> = {
+const kitTexts: Record<KitText, MessageKey> = {
   Cancel: 'common.cancel',
   Clear: 'common.clear',
   Close: 'common.close',
@@ -51,7 +51,7 @@ export function createAppI18n(): I18n {
     fallbackWarn: false,
   })
   const { locale, t } = translator.global
-  handInLanguage({ code: () => locale.value, textOf: (text) => t(kitTexts[text]) })
+  setKitLanguage({ code: () => locale.value, textOf: (text) => t(kitTexts[text]) })
   return translator
 }
 
@@ -77,4 +77,4 @@ export const translate: Translate = (key, named = {}) => translator?.global.t(ke
 export const isLocale = (code: unknown): code is Locale => supportedLocales.includes(code as Locale)
 
 /** `markRaw`, because texts never change and needn't be reactive. */
-const rawCatalog = (code: Locale) => markRaw(installable(code))
+const rawCatalog = (code: Locale) => markRaw(fullCatalog(code))

@@ -1,8 +1,8 @@
 import { baseCompile } from '@intlify/message-compiler'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { nameLanguage, ownText } from '@/ui/language'
-import { installable, localeCatalogs, supportedLocales, type Locale } from './catalogs'
+import { languageCode, kitText } from '@/ui/language'
+import { fullCatalog, localeCatalogs, supportedLocales, type Locale } from './catalogs'
 import { createAppI18n } from './index'
 import { useLocaleStore } from './useLocaleStore'
 
@@ -13,7 +13,7 @@ const textsOf = (tree: object, prefix = ''): [string, string][] =>
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort().join()
 const branches = (text: string) => text.split(' | ').length
 
-const english = new Map(textsOf(installable('en')))
+const english = new Map(textsOf(fullCatalog('en')))
 const installed = Object.keys(localeCatalogs) as Locale[]
 
 describe.each(installed)('the catalog %s', (code) => {
@@ -24,7 +24,7 @@ describe.each(installed)('the catalog %s', (code) => {
   })
 
   test('has only valid texts, with the same placeholders and plural forms as in English', () => {
-    const wrong = textsOf(installable(code)).filter(([key, text]) => {
+    const wrong = textsOf(fullCatalog(code)).filter(([key, text]) => {
       let fails = false
       baseCompile(text, { onError: () => (fails = true) })
       const original = english.get(key)!
@@ -66,7 +66,7 @@ describe('the chosen language', () => {
     // These keys are in `supplement.ts`. `nav.pool` is in English in every language.
     expect(t('views.timers.secondsLabel')).not.toContain('.')
     expect(t('nav.pool')).toBe('Pool')
-    expect([nameLanguage(), ownText('Cancel')]).toEqual([
+    expect([languageCode(), kitText('Cancel')]).toEqual([
       code,
       localeCatalogs[code]!.common!.cancel,
     ])

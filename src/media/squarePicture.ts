@@ -1,4 +1,4 @@
-import { sendingRefusal, unreadable } from './editor/pickedPictures'
+import { uploadBlockedText, pictureFileError } from './editor/pickedPictures'
 import { useImageEditor, type ImageSource } from './editor/useImageEditor'
 
 const SIDE = 512
@@ -20,8 +20,8 @@ export async function editSquare(source: ImageSource, title: string): Promise<Bl
  * The same for a file that was just picked. Throws before the editor opens if the file can't be
  * read, or pictures can't be uploaded now.
  */
-export async function editChosen(file: File, title: string): Promise<Blob | undefined> {
-  const refusal = sendingRefusal() ?? (await unreadable(file))
+export async function editPickedSquare(file: File, title: string): Promise<Blob | undefined> {
+  const refusal = uploadBlockedText() ?? (await pictureFileError(file))
   if (refusal) throw new Error(refusal)
   return editSquare(file, title)
 }

@@ -3,7 +3,7 @@ import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
@@ -20,8 +20,8 @@ const STALE_MS = 30_000
 /** The home's players, what each of them plays, and the hub's own library of music and films. */
 export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
   const live = liveList<MediaPlayer>({
-    read: async () => hubList(await apiJson('/media-players'), 'id'),
-    reason: (): string => `Failed to ${loaded.value ? 'refresh' : 'load'} media players`,
+    read: async () => parseRecords(await apiJson('/media-players'), 'id'),
+    errorText: (): string => `Failed to ${loaded.value ? 'refresh' : 'load'} media players`,
   })
   const { list: players, loading, loaded, error } = live
   const libraryItems = shallowRef<MediaLibraryItem[]>([])
@@ -61,7 +61,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
         withQuery('/media-library', filter),
       )
       const items = Array.isArray(answer) ? answer : answer?.items
-      if (isLatest()) libraryItems.value = hubList(items ?? [], 'id')
+      if (isLatest()) libraryItems.value = parseRecords(items ?? [], 'id')
       return answer
     } catch (reason) {
       console.error('[MediaPlayersStore] Failed to load library:', reason)
@@ -88,7 +88,7 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     await apiSend('POST', apiPath`/media-players/${playerId}/command`, command)
     if (!isSame()) return
     if (command.command === 'play' || command.command === 'cast') activePlayerId.value = playerId
-    if (command.command === 'stop') release(playerId)
+    if (command.command === 'stop') clearIfActive(playerId)
   }
 
   async function deletePlayer(playerId: string): Promise<void> {
@@ -116,12 +116,12 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
     live.change(() => {
       live.remove(playerId)
       playbackStates.delete(playerId)
-      release(playerId)
+      clearIfActive(playerId)
     })
   function setActivePlayer(playerId: string | null) {
     activePlayerId.value = playerId
   }
-  function release(playerId: string) {
+  function clearIfActive(playerId: string) {
     if (activePlayerId.value === playerId) activePlayerId.value = null
   }
 
@@ -129,25 +129,25 @@ export const useMediaPlayersStore = defineStore('mediaPlayers', () => {
    * Listens for an event of the hub, but ignores it until the players have been requested for the
    * first time.
    */
-  function hear<P>(event: string, apply: (payload: P) => void) {
+  function onPlayerEvent<P>(event: string, apply: (payload: P) => void) {
     onHubEvent<P>(event, (payload) => {
       if (loaded.value || loading.value) apply(payload)
     })
   }
-  hear<MediaPlayer>('media_player:created', live.add)
-  hear<Partial<MediaPlayer> & { id: string }>('media_player:updated', (changes) =>
+  onPlayerEvent<MediaPlayer>('media_player:created', live.add)
+  onPlayerEvent<Partial<MediaPlayer> & { id: string }>('media_player:updated', (changes) =>
     live.update(changes.id, changes),
   )
-  hear<{ id: string }>('media_player:deleted', ({ id }) => removePlayer(id))
-  hear<{ playerId: string; state: PlaybackState }>(
+  onPlayerEvent<{ id: string }>('media_player:deleted', ({ id }) => removePlayer(id))
+  onPlayerEvent<{ playerId: string; state: PlaybackState }>(
     'playback_state_changed',
     ({ playerId, state }) => {
       live.change(() => playbackStates.set(playerId, state))
       if (state.isPlaying) activePlayerId.value ??= playerId
     },
   )
-  hear('media_library:items_added', () => void loadLibrary().catch(() => {}))
-  hear<{ id: string }>('media_library:item_deleted', (gone) => {
+  onPlayerEvent('media_library:items_added', () => void loadLibrary().catch(() => {}))
+  onPlayerEvent<{ id: string }>('media_library:item_deleted', (gone) => {
     libraryItems.value = libraryItems.value.filter(({ id }) => id !== gone.id)
   })
 

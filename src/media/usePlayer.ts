@@ -56,7 +56,7 @@ export function usePlayer(playerId: () => string | null | undefined) {
   const volume = useSetpoint({
     reading: () => state.value?.volume ?? 50,
     send: (value) => send({ command: 'set_volume', value: Math.round(value) }),
-    rest: VOLUME_REST_MS,
+    debounceMs: VOLUME_REST_MS,
   })
 
   return { player, state, picture, progress, volume, send }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { onHubEvent } from '@/core/hubEvents'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 

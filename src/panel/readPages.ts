@@ -1,8 +1,8 @@
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import type { PanelPage, PanelWidget } from './types'
 
 export const readWidgets = (answer: unknown): PanelWidget[] =>
-  hubList<PanelWidget>(answer, 'id', {
+  parseRecords<PanelWidget>(answer, 'id', {
     widgetConfig: {},
     col: 1,
     row: 1,
@@ -12,7 +12,7 @@ export const readWidgets = (answer: unknown): PanelWidget[] =>
 
 /** Reads a panel's pages and their widgets from a response. */
 export const readPages = (answer: unknown): PanelPage[] =>
-  hubList<PanelPage>(answer, 'id', { name: '', sortOrder: 0, widgets: [] }).map((page) => ({
+  parseRecords<PanelPage>(answer, 'id', { name: '', sortOrder: 0, widgets: [] }).map((page) => ({
     ...page,
     widgets: readWidgets(page.widgets),
   }))

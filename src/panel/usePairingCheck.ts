@@ -1,6 +1,6 @@
 import { useIntervalFn } from '@vueuse/core'
 import { singleFlight } from '@/core/async'
-import { recordsIn } from '@/core/hubList'
+import { requireRecords } from '@/core/parseRecords'
 import { ApiError, apiJson } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
@@ -11,16 +11,16 @@ const CHECK_MS = 5_000
  * A hub that is just starting may not know its panels yet, so the pairing only counts as ended
  * after this time.
  */
-const SURE_AFTER_MS = 30_000
+const CONFIRM_AFTER_MS = 30_000
 
 /**
- * Checks every few seconds whether the hub still accepts this panel, and sets `isForgotten`. While
+ * Checks every few seconds whether the hub still accepts this panel, and sets `isPairingEnded`. While
  * the panel is registered and no request was refused, the check needs no request.
  */
 export function usePairingCheck() {
   const panel = useTouchPanelStore()
   const self = useThisPanelStore()
-  const isWelcome = () => self.isRegistered && useSocketStore().connected
+  const isRegistered = () => self.isRegistered && useSocketStore().connected
   let unknownSince: number | undefined
 
   /**
@@ -28,14 +28,17 @@ export function usePairingCheck() {
    * ended.
    */
   async function isKnown(): Promise<boolean | undefined> {
-    if (isWelcome() && !panel.isDoubtful) return true
+    if (isRegistered() && !panel.isPairingDoubtful) return true
     try {
       // If the panel is registered, only its token may be invalid. Every panel may load the rooms,
       // so that request is enough to find out.
-      const answer = await apiJson(isWelcome() ? '/rooms' : '/touch-panels')
-      panel.isDoubtful = false
+      const answer = await apiJson(isRegistered() ? '/rooms' : '/touch-panels')
+      panel.isPairingDoubtful = false
       // The ids of some hubs are numbers, but `panelId` is stored as a string.
-      return isWelcome() || recordsIn(answer).some(({ id }) => String(id) === String(panel.panelId))
+      return (
+        isRegistered() ||
+        requireRecords(answer).some(({ id }) => String(id) === String(panel.panelId))
+      )
     } catch (error) {
       return error instanceof ApiError && error.status === 401 ? false : undefined
     }
@@ -44,8 +47,9 @@ export function usePairingCheck() {
   const check = singleFlight(async () => {
     const answer = await isKnown()
     unknownSince = answer === false ? (unknownSince ?? Date.now()) : undefined
-    if (answer) panel.isForgotten = false
-    else if (Date.now() - (unknownSince ?? Infinity) >= SURE_AFTER_MS) panel.isForgotten = true
+    if (answer) panel.isPairingEnded = false
+    else if (Date.now() - (unknownSince ?? Infinity) >= CONFIRM_AFTER_MS)
+      panel.isPairingEnded = true
   })
   useIntervalFn(check, CHECK_MS)
 }

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { apiJson, apiSend } from '@/core/transport'
 import { readPages, readWidgets } from './readPages'
@@ -17,7 +17,8 @@ export interface NewPanel {
  * All wall panels of the home, for administrators. Requests that the hub refuses throw an error.
  */
 export const usePanelsStore = defineStore('panels', () => {
-  const read = async () => hubList<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
+  const read = async () =>
+    parseRecords<TouchPanel>(await apiJson('/touch-panels'), 'id', { name: '' })
   const live = liveList<TouchPanel>({ read })
 
   /** Loads the list. If that fails, it sets `error` and throws. */

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
-import { isRecord, withDefaults } from '@/core/hubList'
-import { ofThisTab, readStored, writeStored } from '@/core/storage'
+import { isRecord, fillDefaults } from '@/core/parseRecords'
+import { tabStorage, readStored, writeStored } from '@/core/storage'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { setAudioVolume } from '@/media/audio/audioQueue'
@@ -19,7 +19,7 @@ import {
 
 const VOLUME = 70
 /** The settings that users can change on the panel itself, besides the volume. */
-const SET_HERE = ['brightnessActive', 'screensaverTimeout'] as const
+const LOCAL_SETTINGS = ['brightnessActive', 'screensaverTimeout'] as const
 const MUTED_KEY = 'yavo_panel_muted'
 
 /**
@@ -40,12 +40,12 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   const volume = ref(VOLUME)
   // The hub sends the command to mute only once, so remember it. Otherwise a reload at night would
   // turn the sound on again.
-  const muted = ref(readStored(MUTED_KEY, ofThisTab) !== null)
+  const muted = ref(readStored(MUTED_KEY, tabStorage) !== null)
 
   /** The panel's config, with default values for fields that are missing or invalid. */
   const settings = computed(
     () =>
-      withDefaults<PanelConfig>(panelConfig.value, panelConfigDefaults) as Required<PanelConfig>,
+      fillDefaults<PanelConfig>(panelConfig.value, panelConfigDefaults) as Required<PanelConfig>,
   )
   const activePages = computed(() =>
     pages.value
@@ -67,7 +67,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
 
   function mute(isMuted: boolean) {
     muted.value = isMuted
-    writeStored(MUTED_KEY, isMuted ? 'true' : null, ofThisTab)
+    writeStored(MUTED_KEY, isMuted ? 'true' : null, tabStorage)
   }
   const applyVolume = () => setAudioVolume(muted.value ? 0 : volume.value / 100)
 
@@ -83,15 +83,15 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
    * Returns the value to use from now on. The hub sends its settings again after each reconnect, so what
    * was set at the panel stays unless the hub's own value has changed.
    */
-  function newest<T>(name: string, sent: T, own: T): T {
+  function preferLocal<T>(name: string, sent: T, own: T): T {
     const isSame = lastSent.has(name) && lastSent.get(name) === sent
     lastSent.set(name, sent)
     return isSame ? own : sent
   }
-  function withOwnSettings(sent: PanelConfig): PanelConfig {
+  function keepLocalSettings(sent: PanelConfig): PanelConfig {
     const config = { ...sent }
-    for (const name of SET_HERE) {
-      if (name in sent) config[name] = newest(name, sent[name], panelConfig.value[name])
+    for (const name of LOCAL_SETTINGS) {
+      if (name in sent) config[name] = preferLocal(name, sent[name], panelConfig.value[name])
     }
     return config
   }
@@ -101,15 +101,15 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     if (!isRecord(panel) || !identity.isPanelMode) return
     panelStatus.value = 'ONLINE'
     registrationError.value = null
-    panelConfig.value = withOwnSettings({
+    panelConfig.value = keepLocalSettings({
       brightnessActive: undefined,
       screensaverTimeout: undefined,
       ...panel.config,
     })
     voiceEnabled.value = panel.voiceEnabled ?? false
     mediaPlayerEnabled.value = panel.mediaPlayerEnabled ?? false
-    setVolume(newest('volume', panel.volume ?? VOLUME, volume.value))
-    void identity.remember({ id: panel.id, adminPin: panel.adminPin ?? null })
+    setVolume(preferLocal('volume', panel.volume ?? VOLUME, volume.value))
+    void identity.saveIdentity({ id: panel.id, adminPin: panel.adminPin ?? null })
     if (panel.pages) pages.value = readPages(panel.pages)
   })
 
@@ -121,7 +121,7 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
       if (changes.pages) pages.value = readPages(changes.pages)
       panelConfig.value = {
         ...panelConfig.value,
-        ...withOwnSettings({
+        ...keepLocalSettings({
           ...config,
           ...(screensaverTimeout !== undefined && { screensaverTimeout }),
         }),
@@ -129,8 +129,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
       voiceEnabled.value = changes.voiceEnabled ?? voiceEnabled.value
       mediaPlayerEnabled.value = changes.mediaPlayerEnabled ?? mediaPlayerEnabled.value
       if (typeof changes.volume === 'number')
-        setVolume(newest('volume', changes.volume, volume.value))
-      void identity.remember({ roomId, adminPin })
+        setVolume(preferLocal('volume', changes.volume, volume.value))
+      void identity.saveIdentity({ roomId, adminPin })
     },
   )
 

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { ApiError } from '@/core/transport'
 import { normalizeArea, normalizeRoom } from '@/devices/model/normalizers'
 import { buildings, presetOf, type BuildingType } from './bulk/roomTemplates'
-import { refusalOf, uploadFailure } from './editor/entityImages'
+import { validateImage, uploadFailure } from './editor/entityImages'
 import { floorOf } from './floor'
-import { sectionsOf } from './sections'
+import { groupRoomsByArea } from './sections'
 
 test('rooms are grouped by area, and those of an inner area are under the outer one', () => {
   const areas = [
@@ -21,7 +21,7 @@ test('rooms are grouped by area, and those of an inner area are under the outer 
     { id: 'shed' },
     { id: 'orphan', areaId: 'deleted' },
   ].map(normalizeRoom)
-  const { unassigned, sections } = sectionsOf(rooms, areas)
+  const { unassigned, sections } = groupRoomsByArea(rooms, areas)
   expect(unassigned.map(({ id }) => id)).toEqual(['shed', 'orphan'])
   expect(sections.map(({ area, rooms: list }) => [area.id, ...list.map(({ id }) => id)])).toEqual([
     ['ground', 'hall', 'kitchen'],
@@ -52,7 +52,7 @@ test.each([
   ['image/webp', LIMIT + 1, 'File size must be less than 50MB.'],
   ['image/gif', 1, 'Invalid file type. Only JPEG, PNG, and WebP are allowed.'],
 ])('the refusal of a picture of type %s with %i bytes is %j', (type, size, refusal) => {
-  expect(refusalOf({ type, size })).toBe(refusal)
+  expect(validateImage({ type, size })).toBe(refusal)
 })
 
 test.each([

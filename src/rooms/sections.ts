@@ -13,7 +13,7 @@ const byOrder = (one: { sortOrder: number }, other: { sortOrder: number }) =>
  * Groups rooms by area, in their order. Rooms without an area are in `unassigned`. Rooms of an
  * inner area are listed under the outer area, after its own rooms.
  */
-export function sectionsOf(rooms: readonly Room[], areas: readonly Area[]) {
+export function groupRoomsByArea(rooms: readonly Room[], areas: readonly Area[]) {
   const known = indexById(areas)
   const byArea = groupRecords(rooms.toSorted(byOrder), ({ areaId }) =>
     known.has(areaId ?? '') ? areaId : null,

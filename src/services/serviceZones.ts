@@ -1,8 +1,8 @@
 import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
-import { heldIn } from '@/core/ownChanges'
+import { readFromList } from '@/core/mergeOwnChanges'
 import { apiJson, apiSend } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 
@@ -26,10 +26,10 @@ export type MemberList<Z> = {
  * Returns a function that normalizes a zone from the hub. It keeps only the fields in `defaults`,
  * and fills in those that are missing.
  */
-export function zoneReader<Z extends Identified>(defaults: Omit<Z, 'id'>) {
+export function zoneNormalizer<Z extends Identified>(defaults: Omit<Z, 'id'>) {
   const expected = { id: '', ...defaults } as Z
   return (sent: unknown): Z => {
-    const read = withDefaults((isRecord(sent) ? sent : {}) as Z, expected)
+    const read = fillDefaults((isRecord(sent) ? sent : {}) as Z, expected)
     const fields = (Object.keys(expected) as (keyof Z)[]).map((name) => {
       const field = read[name]
       return [name, Array.isArray(field) ? field.filter(isRecord) : field]
@@ -41,26 +41,26 @@ export function zoneReader<Z extends Identified>(defaults: Omit<Z, 'id'>) {
 interface ZoneOptions<Z> {
   normalize: (sent: unknown) => Z
   /** The error text if the hub gives no reason. */
-  failed: string
+  errorText: string
   /** Called each time the list has been loaded. */
-  loaded?: (zones: Z[]) => void
+  onLoaded?: (zones: Z[]) => void
 }
 
 /** Loads and changes the zones below `path`, and keeps them up to date, for a store. */
 export function serviceZones<Z extends Identified>(path: string, options: ZoneOptions<Z>) {
-  const read = async () => hubList<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
+  const read = async () => parseRecords<Z>((await apiJson(path)) ?? [], 'id').map(options.normalize)
 
   const zones = liveList<Z>({
     read,
-    reason: (error) => reasonOf(error, options.failed),
-    onRead: options.loaded,
+    errorText: (error) => reasonOf(error, options.errorText),
+    onLoaded: options.onLoaded,
   })
 
   /**
    * Zone ids that were in an event but not in the list. The list is loaded again only once for
    * each, because the user may not be allowed to see that zone.
    */
-  const missed = new Set<string>()
+  const unknownIds = new Set<string>()
 
   const zonePath = (zoneId: string) => path + apiPath`/${zoneId}`
 
@@ -136,8 +136,8 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
   ) =>
     onHubEvent<E & { zoneId: string | number }>(name, ({ zoneId, ...event }) => {
       const id = String(zoneId)
-      if (!zones.get(id) && !missed.has(id)) {
-        missed.add(id)
+      if (!zones.get(id) && !unknownIds.has(id)) {
+        unknownIds.add(id)
         void zones.reread()
       }
       // Call the handler after `reread`: the event is newer than the list that is being loaded, so
@@ -152,7 +152,7 @@ export function serviceZones<Z extends Identified>(path: string, options: ZoneOp
      * right before they save.
      */
     readZones: read,
-    readZone: (zoneId: string) => heldIn(read, zoneId),
+    readZone: (zoneId: string) => readFromList(read, zoneId),
     createZone,
     updateZone,
     deleteZone,

@@ -6,7 +6,7 @@ const VOLUME = 0.5
  * If the browser starts the sound later than this, drop it. Browsers block sound until the user
  * touches the page, and by then the phone has been found.
  */
-const OCCASION_MS = 5000
+const TOO_LATE_MS = 5000
 
 /** Plays three loud tones of 200 ms, so that the user can find their phone. */
 export async function playFindBeep(): Promise<void> {
@@ -15,7 +15,7 @@ export async function playFindBeep(): Promise<void> {
     const asked = Date.now()
     const audio = getAlarmAudioContext()
     await audio.resume()
-    if (Date.now() - asked > OCCASION_MS) return endUse()
+    if (Date.now() - asked > TOO_LATE_MS) return endUse()
     const tone = audio.createOscillator()
     const volume = audio.createGain()
     const start = audio.currentTime

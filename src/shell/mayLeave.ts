@@ -1,7 +1,7 @@
-import { within } from '@/core/async'
+import { withTimeout } from '@/core/async'
 import { confirmDialog, discardDialog } from '@/ui/confirmDialog'
 
-interface Arranged {
+interface SaveState {
   /** True if the page shows changes that the hub hasn't confirmed yet. */
   isChanged(): boolean
   /** Resolves when the running save has ended, whether it succeeded or not. */
@@ -15,9 +15,9 @@ const SHORT_MS = 300
  * For the route guard of a page that can have unsaved changes. Resolves to true if the user may
  * leave: because everything is saved, or because they agreed to lose the changes.
  */
-export async function mayLeave({ isChanged, settled }: Arranged): Promise<boolean> {
+export async function mayLeave({ isChanged, settled }: SaveState): Promise<boolean> {
   const saved = settled()
-  const isSettled = await within(
+  const isSettled = await withTimeout(
     SHORT_MS,
     saved.then(() => true),
   )
@@ -28,7 +28,7 @@ export async function mayLeave({ isChanged, settled }: Arranged): Promise<boolea
       message: "The hub hasn't confirmed your changes yet.",
       confirmLabel: 'Leave',
       danger: true,
-      moot: saved,
+      cancelWhen: saved,
     })
     return goes || !isChanged()
   }

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubAddress } from '@/core/hubAddress'
+import { hubFileUrl } from '@/core/hubFileUrl'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
 
 export const agentAvatarUrl = `${import.meta.env.BASE_URL}Images/YavoHead.png`
@@ -22,7 +22,7 @@ const renewals = shallowReactive(new Map<string, number>())
  * keep its address, and the browser would go on showing the old picture from its cache.
  */
 export function renewPicture(address: string | null | undefined) {
-  const url = hubAddress(address)?.href
+  const url = hubFileUrl(address)?.href
   if (url) renewals.set(url, Date.now())
 }
 
@@ -33,7 +33,7 @@ export const renewUserPicture = (userId: string) => renewPicture(userPicture(use
 export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address
-  const url = hubAddress(address)
+  const url = hubFileUrl(address)
   const time = url && renewals.get(url.href)
   if (time) url.searchParams.set('renewed', String(time))
   return url?.href ?? null

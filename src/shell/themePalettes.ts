@@ -104,7 +104,7 @@ export function generateGrayPalette(hue: number): GrayPalette {
  * Returns the class and styles that give an element a theme of its own. The element also needs the
  * attribute `data-theme`.
  */
-export function themeLook(mode: ThemeMode, color: ThemeColor, customHue: number) {
+export function themeAttributes(mode: ThemeMode, color: ThemeColor, customHue: number) {
   const grays = color === 'custom' ? Object.entries(generateGrayPalette(customHue)) : []
   return {
     class: [mode === 'dark' && 'dark', color !== 'default' && `theme-${color}`],

@@ -31,7 +31,7 @@ export function useLocationTracking() {
   let geolocation: Geolocation | null = null
   let watchId: string | null = null
   let posting: ReturnType<typeof setInterval> | undefined
-  let stopHearing: (() => void) | undefined
+  let stopListening: (() => void) | undefined
 
   async function startTracking() {
     const deviceId = readStored('yavo_device_fp')
@@ -61,7 +61,7 @@ export function useLocationTracking() {
         posted = Date.now()
         void (lastPosition.value ? postPosition(deviceId) : postAnew(deviceId))
       }, POST_EVERY)
-      stopHearing = onHubEvent<{ deviceId?: string }>('device:find-request', (request) => {
+      stopListening = onHubEvent<{ deviceId?: string }>('device:find-request', (request) => {
         if (request?.deviceId === deviceId) void answerFindRequest(deviceId)
       })
       await readPosition()
@@ -76,7 +76,7 @@ export function useLocationTracking() {
   async function stopTracking() {
     starts.drop()
     clearInterval(posting)
-    stopHearing?.()
+    stopListening?.()
     tracking.value = false
     lastPosition.value = null
     const id = watchId

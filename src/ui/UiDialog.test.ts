@@ -30,7 +30,7 @@ test("a busy dialog can't be closed", async () => {
 
 test('Back does nothing while the dialog saves', async () => {
   const dialog = mount(UiDialog, {
-    props: { open: true, title: 'Edit Room', form: true },
+    props: { open: true, title: 'Edit Room', confirmDiscard: true },
     slots: { default: '<input>', footer: '<button id="save">Update</button>' },
     attachTo: document.body,
   })
@@ -48,7 +48,7 @@ test('Back does nothing while the dialog saves', async () => {
 
 test('a click outside asks before typed text is discarded', async () => {
   const dialog = mount(UiDialog, {
-    props: { open: true, title: 'Add Scene', form: true },
+    props: { open: true, title: 'Add Scene', confirmDiscard: true },
     slots: { default: '<input value="Siesta">' },
     attachTo: document.body,
   })
@@ -120,7 +120,7 @@ test('the fields are locked while the dialog saves, and the focus returns afterw
   expect([title.readOnly, isOn.value]).toEqual([false, true])
 })
 
-test('a loading submit button locks only its own form, and none if the dialog is `changeable`', async () => {
+test('a loading submit button locks only its own form, and none if the dialog is `editableWhileSaving`', async () => {
   const adding = ref(false)
   const changeable = ref(false)
   mount(
@@ -128,7 +128,7 @@ test('a loading submit button locks only its own form, and none if the dialog is
       components: { UiButton, UiDialog },
       setup: () => ({ adding, changeable }),
       template: `
-        <UiDialog open title="Stores" :changeable="changeable">
+        <UiDialog open title="Stores" :editable-while-saving="changeable">
           <form><input><UiButton type="submit" :loading="adding">Add</UiButton></form><input>
         </UiDialog>`,
     },

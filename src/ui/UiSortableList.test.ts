@@ -45,7 +45,7 @@ it('moves an item with the arrow keys and keeps the focus on it', async () => {
   expect(wrapper.get('[role=status]').text()).toBe('Kitchen: 3 of 3')
   expect(list.emitted('moved')).toHaveLength(4)
   expect(list.emitted('moved')![0]).toEqual([
-    { item: { id: 'Kitchen', name: 'Kitchen' }, from: 0, to: 1, byKey: true },
+    { item: { id: 'Kitchen', name: 'Kitchen' }, from: 0, to: 1, byKeyboard: true },
   ])
   wrapper.unmount()
 })
@@ -93,8 +93,8 @@ it('moves an item to the next list of its group when it is moved past the end', 
   expect(rooms.value).toEqual({ Hall: ['Lamp', 'Bell'], Attic: [] })
   expect(document.activeElement).toBe(handle('Bell').element)
   expect(told).toEqual([
-    ['Attic', 'Bell', { from: -1, to: 0, byKey: true }],
-    ['Hall', 'Bell', { from: -1, to: 1, byKey: true }],
+    ['Attic', 'Bell', { from: -1, to: 0, byKeyboard: true }],
+    ['Hall', 'Bell', { from: -1, to: 1, byKeyboard: true }],
   ])
   wrapper.unmount()
 })

@@ -6,7 +6,7 @@ export interface ConfirmOptions {
   confirmLabel?: string
   cancelLabel?: string
   /** A third button. It calls `onSelect`, and the promise resolves to false. */
-  furtherNo?: { label: string; onSelect(): void }
+  extraButton?: { label: string; onSelect(): void }
   danger?: boolean
   /** Only the buttons close the question, not Back or a click outside. */
   persistent?: boolean
@@ -15,7 +15,7 @@ export interface ConfirmOptions {
   /** Shows a message with a single button. */
   notice?: boolean
   /** When this promise resolves, the question is no longer needed and closes as cancelled. */
-  moot?: Promise<unknown>
+  cancelWhen?: Promise<unknown>
 }
 
 interface Question extends ConfirmOptions {
@@ -40,7 +40,9 @@ export function confirmDialog(options: ConfirmOptions): Promise<boolean> {
 }
 
 /** Asks whether to discard what the user has typed or changed. */
-export const discardDialog = (more?: Pick<ConfirmOptions, 'message' | 'moot'>): Promise<boolean> =>
+export const discardDialog = (
+  more?: Pick<ConfirmOptions, 'message' | 'cancelWhen'>,
+): Promise<boolean> =>
   confirmDialog({
     title: 'Discard unsaved changes?',
     confirmLabel: 'Discard',
@@ -63,6 +65,6 @@ function ask(options: ConfirmOptions) {
       },
     }
     question.value = asked
-    void options.moot?.then(() => asked.answer(false))
+    void options.cancelWhen?.then(() => asked.answer(false))
   })
 }

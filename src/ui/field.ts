@@ -10,7 +10,7 @@ export interface FieldProps {
   hideLabel?: boolean
 }
 
-export function fieldOf(props: FieldProps): FieldProps {
+export function pickFieldProps(props: FieldProps): FieldProps {
   const { label, hint, error, disabled, required, hideLabel } = props
   return { label, hint, error, disabled, required, hideLabel }
 }

@@ -43,7 +43,7 @@ async function load(url: string) {
 }
 
 /** Returns `name` if there is an icon of this name, otherwise `fallback`. */
-export const iconOr = (name: string | null | undefined, fallback: string) =>
+export const iconOrFallback = (name: string | null | undefined, fallback: string) =>
   name && hasIcon(name) ? name : fallback
 
 /**

@@ -1,23 +1,23 @@
 /** The kit's own texts that are translated. */
-export type OwnText =
+export type KitText =
   'Cancel' | 'Clear' | 'Close' | 'Confirm' | 'Loading...' | 'OK' | 'Search' | 'Try again'
 
 interface Language {
   /** The two-letter code, such as `en`. */
   code(): string
-  textOf(text: OwnText): string
+  textOf(text: KitText): string
 }
 
 let chosen: Language = { code: () => 'en', textOf: (text) => text }
 /** The kit has no translations itself. `locales/index.ts` passes them in when the app starts. */
-export const handInLanguage = (language: Language) => {
+export const setKitLanguage = (language: Language) => {
   chosen = language
 }
 
-export const ownText = (text: OwnText) => chosen.textOf(text)
+export const kitText = (text: KitText) => chosen.textOf(text)
 
 /**
  * Returns the value for the `lang` attribute of a name. Together with `hyphens-auto`, a long name
  * then breaks at its syllables.
  */
-export const nameLanguage = () => chosen.code()
+export const languageCode = () => chosen.code()

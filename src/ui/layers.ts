@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive, watch, type WatchSource } from 'vue'
-import { takeSecondTap } from './secondTap'
+import { ignoreSecondTap } from './ignoreSecondTap'
 
 interface Layer {
   close(): void
@@ -15,7 +15,7 @@ export const layers = shallowReactive<Layer[]>([])
  * does the same as the overlay's close button, and may refuse or ask first. Set `ofPage` for a part
  * of the page itself: Back then closes everything else first, even what opened earlier.
  */
-export function useLayer(
+export function useCloseOnBack(
   isOpen: WatchSource<unknown>,
   close: () => void,
   ofPage: boolean = false,
@@ -23,16 +23,16 @@ export function useLayer(
   const layer = { close }
   function add() {
     if (!ofPage) return layers.push(layer)
-    // Such a part appears under the finger and has no `UiPressGuard`, so a second tap has to be
+    // Such a part appears under the finger and has no `UiDoubleTapGuard`, so a second tap has to be
     // ignored here.
-    takeSecondTap()
+    ignoreSecondTap()
     return layers.unshift(layer)
   }
   const remove = () => {
     const at = layers.indexOf(layer)
     if (at === -1) return
     layers.splice(at, 1)
-    takeSecondTap()
+    ignoreSecondTap()
   }
   watch(isOpen, (open) => (open ? layers.includes(layer) || add() : remove()), {
     immediate: true,

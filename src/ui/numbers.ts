@@ -18,7 +18,7 @@ export function parseNumber(text: string): number | null {
 }
 
 /** Removes rounding errors such as 0.30000000000000004. */
-export function withoutNoise(value: number) {
+export function withoutRoundingError(value: number) {
   return Number(value.toPrecision(12))
 }
 
@@ -28,5 +28,5 @@ export function withoutNoise(value: number) {
 export function snapToStep(value: number, min: number, max: number, step: number) {
   const last = Math.floor((max - min) / step + 1e-9)
   const steps = Math.min(last, Math.max(0, Math.round((value - min) / step)))
-  return withoutNoise(min + steps * step)
+  return withoutRoundingError(min + steps * step)
 }

@@ -6,7 +6,7 @@
 export interface SortableMember {
   size(): number
   /** Inserts an item that comes from another list. */
-  receive(item: object, to: number, byKey: boolean): void
+  receive(item: object, to: number, byKeyboard: boolean): void
 }
 
 const members = new WeakMap<Element, SortableMember>()

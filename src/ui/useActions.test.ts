@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { question } from './confirmDialog'
 import { useActions } from './useActions'
-import { handInSurroundings, useRefusal } from './useAsker'
-import { useOpening } from './useOpening'
+import { setAppServices, useErrorText } from './useRequestToasts'
+import { useDialogState } from './useDialogState'
 
 const toasts: string[] = []
 let person = 'Ana'
@@ -13,7 +13,7 @@ beforeEach(() => {
   person = 'Ana'
   page = 'Water'
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  handInSurroundings({
+  setAppServices({
     toast: (type, message) => toasts.push(`${type}: ${message}`),
     sameSession() {
       const asking = person
@@ -55,7 +55,7 @@ test('an error shows in the status line, or in a toast if the user has left the 
 test('after the user has left the page, no toast shows a success or a failed read', async () => {
   const { used: actions, refused, leave } = section(() => useActions())
   await actions.run(async () => leave(), 'Saved')
-  await actions.run(refused(), { isRead: true })
+  await actions.run(refused(), { isReadOnly: true })
   expect(toasts).toEqual([])
 })
 
@@ -69,7 +69,7 @@ test('after a sign-out, no error of the previous user is shown', async () => {
     }
     await actions.run(refused(signOut))
   }
-  const { used: refusal, leave } = section(useRefusal)
+  const { used: refusal, leave } = section(useErrorText)
   leave()
   person = 'Cleo'
   refusal.value = 'The valve is stuck'
@@ -97,8 +97,8 @@ test("toasts and notices show the error's message, or the given text if it has n
   question.value?.answer(true)
 })
 
-test('an error in `useRefusal` also shows in a toast if the user has left the page', () => {
-  const { used: refusal, leave } = section(useRefusal)
+test('an error in `useErrorText` also shows in a toast if the user has left the page', () => {
+  const { used: refusal, leave } = section(useErrorText)
   refusal.value = ''
   refusal.value = 'Not yours'
   expect([refusal.value, ...toasts]).toEqual(['Not yours'])
@@ -111,9 +111,9 @@ test('an error in `useRefusal` also shows in a toast if the user has left the pa
 test("a late response doesn't affect the next opening of the dialog", async () => {
   const open = ref(true)
   const close = vi.fn(() => (open.value = false))
-  const { used, refused } = section(() => useOpening(open, close, () => ({ name: '' })))
-  const { opening, run } = used
-  const first = opening.value!
+  const { used, refused } = section(() => useDialogState(open, close, () => ({ name: '' })))
+  const { dialog, run } = used
+  const first = dialog.value!
   first.form.name = 'Attic'
 
   let answer = () => {}
@@ -122,13 +122,13 @@ test("a late response doesn't affect the next opening of the dialog", async () =
   await nextTick()
   open.value = true
   await nextTick()
-  expect(opening.value).toMatchObject({ form: { name: '' }, busy: false, isOpen: true })
+  expect(dialog.value).toMatchObject({ form: { name: '' }, busy: false, isOpen: true })
   answer()
   await late
   expect(close).not.toHaveBeenCalled()
 
-  await run(refused(), { lead: 'Could not save: ' })
-  expect(opening.value!.status.text).toBe('Could not save: The valve is stuck')
+  await run(refused(), { errorPrefix: 'Could not save: ' })
+  expect(dialog.value!.status.text).toBe('Could not save: The valve is stuck')
   await run(async () => {
     open.value = false
     await nextTick()
@@ -138,7 +138,7 @@ test("a late response doesn't affect the next opening of the dialog", async () =
 
   open.value = true
   await nextTick()
-  expect(opening.value!.status.text).toBe('')
+  expect(dialog.value!.status.text).toBe('')
   await run(() => Promise.resolve())
   expect(close).toHaveBeenCalledOnce()
 })

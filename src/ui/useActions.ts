@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { noticeDialog } from './confirmDialog'
-import { useAsker } from './useAsker'
+import { useRequestToasts } from './useRequestToasts'
 import { useStatusLine, type StatusLine } from './useStatusLine'
 
 /** The texts that tell the user how a request went. */
-export interface Told {
+export interface OutcomeTexts {
   /** Shown after a success. Leave it out if the user can see the success anyway. */
   done?: string
   /** Shown if the error has no message of its own. */
@@ -13,13 +13,13 @@ export interface Told {
    * Put before the error's message. Defaults to "Error: " in a status line, and to nothing
    * elsewhere.
    */
-  lead?: string
+  errorPrefix?: string
   /** What the console calls the failure. Defaults to `failed`. */
   log?: string
   /**
    * The request changes nothing. If it fails after the user has left the page, no toast is shown.
    */
-  isRead?: boolean
+  isReadOnly?: boolean
 }
 
 export interface Actions {
@@ -29,9 +29,9 @@ export interface Actions {
   status: StatusLine
   /**
    * Sends a request and resolves to true if it succeeded. While another request is running, it does
-   * nothing and resolves to false. `told` can be just the text to show after a success.
+   * nothing and resolves to false. `texts` can be just the text to show after a success.
    */
-  run(request: () => Promise<unknown>, told?: string | Told): Promise<boolean>
+  run(request: () => Promise<unknown>, texts?: string | OutcomeTexts): Promise<boolean>
   fail(error: unknown): void
 }
 
@@ -45,16 +45,16 @@ export interface Actions {
 export function useActions(where: StatusLine | 'toast' | 'notice' = useStatusLine()): Actions {
   const isLine = typeof where !== 'string'
   const status = isLine ? where : useStatusLine()
-  const ask = useAsker()
+  const beginRequest = useRequestToasts()
 
-  function refuse(error: unknown, told: Told = {}, asker = ask()) {
-    const { lead = isLine ? 'Error: ' : '', failed, isRead } = told
-    const text = lead + reasonOf(error, failed)
+  function showError(error: unknown, texts: OutcomeTexts = {}, toasts = beginRequest()) {
+    const { errorPrefix = isLine ? 'Error: ' : '', failed, isReadOnly } = texts
+    const text = errorPrefix + reasonOf(error, failed)
     if (isLine) {
       status.show(text, 'bad', Infinity)
-      if (!isRead) asker.refusedIfGone(text)
-    } else if (where === 'toast') asker.refused(text)
-    else if (asker.isSame()) void noticeDialog(text)
+      if (!isReadOnly) toasts.showErrorIfGone(text)
+    } else if (where === 'toast') toasts.showError(text)
+    else if (toasts.isSameSession()) void noticeDialog(text)
   }
 
   const actions = reactive<Actions>({
@@ -62,25 +62,25 @@ export function useActions(where: StatusLine | 'toast' | 'notice' = useStatusLin
     status,
     async run(request, how = {}) {
       if (actions.busy) return false
-      const told = typeof how === 'string' ? { done: how } : how
-      const asker = ask()
+      const texts = typeof how === 'string' ? { done: how } : how
+      const toasts = beginRequest()
       actions.busy = true
       status.clear()
       try {
         await request()
-        if (told.done && isLine) status.show(told.done, 'good')
-        else if (told.done) asker.done(told.done)
+        if (texts.done && isLine) status.show(texts.done, 'good')
+        else if (texts.done) toasts.done(texts.done)
         return true
       } catch (error) {
-        const log = told.log ?? told.failed
+        const log = texts.log ?? texts.failed
         if (log) console.error(`${log}:`, error)
-        refuse(error, told, asker)
+        showError(error, texts, toasts)
         return false
       } finally {
         actions.busy = false
       }
     },
-    fail: (error) => refuse(error),
+    fail: (error) => showError(error),
   })
   return actions
 }

@@ -46,7 +46,7 @@ test('an event is put into the calendar', async ({ user }) => {
 test('the doorbell sounds and can be answered', async ({ user, hub, engine }) => {
   await user.signIn()
   await user.browser.evaluate(countTones)
-  hub.hub.inside.emit('doorbell', 'front-door-camera')
+  hub.hub.internalEvents.emit('doorbell', 'front-door-camera')
   await user.sees('Answer')
   // Firefox makes no sound on a machine without a sound device, and Debian's WebKit can't make calls.
   if (engine === 'webkit') {

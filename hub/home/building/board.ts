@@ -1,6 +1,6 @@
 import type { Viewpoint } from '@/dashboards/model/viewpoints/useBimViewpoints'
 import type { Board } from '../dashboards'
-import { dated } from '../make'
+import { timestamps } from '../valueBuilders'
 import { STEP } from './house'
 import { LAWN, TREE_LAYER } from './furniture'
 
@@ -11,7 +11,7 @@ export const BUILDING = 'building'
  * client. There, `y` points up, and the origin is the first corner in the file, which is a corner
  * of the lawn.
  */
-const seen = (east: number, north: number, up: number) => ({
+const toModelPosition = (east: number, north: number, up: number) => ({
   x: east - LAWN.west,
   y: up - LAWN.top,
   z: LAWN.south - north,
@@ -57,9 +57,9 @@ export const buildingBoard = (): Board => ({
   isDefault: false,
   isTemplate: false,
   sortOrder: 0,
-  ...dated,
+  ...timestamps,
   widgets: [...pins, ...upstairs].map(([id, ...place], index) => {
-    const { x: x3d, y: y3d, z: z3d } = seen(...place)
+    const { x: x3d, y: y3d, z: z3d } = toModelPosition(...place)
     const config = { id, x3d, y3d, z3d }
     return {
       id: `${BUILDING}-${index + 1}`,
@@ -72,7 +72,7 @@ export const buildingBoard = (): Board => ({
       colSpan: 1,
       rowSpan: 1,
       sortOrder: index,
-      ...dated,
+      ...timestamps,
     }
   }),
 })
@@ -88,12 +88,12 @@ const view = (name: string, icon: string, { from, to, cutAt }: View) => ({
   id: name.toLowerCase().replaceAll(' ', '-'),
   name,
   icon,
-  cameraPosition: seen(...from),
-  cameraTarget: seen(...to),
+  cameraPosition: toModelPosition(...from),
+  cameraTarget: toModelPosition(...to),
   cameraUp: { x: 0, y: 1, z: 0 },
   settings: {
     clipEnabled: cutAt !== undefined,
-    clipHeightY: cutAt === undefined ? null : seen(0, 0, cutAt).y,
+    clipHeightY: cutAt === undefined ? null : toModelPosition(0, 0, cutAt).y,
     hiddenLayers: cutAt === undefined ? [] : [TREE_LAYER],
     groundMode: false,
   },
@@ -103,7 +103,7 @@ const view = (name: string, icon: string, { from, to, cutAt }: View) => ({
  * Creates a view at eye level. It looks at a point only half a metre ahead, because the mouse wheel
  * walks instead of zooming once the camera is that near to its target.
  */
-function standing(name: string, icon: string, [east, north, up]: Place, degrees: number) {
+function eyeLevelView(name: string, icon: string, [east, north, up]: Place, degrees: number) {
   const way = (degrees * Math.PI) / 180
   const to: Place = [east + 0.5 * Math.sin(way), north + 0.5 * Math.cos(way), up - 0.04]
   const { settings, ...rest } = view(name, icon, { from: [east, north, up], to })
@@ -119,5 +119,5 @@ export const buildingViews = (): Viewpoint[] =>
       cutAt: STEP + 1.9,
     }),
     view('Garden', 'yard', { from: [19, -10, 8], to: [6, 3.5, 2] }),
-    standing('Kitchen', 'skillet', [6, 3.4, 1.65], 35),
+    eyeLevelView('Kitchen', 'skillet', [6, 3.4, 1.65], 35),
   ].map((item, sortOrder) => ({ ...item, sortOrder }))

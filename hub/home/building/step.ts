@@ -20,7 +20,7 @@ export class StepFile {
   private readonly known = new Map<string, Raw>()
 
   /** Writes a record only once, and returns the same reference for each equal one. */
-  share(type: string, ...values: Value[]): Raw {
+  addOnce(type: string, ...values: Value[]): Raw {
     const record = `${type}(${values.map(written).join()})`
     const reference = this.known.get(record) ?? this.append(record)
     this.known.set(record, reference)

@@ -46,10 +46,10 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
    */
   const root = (title: string | null): Value[] => [idOf(++ids), NONE, title, NONE]
 
-  const point = (...at: number[]) => file.share('IFCCARTESIANPOINT', at)
-  const direction = (...way: number[]) => file.share('IFCDIRECTION', way)
+  const point = (...at: number[]) => file.addOnce('IFCCARTESIANPOINT', at)
+  const direction = (...way: number[]) => file.addOnce('IFCDIRECTION', way)
   const axes = (z: number, upright = false) =>
-    file.share(
+    file.addOnce(
       'IFCAXIS2PLACEMENT3D',
       upright ? point(z, 0, 0) : point(0, 0, z),
       upright ? direction(1, 0, 0) : direction(0, 0, 1),
@@ -77,13 +77,13 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
 
   function style(colour: string, clear = 0) {
     const parts = [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16) / 255)
-    const rgb = file.share('IFCCOLOURRGB', NONE, ...parts)
-    const look = file.share(
+    const rgb = file.addOnce('IFCCOLOURRGB', NONE, ...parts)
+    const look = file.addOnce(
       'IFCSURFACESTYLERENDERING',
       ...[rgb, clear, NONE, NONE, NONE, NONE, NONE, NONE],
       choice('NOTDEFINED'),
     )
-    return file.share('IFCSURFACESTYLE', colour, choice('BOTH'), [look])
+    return file.addOnce('IFCSURFACESTYLE', colour, choice('BOTH'), [look])
   }
 
   function solid({ outline, from, length, upright, colour, clear }: Body): Raw {

@@ -2,15 +2,15 @@ import type { DatapointSet as Linkable } from '@/devices/editor/references/datap
 import type { DatapointSet as Listed } from '@/integrations/datapoints/datapoints'
 import type { MatterNode } from '@/integrations/matter/nodes/matterNodes'
 import type { SentDevice, SentIntegration, SentRoom } from '../home'
-import { discover } from './homeAssistant'
-import { wire, type WiredAddress } from './knx'
-import { commission } from './matter'
-import { includeZwave, pairZigbee } from './radio'
+import { createEntities } from './homeAssistant'
+import { createGroupAddresses, type KnxAddress } from './knx'
+import { createMatterNodes } from './matter'
+import { createZwaveDatapoints, createZigbeeDatapoints } from './radio'
 import { boilerRegisters, ventilationObjects } from './registers'
 
 /** The response to a request for the datapoints of an integration. */
 export type Datapoints = Partial<
-  Omit<Linkable, 'knx'> & Omit<Listed, 'knx'> & { knx: WiredAddress[] }
+  Omit<Linkable, 'knx'> & Omit<Listed, 'knx'> & { knx: KnxAddress[] }
 >
 
 /** The datapoints or Matter nodes that each integration can reach, by integration id. */
@@ -31,19 +31,19 @@ export function createBuses(
     const own = devices.filter(({ integrationId }) => integrationId === id)
     switch (integrationType) {
       case 'knx':
-        buses.datapoints.set(id, { knx: wire(own, rooms, extraAddresses) })
+        buses.datapoints.set(id, { knx: createGroupAddresses(own, rooms, extraAddresses) })
         break
       case 'matter':
-        buses.matterNodes.set(id, commission(own))
+        buses.matterNodes.set(id, createMatterNodes(own))
         break
       case 'homeassistant':
-        buses.datapoints.set(id, { homeassistant: discover(own, rooms) })
+        buses.datapoints.set(id, { homeassistant: createEntities(own, rooms) })
         break
       case 'zwave':
-        buses.datapoints.set(id, { zwave: includeZwave(own) })
+        buses.datapoints.set(id, { zwave: createZwaveDatapoints(own) })
         break
       case 'zigbee':
-        buses.datapoints.set(id, { zigbee: pairZigbee(own) })
+        buses.datapoints.set(id, { zigbee: createZigbeeDatapoints(own) })
         break
       case 'modbus':
         buses.datapoints.set(id, { modbus: boilerRegisters() })
@@ -57,7 +57,11 @@ export function createBuses(
 }
 
 /** True if an integration has the datapoint with this id or group address. */
-export function reaches({ datapoints, matterNodes }: Buses, integrationId: string, wanted: string) {
+export function hasDatapoint(
+  { datapoints, matterNodes }: Buses,
+  integrationId: string,
+  wanted: string,
+) {
   const { knx, homeassistant, zwave, zigbee } = datapoints.get(integrationId) ?? {}
   const isWanted = ({ id }: { id: string }) => id === wanted
   return Boolean(

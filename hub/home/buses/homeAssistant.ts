@@ -20,7 +20,7 @@ const entity = (
 })
 
 /** Entities of the Home Assistant server that belong to no device of this home. */
-const further = [
+const otherEntities = [
   entity('sensor.compressor_power', 'Compressor Power', 0, {
     haAreaName: 'Workshop',
     attributes: {
@@ -46,7 +46,7 @@ const further = [
  * Creates the entities of the devices. A device that can be controlled is one entity; a device that
  * only measures has one for each value.
  */
-export function discover(devices: SentDevice[], rooms: SentRoom[]): HaEntity[] {
+export function createEntities(devices: SentDevice[], rooms: SentRoom[]): HaEntity[] {
   const own = devices.flatMap((device) => {
     const name = device.id.replaceAll('-', '_')
     const haAreaName = rooms.find(({ id }) => id === device.roomId)?.roomName
@@ -70,7 +70,7 @@ export function discover(devices: SentDevice[], rooms: SentRoom[]): HaEntity[] {
       linkTo(value, found, value === first ? 'state' : value.valueKey)
     return [found]
   })
-  return [...own, ...further]
+  return [...own, ...otherEntities]
 }
 
 const stateOf = ({ currentValue }: SentValue) =>

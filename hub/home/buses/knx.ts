@@ -5,10 +5,10 @@ import type { SentDevice, SentRoom } from '../home'
 import { setLink } from './links'
 
 /** A group address with the last value that was sent to it. */
-export type WiredAddress = KnxDatapoint & Pick<KnxGroupAddress, 'groupAddress' | 'knx_address_id'>
+export type KnxAddress = KnxDatapoint & Pick<KnxGroupAddress, 'groupAddress' | 'knx_address_id'>
 
 /** The main group of a group address, by device type. */
-const mains: Record<string, number> = {
+const mainGroups: Record<string, number> = {
   light: 1,
   cover: 2,
   shade_tilt: 2,
@@ -40,18 +40,18 @@ const CYCLE_SECONDS = 300
  * Creates the group addresses of the devices, as a KNX planner would: one to set each value, and
  * one to read it. They are added to the existing `addresses`.
  */
-export function wire(
+export function createGroupAddresses(
   devices: SentDevice[],
   rooms: SentRoom[],
   extra: number,
-  addresses: WiredAddress[] = [],
-): WiredAddress[] {
+  addresses: KnxAddress[] = [],
+): KnxAddress[] {
   const taken = new Map<string, number>()
   const lineOf = (groupAddress: string) => groupAddress.replace(/\/\d+$/, '')
   const take = (line: string) => taken.set(line, (taken.get(line) ?? 0) + 1)
   for (const { groupAddress } of addresses) take(lineOf(groupAddress))
 
-  function add(main: number, middle: number, about: Omit<WiredAddress, 'groupAddress'>) {
+  function add(main: number, middle: number, about: Omit<KnxAddress, 'groupAddress'>) {
     const line = `${main}/${middle}`
     const groupAddress = `${line}/${taken.get(line) ?? 0}`
     take(line)
@@ -66,16 +66,20 @@ export function wire(
       for (const { referenceType, knxDpt } of mappingsOf(value)) {
         if (referenceType === 'attribute') continue
         const isStatus = referenceType === 'status'
-        const groupAddress = add(mains[device.deviceType ?? ''] ?? OTHERS, room?.floorNumber ?? 0, {
-          addressName: `${device.deviceName} ${value.name}${isStatus ? ' Status' : ''}`,
-          dpt: String(knxDpt),
-          description: room?.roomName,
-          is_read_only: isStatus,
-          read_on_start: isStatus,
-          cyclical_read: isStatus && value.loggingType === 'Analog' ? CYCLE_SECONDS : null,
-          currentValue: value.currentValue,
-          last_updated: value.lastUpdated,
-        })
+        const groupAddress = add(
+          mainGroups[device.deviceType ?? ''] ?? OTHERS,
+          room?.floorNumber ?? 0,
+          {
+            addressName: `${device.deviceName} ${value.name}${isStatus ? ' Status' : ''}`,
+            dpt: String(knxDpt),
+            description: room?.roomName,
+            is_read_only: isStatus,
+            read_on_start: isStatus,
+            cyclical_read: isStatus && value.loggingType === 'Analog' ? CYCLE_SECONDS : null,
+            currentValue: value.currentValue,
+            last_updated: value.lastUpdated,
+          },
+        )
         const dpt = parseInt(String(knxDpt))
         setLink(value, referenceType, { propertyType: 'knx', groupAddress, dpt })
       }

@@ -48,7 +48,7 @@ const typeName = ({ deviceType }: SentDevice) =>
     (_, gap: string, letter: string) => (gap && ' ') + letter.toUpperCase(),
   )
 
-export const commission = (devices: SentDevice[]): MatterNode[] => devices.map(nodeOf)
+export const createMatterNodes = (devices: SentDevice[]): MatterNode[] => devices.map(nodeOf)
 
 /**
  * Creates the Matter node of a device. Endpoint 0 describes the node, endpoint 1 has the values of

@@ -23,7 +23,7 @@ function commandClass({ valueKey, valueType, modeSettable }: SentValue): [number
 }
 
 /** Node ids begin with 2, because the controller itself is node 1. */
-export function includeZwave(devices: SentDevice[], firstNode = 2): DatapointSet['zwave'] {
+export function createZwaveDatapoints(devices: SentDevice[], firstNode = 2): DatapointSet['zwave'] {
   const endpoints = devices.map(({ id, deviceName }, index) => ({
     id: `zwave-${id}`,
     nodeId: firstNode + index,
@@ -75,7 +75,7 @@ const clusters: Record<string, [number, string]> = {
   battery: [1, 'Power Configuration'],
 }
 
-export function pairZigbee(devices: SentDevice[], first = 0): DatapointSet['zigbee'] {
+export function createZigbeeDatapoints(devices: SentDevice[], first = 0): DatapointSet['zigbee'] {
   const nodes = devices.map(({ id, deviceName }, index) => ({
     ieeeAddress: `0x00158d00045f${(0x1a20 + 37 * (first + index)).toString(16)}`,
     label: deviceName,

@@ -1,4 +1,4 @@
-import type { WiredAddress } from '../../home/buses/knx'
+import type { KnxAddress } from '../../home/buses/knx'
 import type { SentDevice, SentIntegration, SentValue } from '../../home/home'
 import type { Hub } from '../../hub'
 import { encode } from './encoding'
@@ -7,7 +7,7 @@ export interface Telegram {
   integration: SentIntegration
   /** The individual address of the sender. */
   source: string
-  address: WiredAddress
+  address: KnxAddress
   apci: 'Write' | 'Read' | 'Response'
   value?: unknown
 }
@@ -16,10 +16,10 @@ const LOAD_STEP_MS = 50
 const ROUTINE_MS = 3000
 
 /**
- * Simulates the KNX bus and passes each telegram to `hear`. Telegrams come from the hub, from
+ * Simulates the KNX bus and passes each telegram to `onTelegram`. Telegrams come from the hub, from
  * devices whose values change, and from wall switches.
  */
-export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
+export function knxBus(hub: Hub, onTelegram: (telegram: Telegram) => void) {
   const { home } = hub
   const buses = () => home.integrations.filter(({ integrationType }) => integrationType === 'knx')
   const addressesOf = (id: string) => home.buses.datapoints.get(id)?.knx ?? []
@@ -29,7 +29,7 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
     device ? `1.1.${10 + (home.devices.indexOf(device) % 240)}` : '1.1.250'
 
   /** Returns a group address. One that isn't in the ETS project can be used as well. */
-  const find = (id: string, groupAddress: string): WiredAddress =>
+  const find = (id: string, groupAddress: string): KnxAddress =>
     addressesOf(id).find((address) => address.groupAddress === groupAddress) ?? { groupAddress }
 
   function send(telegram: Telegram) {
@@ -39,7 +39,7 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
       address.currentValue = value
       address.last_updated = new Date().toISOString()
     }
-    hear(telegram)
+    onTelegram(telegram)
   }
 
   /** Finds the device value that a group address sets or reports. */
@@ -54,13 +54,13 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
     }
   }
 
-  function answer(integration: SentIntegration, address: WiredAddress) {
+  function answer(integration: SentIntegration, address: KnxAddress) {
     if (address.currentValue === undefined || address.currentValue === null) return
     const source = sourceOf(linkOf(integration.id, address.groupAddress)?.device)
     send({ integration, source, address, apci: 'Response', value: address.currentValue })
   }
 
-  function read(integration: SentIntegration, address: WiredAddress) {
+  function read(integration: SentIntegration, address: KnxAddress) {
     send({ integration, source: own(integration), address, apci: 'Read' })
     answer(integration, address)
   }
@@ -74,7 +74,7 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
     if (device && integration) say(device, integration)
   }
 
-  hub.inside.on('command', (deviceId, valueKey, wish) =>
+  hub.internalEvents.on('command', (deviceId, valueKey, wish) =>
     speak(deviceId, (device, integration) => {
       const value = device.values.find((item) => item.valueKey === valueKey)
       const wanted = value && addressIn(value, 'control')
@@ -83,7 +83,7 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
       send({ integration, source: own(integration), address, apci: 'Write', value: wish })
     }),
   )
-  hub.inside.on('value', (value) => {
+  hub.internalEvents.on('value', (value) => {
     const told = addressIn(value, 'status')
     if (!told) return
     speak(value.deviceId, (device, integration) => {
@@ -98,7 +98,7 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
    * always some traffic on the bus.
    */
   let turn = 0
-  function chatter(count: number) {
+  function simulateTraffic(count: number) {
     for (const integration of buses()) {
       const addresses = addressesOf(integration.id)
       for (let told = 0; told < count && addresses.length > 0; told++) {
@@ -112,12 +112,12 @@ export function knxBus(hub: Hub, hear: (telegram: Telegram) => void) {
       }
     }
   }
-  if (hub.drift) hub.every(ROUTINE_MS, () => chatter(1))
+  if (hub.simulateActivity) hub.every(ROUTINE_MS, () => simulateTraffic(1))
   if (hub.busLoad) {
     let owed = 0
     hub.every(LOAD_STEP_MS, () => {
       owed += (hub.busLoad * LOAD_STEP_MS) / 1000
-      chatter(Math.floor(owed))
+      simulateTraffic(Math.floor(owed))
       owed %= 1
     })
   }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import type { Dpt } from '@/devices/editor/deviceClasses'
 import { HubError } from '../../http'
 

@@ -6,7 +6,7 @@ import { encode } from './encoding'
 
 let hub: RunningHub
 beforeAll(async () => {
-  hub = await startHub({ drift: false })
+  hub = await startHub({ simulateActivity: false })
 })
 afterAll(() => hub.stop())
 

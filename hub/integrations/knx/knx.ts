@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Hub } from '../../hub'
-import { allow, bodyOf, find, HubError, textOf, type Call } from '../../http'
-import { accepted } from '../../devices'
+import { allow, bodyOf, find, HubError, textOf, type RequestContext } from '../../http'
+import { parseDeviceValue } from '../../devices'
 import { knxBus } from './bus'
 import { valueFrom } from './encoding'
 import { knxMonitors } from './monitors'
@@ -19,7 +19,7 @@ export function knx(hub: Hub) {
   const { api, home } = hub
   const bus = knxBus(hub, knxMonitors(hub))
 
-  function wiringOf(call: Call) {
+  function wiringOf(call: RequestContext) {
     const integration = find(home.integrations, call.req.param('id') ?? '', 'Integration')
     if (integration.integrationType !== 'knx') {
       throw new HubError(400, `${integration.integrationName} is no KNX installation`)
@@ -27,7 +27,7 @@ export function knx(hub: Hub) {
     return integration
   }
 
-  async function addressed(call: Call) {
+  async function addressed(call: RequestContext) {
     const integration = wiringOf(call)
     if (!integration.enabled || !integration.connected) {
       throw new HubError(409, `${integration.integrationName} is not connected`)
@@ -49,7 +49,7 @@ export function knx(hub: Hub) {
     const typed = valueFrom(textOf(body, 'value'), dpt)
     const link = bus.linkOf(integration.id, address.groupAddress)
     if (link?.side === 'control') {
-      home.command(link.device.id, link.value.valueKey, accepted(link.value, typed))
+      home.command(link.device.id, link.value.valueKey, parseDeviceValue(link.value, typed))
     } else if (link) home.setValue(link.device.id, link.value.valueKey, typed)
     else
       bus.send({ integration, source: bus.own(integration), address, apci: 'Write', value: typed })
@@ -73,7 +73,7 @@ export function knx(hub: Hub) {
 
   api.post('/integrations/:id/knx/discover', async (call) => {
     wiringOf(call)
-    if (hub.drift) await new Promise<void>((resolve) => hub.after(SEARCH_MS, resolve))
+    if (hub.simulateActivity) await new Promise<void>((resolve) => hub.after(SEARCH_MS, resolve))
     return call.json({
       interfaces: [
         { name: 'Distribution Board', ip: '192.168.1.20', port: 3671, mac: '00:24:6D:01:4A:7C' },

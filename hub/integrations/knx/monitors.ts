@@ -1,6 +1,6 @@
 import type { BusTelegram, GroupValueEvent } from '@/integrations/knx/monitor/telegrams'
 import type { Hub, HubSocket } from '../../hub'
-import { allow, bodyOf, HubError, textOf, type Call } from '../../http'
+import { allow, bodyOf, HubError, textOf, type RequestContext } from '../../http'
 import { payloadOf, type Telegram } from './bus'
 import { partsOf } from './encoding'
 
@@ -25,7 +25,7 @@ export function knxMonitors({ api, io, home, emitTo, onSocket }: Hub) {
     sessions.delete(room)
   }
 
-  function start(call: Call, room: string, socketId: string) {
+  function start(call: RequestContext, room: string, socketId: string) {
     const user = allow(call, 'installer')
     const socket = io.sockets.sockets.get(socketId) as HubSocket | undefined
     if (!socket) throw new HubError(400, 'There is no such connection')

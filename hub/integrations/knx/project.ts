@@ -1,6 +1,6 @@
 import type { EtsImportResult } from '@/integrations/knx/settings/etsImport'
-import { wire } from '../../home/buses/knx'
-import { cover, light } from '../../home/classes'
+import { createGroupAddresses } from '../../home/buses/knx'
+import { cover, light } from '../../home/deviceBuilders'
 import { settingsOf } from '../../home/deviceClasses'
 import type { SentDevice } from '../../home/home'
 import type { Hub } from '../../hub'
@@ -33,7 +33,12 @@ export async function importProject(
   const added = planned(integrationId).filter(
     ({ id }) => !home.devices.some((device) => device.id === id),
   )
-  const addresses = wire(added, [], 0, home.buses.datapoints.get(integrationId)?.knx)
+  const addresses = createGroupAddresses(
+    added,
+    [],
+    0,
+    home.buses.datapoints.get(integrationId)?.knx,
+  )
   home.buses.datapoints.set(integrationId, { knx: addresses })
   for (const device of added) {
     const plan = home.deviceClasses.find(({ about }) => about.classId === device.deviceType)

@@ -1,7 +1,7 @@
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import type { SentIntegration } from '../../home/home'
 import type { Hub } from '../../hub'
-import { bodyOf, find, HubError, textOf, type Call } from '../../http'
+import { bodyOf, find, HubError, textOf, type RequestContext } from '../../http'
 import { createNetwork, newFabric, type MatterNetwork } from './network'
 
 const STAGE_MS = 900
@@ -37,7 +37,7 @@ export function matter(hub: Hub) {
       wifiCredentialsSet: true,
       threadDatasetSet: false,
     }
-    networkOf(integration.id).addTroubled()
+    networkOf(integration.id).addFaultyNodes()
   }
 
   function networkOf(id: string) {
@@ -46,10 +46,10 @@ export function matter(hub: Hub) {
     return network
   }
 
-  const integrationOf = (call: Call): SentIntegration =>
+  const integrationOf = (call: RequestContext): SentIntegration =>
     find(home.integrations, call.req.param('id') ?? '', 'Integration')
 
-  function nodeOf(call: Call) {
+  function nodeOf(call: RequestContext) {
     const network = networkOf(integrationOf(call).id)
     const node = network.nodes.find(({ node_id }) => node_id === call.req.param('node'))
     if (!node) throw new HubError(404, 'Node not found')
@@ -59,7 +59,7 @@ export function matter(hub: Hub) {
   async function runThrough(integrationId: string, work: keyof typeof stages) {
     for (const [stage, message] of stages[work]) {
       emit(`matter:${work}:progress`, { integrationId, stage, message })
-      if (hub.drift) await new Promise<void>((resolve) => hub.after(STAGE_MS, resolve))
+      if (hub.simulateActivity) await new Promise<void>((resolve) => hub.after(STAGE_MS, resolve))
     }
   }
 
@@ -85,7 +85,7 @@ export function matter(hub: Hub) {
     // A code of only zeros simulates a device that no longer accepts pairing.
     if (/^[0 -]+$/.test(code)) throw new HubError(504, 'No device answers to this code')
     await runThrough(id, 'interview')
-    const devices = networkOf(id).takeIn()
+    const devices = networkOf(id).pairDevice()
     return call.json({ deviceNames: devices.map(({ deviceName }) => deviceName) })
   })
 

@@ -1,17 +1,17 @@
 import { randomInt } from 'node:crypto'
 import type { MatterNode } from '@/integrations/matter/nodes/matterNodes'
 import { nodeOf } from '../../home/buses/matter'
-import { air, detector, light, socket } from '../../home/classes'
+import { airSensor, detector, light, switchDevice } from '../../home/deviceBuilders'
 import { settingsOf } from '../../home/deviceClasses'
 import type { SentDevice } from '../../home/home'
 import type { Hub } from '../../hub'
 import { HubError } from '../../http'
 
 /** Devices that can still be paired. Each pairing code adds the next one. */
-const newcomers: (() => SentDevice)[] = [
+const pairableDevices: (() => SentDevice)[] = [
   () => detector('terrace-door-contact', 'Terrace Door Contact', 'sensor_door'),
   () => light('guest-lamp', 'Guest Lamp', false, { brightness: 60, kelvin: 2700 }),
-  () => socket('coffee-machine', 'Coffee Machine', 'coffee_maker', false),
+  () => switchDevice('coffee-machine', 'Coffee Machine', 'coffee_maker', false),
 ]
 
 /** The nodes of one Matter controller, and the devices that are created from them. */
@@ -72,12 +72,12 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
     createDevices,
 
     /** Adds two nodes with a problem: the interview of one has failed, the other is offline. */
-    addTroubled() {
-      const sensor = add(air('attic-climate', 'Attic Climate'))
+    addFaultyNodes() {
+      const sensor = add(airSensor('attic-climate', 'Attic Climate'))
       unread.set(sensor.node_id, sensor.endpoints)
       sensor.endpoints = []
       sensor.metadata = { ...sensor.metadata, interview_status: 'failed', endpoints_interviewed: 0 }
-      const plug = add(socket('shed-pump', 'Shed Pump', 'water_pump', false))
+      const plug = add(switchDevice('shed-pump', 'Shed Pump', 'water_pump', false))
       Object.assign(plug, {
         endpoints: [],
         available: false,
@@ -85,8 +85,8 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
       })
     },
 
-    takeIn(): SentDevice[] {
-      const make = newcomers[taken++]
+    pairDevice(): SentDevice[] {
+      const make = pairableDevices[taken++]
       if (!make) throw new HubError(504, 'No device answers to this code')
       return createDevices(add(make()))
     },

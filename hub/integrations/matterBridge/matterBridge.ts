@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { BridgeDevice, ValueMapping } from '@/integrations/matter-bridge/devices/bridgeDevices'
 import { isPasscode, newPasscode } from '@/integrations/matter-bridge/settings/passcode'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import type { SentDevice, SentIntegration } from '../../home/home'
 import type { Hub } from '../../hub'
-import { bodyOf, find, flagOf, HubError, numberIn, textOf, type Call } from '../../http'
+import { bodyOf, find, flagOf, HubError, numberIn, textOf, type RequestContext } from '../../http'
 import { integrationFor } from '../integrationFor'
 import { deviceTypes, mappingsFor, typeFor } from './deviceTypes'
 
@@ -20,7 +20,7 @@ interface Bridge {
 const SHOWN_AT_FIRST = ['living-ceiling', 'floor-lamp', 'kitchen-ceiling', 'awning', 'bedroom-ac']
 
 /** Shares devices of the home with other Matter controllers. */
-export function matterBridge({ api, home, emitEach }: Hub) {
+export function matterBridge({ api, home, emitPerUser }: Hub) {
   const bridges = new Map<string, Bridge>()
 
   for (const integration of home.integrations) {
@@ -61,7 +61,7 @@ export function matterBridge({ api, home, emitEach }: Hub) {
     return entry
   }
 
-  const integrationOf = (call: Call): SentIntegration =>
+  const integrationOf = (call: RequestContext): SentIntegration =>
     find(home.integrations, call.req.param('id') ?? '', 'Integration')
 
   const about = ({ deviceName, deviceType, deviceControl, values }: SentDevice) => ({
@@ -81,7 +81,7 @@ export function matterBridge({ api, home, emitEach }: Hub) {
       (device) => typeFor(device) && !entries.some(({ deviceId }) => deviceId === device.id),
     )
 
-  function running(call: Call): Bridge {
+  function running(call: RequestContext): Bridge {
     const { id, enabled } = integrationOf(call)
     if (!enabled) throw new HubError(409, 'The bridge is not running')
     return bridgeOf(id)
@@ -93,7 +93,7 @@ export function matterBridge({ api, home, emitEach }: Hub) {
     const made = home.integrations.at(-1)
     if (integrationType !== 'matter_bridge' || !made || !call.res.ok) return
     start(made)
-    emitEach('integration:updated', (user) => integrationFor(made, user))
+    emitPerUser('integration:updated', (user) => integrationFor(made, user))
   })
 
   api.put('/integrations/:id', async (call, next) => {
@@ -191,7 +191,7 @@ export function matterBridge({ api, home, emitEach }: Hub) {
     return call.json({ success: true })
   })
 
-  const entryOf = (call: Call) =>
+  const entryOf = (call: RequestContext) =>
     find(bridgeOf(integrationOf(call).id).entries, call.req.param('entry') ?? '', 'Bridged device')
 }
 

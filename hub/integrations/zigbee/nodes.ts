@@ -1,6 +1,6 @@
 import type { ZigbeeEndpoint, ZigbeeNode } from '@/integrations/zigbee/zigbee'
-import { pairZigbee } from '../../home/buses/radio'
-import { air, detector, light } from '../../home/classes'
+import { createZigbeeDatapoints } from '../../home/buses/radio'
+import { airSensor, detector, light } from '../../home/deviceBuilders'
 import type { Home, SentDevice } from '../../home/home'
 
 /** A node of the network, and the device that can be created from it. */
@@ -36,7 +36,11 @@ export const membersOf = (home: Home, integrationId: string): Member[] =>
  * Returns a node with its endpoints, clusters and current values. It has no endpoints until its
  * interview is completed.
  */
-export function treeOf(home: Home, integrationId: string, { node, device }: Member): ZigbeeNode {
+export function withEndpoints(
+  home: Home,
+  integrationId: string,
+  { node, device }: Member,
+): ZigbeeNode {
   const lastSeen = new Date().toISOString()
   if (!node.interviewCompleted) return { ...node, lastSeen, endpoints: [] }
   const reached = home.buses.datapoints.get(integrationId)?.zigbee
@@ -82,21 +86,25 @@ export function treeOf(home: Home, integrationId: string, { node, device }: Memb
  * Devices that join one after the other while the network is open. The interview of the last one
  * never ends, so that this case can be seen.
  */
-const waiting = [
-  (id: string) => air(id, 'Attic Air'),
+const joiningDevices = [
+  (id: string) => airSensor(id, 'Attic Air'),
   (id: string) => light(id, 'Stairs Light', false, { brightness: 60 }),
   (id: string) => detector(id, 'Attic Hatch Contact'),
 ]
 
 /** Adds the next waiting device to the network. Returns undefined if all of them have joined. */
-export function welcome(home: Home, integrationId: string, members: Member[]): Member | undefined {
-  const next = waiting
+export function addNextNode(
+  home: Home,
+  integrationId: string,
+  members: Member[],
+): Member | undefined {
+  const next = joiningDevices
     .map((make, at) => make(`zigbee-joined-${at + 1}`))
     .find(({ id }) => !members.some(({ device }) => device?.id === id))
   if (!next) return undefined
   const device = { ...next, integrationId }
   const at = 40 + members.length
-  const reached = pairZigbee([device], at)
+  const reached = createZigbeeDatapoints([device], at)
   const datapoints = home.buses.datapoints.get(integrationId)?.zigbee
   if (datapoints) {
     datapoints.nodes.push(...reached.nodes)
@@ -109,9 +117,10 @@ export function welcome(home: Home, integrationId: string, members: Member[]): M
 }
 
 /** True if the interview of this node can be completed. */
-export const isTalkative = ({ device }: Member) => device?.id !== `zigbee-joined-${waiting.length}`
+export const completesInterview = ({ device }: Member) =>
+  device?.id !== `zigbee-joined-${joiningDevices.length}`
 
-export function leave(home: Home, integrationId: string, members: Member[], member: Member) {
+export function removeNode(home: Home, integrationId: string, members: Member[], member: Member) {
   members.splice(members.indexOf(member), 1)
   const datapoints = home.buses.datapoints.get(integrationId)?.zigbee
   if (!datapoints) return

@@ -1,8 +1,15 @@
 import type { ZigbeeGroup } from '@/integrations/zigbee/zigbee'
 import type { Hub } from '../../hub'
-import { bodyOf, find, HubError, numberIn, textOf, type Call } from '../../http'
+import { bodyOf, find, HubError, numberIn, textOf, type RequestContext } from '../../http'
 import { addDevice } from '../newDevices'
-import { isTalkative, leave, membersOf, treeOf, welcome, type Member } from './nodes'
+import {
+  completesInterview,
+  removeNode,
+  membersOf,
+  withEndpoints,
+  addNextNode,
+  type Member,
+} from './nodes'
 
 const JOIN_MS = 3000
 const INTERVIEW_MS = 2500
@@ -19,7 +26,7 @@ export function zigbee(hub: Hub) {
     ]
     return { id, members: membersOf(home, id), groups, openUntil: 0 }
   }
-  function networkOf(call: Call) {
+  function networkOf(call: RequestContext) {
     const { id } = find(home.integrations, call.req.param('id') ?? '', 'Integration')
     const network = networks.get(id) ?? createNetwork(id)
     networks.set(id, network)
@@ -30,23 +37,23 @@ export function zigbee(hub: Hub) {
     if (!member) throw new HubError(404, 'Node not found')
     return member
   }
-  function groupOf(call: Call) {
+  function groupOf(call: RequestContext) {
     const group = networkOf(call).groups.find(
       ({ groupId }) => String(groupId) === call.req.param('groupId'),
     )
     if (!group) throw new HubError(404, 'Group not found')
     return group
   }
-  const done = (call: Call) => call.json({ success: true })
+  const done = (call: RequestContext) => call.json({ success: true })
 
   function interview(member: Member) {
     member.node.interviewCompleted = false
-    after(INTERVIEW_MS, () => (member.node.interviewCompleted = isTalkative(member)))
+    after(INTERVIEW_MS, () => (member.node.interviewCompleted = completesInterview(member)))
   }
 
   api.get('/integrations/:id/zigbee-nodes', (call) => {
     const { id, members } = networkOf(call)
-    return call.json({ nodes: members.map((member) => treeOf(home, id, member)) })
+    return call.json({ nodes: members.map((member) => withEndpoints(home, id, member)) })
   })
 
   api.post('/integrations/:id/zigbee-nodes/:ieee/interview', (call) => {
@@ -62,7 +69,7 @@ export function zigbee(hub: Hub) {
 
   api.delete('/integrations/:id/zigbee-nodes/:ieee', (call) => {
     const network = networkOf(call)
-    leave(home, network.id, network.members, memberIn(network, call.req.param('ieee')))
+    removeNode(home, network.id, network.members, memberIn(network, call.req.param('ieee')))
     return done(call)
   })
 
@@ -74,7 +81,7 @@ export function zigbee(hub: Hub) {
     const next = () =>
       after(JOIN_MS, () => {
         if (network.openUntil !== until || Date.now() > until) return
-        const member = welcome(home, network.id, network.members)
+        const member = addNextNode(home, network.id, network.members)
         if (!member) return
         interview(member)
         after(3 * JOIN_MS, next)

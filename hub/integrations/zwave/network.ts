@@ -1,8 +1,8 @@
 import type { ZWaveNode } from '@/integrations/zwave/zwave'
-import { includeZwave } from '../../home/buses/radio'
-import { air, detector, socket } from '../../home/classes'
+import { createZwaveDatapoints } from '../../home/buses/radio'
+import { airSensor, detector, switchDevice } from '../../home/deviceBuilders'
 import type { Home, SentDevice } from '../../home/home'
-import { device, flag, reading } from '../../home/make'
+import { device, flag, reading } from '../../home/valueBuilders'
 
 /** A node of the network, and the device that can be created from it. */
 export interface Member {
@@ -58,7 +58,7 @@ export function membersOf(home: Home, integrationId: string): Member[] {
 }
 
 /** The devices that can be paired, in turn. */
-const waiting = [
+const joiningDevices = [
   (id: string) =>
     device(
       'lock',
@@ -68,19 +68,19 @@ const waiting = [
       flag('unlock', 'Unlocked', false, { property_key: 'unlock' }),
       reading('battery', 'Battery', 100, '%', 0, { loggingType: 'None' }),
     ),
-  (id: string) => socket(id, 'Workbench Plug', 'power', false, true),
+  (id: string) => switchDevice(id, 'Workbench Plug', 'power', false, true),
   (id: string) => detector(id, 'Shed Door Contact'),
-  (id: string) => air(id, 'Shed Air'),
+  (id: string) => airSensor(id, 'Shed Air'),
 ]
 
 /** Adds the next device to the network. Its values can be linked from now on. */
-export function welcome(home: Home, integrationId: string, members: Member[]): Member {
+export function addNextNode(home: Home, integrationId: string, members: Member[]): Member {
   const nodeId = Math.max(1, ...members.map(({ node }) => node.id)) + 1
   const found = {
-    ...waiting[nodeId % waiting.length]!(`zwave-node-${nodeId}`),
+    ...joiningDevices[nodeId % joiningDevices.length]!(`zwave-node-${nodeId}`),
     integrationId,
   }
-  const reached = includeZwave([found], nodeId)
+  const reached = createZwaveDatapoints([found], nodeId)
   const datapoints = home.buses.datapoints.get(integrationId)?.zwave
   if (datapoints) {
     datapoints.endpoints.push(...reached.endpoints)
@@ -94,7 +94,7 @@ export function welcome(home: Home, integrationId: string, members: Member[]): M
   return member
 }
 
-export function leave(home: Home, integrationId: string, members: Member[], member: Member) {
+export function removeNode(home: Home, integrationId: string, members: Member[], member: Member) {
   members.splice(members.indexOf(member), 1)
   const datapoints = home.buses.datapoints.get(integrationId)?.zwave
   if (!datapoints) return

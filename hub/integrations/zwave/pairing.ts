@@ -43,7 +43,7 @@ export function createPairing(
   }
 
   /** Calls `act` after `STAGE_MS`, unless the pairing has ended by then. */
-  function soon(act: () => void) {
+  function afterStage(act: () => void) {
     const mine = run
     after(STAGE_MS, () => mine === run && act())
   }
@@ -54,15 +54,15 @@ export function createPairing(
     run++
   }
 
-  const join = () => soon(() => end('done', include({ security })))
+  const join = () => afterStage(() => end('done', include({ security })))
 
   return {
     include() {
       begin('including')
       progress('started', 'Waiting for a device')
-      soon(() => {
+      afterStage(() => {
         progress('found', 'A device answers')
-        soon(() => {
+        afterStage(() => {
           mode = 'granting'
           tell('zwave:s2:grant-request', {})
         })
@@ -81,13 +81,13 @@ export function createPairing(
         return
       }
       mode = 'proving'
-      soon(() =>
+      afterStage(() =>
         tell('zwave:s2:dsk-request', { dsk: '00000-31849-50236-11927-64408-29315-07762-58190' }),
       )
     },
 
     /** There is no real device with a label, so any five digits are accepted, except 00000. */
-    prove(pin: unknown) {
+    verifyPin(pin: unknown) {
       if (mode !== 'proving') throw new HubError(409, 'No device waits for its PIN')
       if (pin === false) end('error', 'Pairing was cancelled')
       else if (!/^\d{5}$/.test(String(pin)) || pin === '00000') {
@@ -102,7 +102,7 @@ export function createPairing(
     exclude() {
       begin('excluding')
       progress('started', 'Waiting for a device')
-      soon(() => soon(() => end('excluded', exclude())))
+      afterStage(() => afterStage(() => end('excluded', exclude())))
     },
 
     stopIncluding() {

@@ -1,7 +1,7 @@
 import type { Hub } from '../../hub'
-import { bodyOf, find, HubError, type Call } from '../../http'
+import { bodyOf, find, HubError, type RequestContext } from '../../http'
 import { addDevice } from '../newDevices'
-import { leave, membersOf, welcome, type Member } from './network'
+import { removeNode, membersOf, addNextNode, type Member } from './network'
 import { createPairing, STAGE_MS } from './pairing'
 
 const interviewStages = ['ProtocolInfo', 'NodeInfo', 'CommandClasses', 'Complete']
@@ -11,20 +11,20 @@ export function zwave(hub: Hub) {
   const { api, home, emit, after } = hub
   const networks = new Map<string, ReturnType<typeof createNetwork>>()
 
-  function networkOf(call: Call) {
+  function networkOf(call: RequestContext) {
     const { id, connected } = find(home.integrations, call.req.param('id') ?? '', 'Integration')
     if (!connected) throw new HubError(503, 'The controller does not answer')
     const network = networks.get(id) ?? createNetwork(hub, id)
     networks.set(id, network)
     return network
   }
-  function memberOf(call: Call) {
+  function memberOf(call: RequestContext) {
     const { members } = networkOf(call)
     const member = members.find(({ node }) => String(node.id) === call.req.param('nodeId'))
     if (!member) throw new HubError(404, 'Node not found')
     return member
   }
-  const done = (call: Call) => call.json({ success: true })
+  const done = (call: RequestContext) => call.json({ success: true })
 
   api.get('/integrations/:id/zwave-nodes', (call) =>
     call.json({ nodes: networkOf(call).members.map(({ node }) => node) }),
@@ -32,7 +32,7 @@ export function zwave(hub: Hub) {
 
   api.delete('/integrations/:id/zwave-nodes/:nodeId', (call) => {
     const { id, members } = networkOf(call)
-    leave(home, id, members, memberOf(call))
+    removeNode(home, id, members, memberOf(call))
     return done(call)
   })
 
@@ -89,7 +89,7 @@ export function zwave(hub: Hub) {
   })
   api.post('/integrations/:id/zwave/s2-verify-dsk', async (call) => {
     const { pin } = await bodyOf(call)
-    networkOf(call).pairing.prove(pin)
+    networkOf(call).pairing.verifyPin(pin)
     return done(call)
   })
 
@@ -158,7 +158,7 @@ function createNetwork(hub: Hub, id: string) {
 
   const pairing = createPairing(hub, id, {
     include({ security }) {
-      const member = welcome(home, id, members)
+      const member = addNextNode(home, id, members)
       member.node.highestSecurityClass = security
       interview(member)
       return `Node ${member.node.id} has joined`
@@ -166,7 +166,7 @@ function createNetwork(hub: Hub, id: string) {
     exclude() {
       const last = members.at(-1)
       if (!last) return 'The device was in no network'
-      leave(home, id, members, last)
+      removeNode(home, id, members, last)
       return `Node ${last.node.id} has left`
     },
   })

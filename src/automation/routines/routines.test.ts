@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it, test, vi } from 'vitest'
 import { getRuntimeConfig, loadRuntimeConfig } from '@/core/runtimeConfig'
 import { actionKind, routineActionTitle } from './actions/actionKind'
 import { conditionKind } from './conditions/conditionKind'
-import { isRoutineComplete, routineFormOf } from './routine'
+import { isRoutineComplete, parseRoutineForm } from './routineForm'
 import { triggerKind } from './triggers/triggerKind'
 import { getWebhookBaseUrl } from './triggers/webhooks'
 import type { ActionConfig, ConditionConfig, TriggerConfig } from './types'
@@ -95,7 +95,7 @@ test('fields and types that this program doesn’t know are kept when a routine 
     config: { phase: 2 },
     color: 'red',
   }
-  const form = routineFormOf({
+  const form = parseRoutineForm({
     id: 'r',
     routineName: ' Tides ',
     triggers: [trigger],
@@ -112,7 +112,7 @@ test('fields and types that this program doesn’t know are kept when a routine 
   expect(isRoutineComplete(form)).toBe(true)
   expect(isRoutineComplete({ ...form, routineName: '  ' })).toBe(false)
   expect(isRoutineComplete({ ...form, triggers: [] })).toBe(false)
-  expect(() => routineFormOf([])).toThrow('Unexpected response')
+  expect(() => parseRoutineForm([])).toThrow('Unexpected response')
 })
 
 describe('webhooks', () => {

@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import type { Scene } from '@/devices/model/types'
@@ -28,7 +28,7 @@ export async function runScene({ id, sceneName }: Runnable): Promise<void> {
 /** Looks for the reason in the scene's history, because the response doesn't always have it. */
 async function whyLastRunFailed(path: string): Promise<string> {
   const runs = await apiJson(`${path}/executions`).catch(() => null)
-  const last = hubList<SceneExecution>(runs, 'executionId', { startedAt: '' }).sort((a, b) =>
+  const last = parseRecords<SceneExecution>(runs, 'executionId', { startedAt: '' }).sort((a, b) =>
     b.startedAt.localeCompare(a.startedAt),
   )[0]
   return last?.errorMessage || 'Some actions failed'

@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 import type { SceneAction } from './types'
 
@@ -12,7 +12,7 @@ export interface SceneTarget {
 /** Returns the actions in the order in which the hub runs them. */
 export async function readSceneActions(sceneId: string): Promise<SceneAction[]> {
   const answer = await apiJson(apiPath`/scenes/${sceneId}/actions`)
-  const actions = hubList<SceneAction>(answer, null, { config: {} })
+  const actions = parseRecords<SceneAction>(answer, null, { config: {} })
   return actions.sort((a, b) => a.sortOrder - b.sortOrder)
 }
 
@@ -29,7 +29,7 @@ export const targetsOf = (actions: readonly SceneAction[]): SceneTarget[] =>
 const isMissing = (value: unknown) => value === undefined || value === null
 
 /** True if the value is already what the scene sets. The text "21" doesn't equal the number 21. */
-export function isReached(current: unknown, target: unknown): boolean {
+export function isTargetReached(current: unknown, target: unknown): boolean {
   if (isMissing(current) || isMissing(target)) return isMissing(current) && isMissing(target)
   if (typeof current !== 'object' && typeof target !== 'object') return current === target
   return JSON.stringify(current) === JSON.stringify(target)

@@ -6,9 +6,9 @@ import { normalizeDevice } from '@/devices/model/normalizers'
 import type { Room, Scene } from '@/devices/model/types'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import ThumbnailField from '@/media/ThumbnailField.vue'
-import { actionsOf, rowsOf, unlisted } from './editor/valueRows'
-import { groupScenes, searchScenes } from './grouping'
-import { isReached } from './sceneActions'
+import { actionsFromRows, createValueRows, actionsWithoutRow } from './editor/valueRows'
+import { groupScenes, searchScenes } from './groupScenes'
+import { isTargetReached } from './sceneActions'
 
 // The test environment can't decode images.
 vi.mock('@/media/editor/bitmap', async (load) => ({
@@ -27,7 +27,7 @@ it.each([
   [{ hue: 10, level: 5 }, { hue: 10, level: 5 }, true],
   [{ hue: 10, level: 5 }, { level: 5, hue: 10 }, false],
 ])('a value of %j with the target %j is reached: %j', (current, target, reached) =>
-  expect(isReached(current, target)).toBe(reached),
+  expect(isTargetReached(current, target)).toBe(reached),
 )
 
 const room = (id: string, roomName: string, sortOrder = 0) => ({ id, roomName, sortOrder }) as Room
@@ -105,7 +105,7 @@ test('the table lists the room’s settable values, and saves the ticked ones to
     action('on', true, 'wait'),
     action('x', 1),
   ]
-  const rows = rowsOf(devices, 'hall', actions)
+  const rows = createValueRows(devices, 'hall', actions)
   expect(
     rows.map((row) => [row.valueName, row.trait.trait_type, row.included, row.targetValue]),
   ).toEqual([
@@ -114,10 +114,10 @@ test('the table lists the room’s settable values, and saves the ticked ones to
     ['ledColor', 'Color', false, ''],
     ['', 'String', false, ''],
   ])
-  expect(unlisted(rows, actions)).toEqual(actions.slice(2))
+  expect(actionsWithoutRow(rows, actions)).toEqual(actions.slice(2))
   rows[1]!.targetValue = 40
   rows[2]!.included = true
-  expect(actionsOf(rows, actions)).toEqual([
+  expect(actionsFromRows(rows, actions)).toEqual([
     { ...action('level', 10), sortOrder: 0 },
     { ...action('level', 40), sortOrder: 1 },
     { ...action('on', true, 'wait'), sortOrder: 2 },
@@ -125,7 +125,9 @@ test('the table lists the room’s settable values, and saves the ticked ones to
     { ...action('ledColor', ''), delayMs: 0, sortOrder: 4 },
   ])
   rows[1]!.included = false
-  expect(actionsOf(rows, actions.slice(0, 2))).toMatchObject([{ config: { valueId: 'ledColor' } }])
+  expect(actionsFromRows(rows, actions.slice(0, 2))).toMatchObject([
+    { config: { valueId: 'ledColor' } },
+  ])
 })
 
 test('a thumbnail is edited before its upload, and closing the editor cancels the upload', async () => {

@@ -1,13 +1,13 @@
 import { computed, shallowRef, watch } from 'vue'
-import { inTurn, latestWins } from '@/core/async'
+import { limitConcurrency, latestWins } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
-import { isReached, readSceneActions, targetsOf, type SceneTarget } from './sceneActions'
+import { isTargetReached, readSceneActions, targetsOf, type SceneTarget } from './sceneActions'
 
 /**
  * Limits the requests: a page can show fifty tiles, and each of them requests its scene's actions.
  */
-const inItsTurn = inTurn(4)
+const limitRequests = limitConcurrency(4)
 
 /**
  * True while all devices have the values that the scene sets. The scene's actions are requested
@@ -22,7 +22,7 @@ export function useSceneActive(sceneId: () => string | null) {
   async function load() {
     const id = sceneId()
     const isLatest = latest()
-    const actions = id ? await inItsTurn(() => readSceneActions(id)).catch(() => []) : []
+    const actions = id ? await limitRequests(() => readSceneActions(id)).catch(() => []) : []
     if (isLatest()) targets.value = targetsOf(actions)
   }
   watch(sceneId, load, { immediate: true })
@@ -37,7 +37,7 @@ export function useSceneActive(sceneId: () => string | null) {
       targets.value.length > 0 &&
       targets.value.every(({ valueId, targetValue }) => {
         const value = entities.getValue(valueId)
-        return value && isReached(value.currentValue, targetValue)
+        return value && isTargetReached(value.currentValue, targetValue)
       }),
   )
 }

@@ -4,7 +4,7 @@ import {
   cronPresets,
   describeCronExpression,
   isForEveryDay,
-  isRefusedSchedule,
+  isInvalidSchedule,
   isValidCronExpression,
   ordinal,
   timeOfDay,
@@ -46,7 +46,7 @@ test('an expression is valid if it has five fields', () => {
 test('an invalid schedule is refused, unless the hub already has it', () => {
   const held = ['@sunset', '0 30 23 * * *']
   expect(
-    ['23:00', '', '0 23 * * *', ...held].filter((text) => isRefusedSchedule(text, held)),
+    ['23:00', '', '0 23 * * *', ...held].filter((text) => isInvalidSchedule(text, held)),
   ).toEqual(['23:00', ''])
 })
 

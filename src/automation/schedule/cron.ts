@@ -31,7 +31,7 @@ export const isValidCronExpression = (expression: string) => cronFields(expressi
  * True if the user has typed an invalid expression. One that the hub already has is always
  * accepted, because some hubs use formats that this program can't parse.
  */
-export const isRefusedSchedule = (typed: string, held: readonly string[]) =>
+export const isInvalidSchedule = (typed: string, held: readonly string[]) =>
   !held.includes(typed) && !isValidCronExpression(typed)
 
 /**
@@ -69,21 +69,22 @@ function daysBetween(part: string): number[] {
   return Array.from({ length: last! - first + 1 }, (_, index) => (first + index) % 7)
 }
 
-const usual = ['0', '6', '*', '*', '*']
+const defaultFields = ['0', '6', '*', '*', '*']
 
 export function withTime(expression: string, time: string): string {
   const [hour, minute] = time.split(':').map(Number)
-  return [minute, hour, ...(cronFields(expression) ?? usual).slice(2)].join(' ')
+  return [minute, hour, ...(cronFields(expression) ?? defaultFields).slice(2)].join(' ')
 }
 
-export const dayOfMonth = (expression: string): string => (cronFields(expression) ?? usual)[2]!
+export const dayOfMonth = (expression: string): string =>
+  (cronFields(expression) ?? defaultFields)[2]!
 
 /**
  * Returns the expression with other weekdays. If the list is empty, the schedule runs on `monthDay`
  * instead. The two are never combined, because cron would then run on both.
  */
 export function withWeekdays(expression: string, days: readonly number[], monthDay = '*'): string {
-  const [minute, hour, , month] = cronFields(expression) ?? usual
+  const [minute, hour, , month] = cronFields(expression) ?? defaultFields
   const weekdays = days.length % 7 === 0 ? '*' : days.join(',')
   return [minute, hour, days.length ? '*' : monthDay, month, weekdays].join(' ')
 }
@@ -104,11 +105,11 @@ export function describeCronExpression(expression: string): string {
   if (isEveryDay && minute === '0' && hour.startsWith('*/')) return `Every ${hour.slice(2)} hours`
   if (weekday !== '*') {
     const names = weekday.split(',').map((part) => days[indexIn(part, 0)] ?? part)
-    return `Every ${names.join(', ')}${timeOf(minute, hour)}`
+    return `Every ${names.join(', ')}${timeText(minute, hour)}`
   }
   if (day !== '*') {
     const name = month === '*' ? 'every month' : (months[indexIn(month, 1)] ?? month)
-    return `Day ${day} of ${name}${timeOf(minute, hour)}`
+    return `Day ${day} of ${name}${timeText(minute, hour)}`
   }
   if (minute === '*') return hour === '*' ? 'Every minute' : `Every minute of hour ${hour}`
   return hour === '*' ? `Minute ${minute} of every hour` : custom
@@ -121,7 +122,7 @@ const indexIn = (part: string, first: number) =>
   /^(0|[1-9]\d?)$/.test(part) ? Number(part) - first : -1
 
 /** Returns " at 7:30 AM", or an empty text if minute or hour begins with no number. */
-function timeOf(minute: string, hour: string): string {
+function timeText(minute: string, hour: string): string {
   const [minutes, hours] = [Number.parseInt(minute), Number.parseInt(hour)]
   if (Number.isNaN(minutes) || Number.isNaN(hours)) return ''
   const time = `${hours % 12 || 12}:${String(minutes).padStart(2, '0')}`

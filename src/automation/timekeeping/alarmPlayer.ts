@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { keptAudioContext } from '@/media/audio/context'
+import { lazyAudioContext } from '@/media/audio/context'
 import { beginAudioUse } from '@/media/audio/safari'
 import { patternOf, type Tone } from './alarmSounds'
 
@@ -12,11 +12,11 @@ import { patternOf, type Tone } from './alarmSounds'
  * A single sound that couldn't play for this long, because the user hadn't touched the page, is
  * skipped.
  */
-const OCCASION_MS = 5000
+const SKIP_AFTER_MS = 5000
 const RETRY_MS = 1000
 const ATTACK = 0.01
 
-export const getAlarmAudioContext = keptAudioContext()
+export const getAlarmAudioContext = lazyAudioContext()
 
 const waiting = ref(false)
 /**
@@ -29,10 +29,10 @@ export const soundIsBlocked = readonly(waiting)
  * Identifies the latest sound. A sound that had to wait compares it, and doesn't play if another
  * one has begun meanwhile.
  */
-let current: object | undefined
+let currentSound: object | undefined
 let alarm: object | undefined
 let endAlarmUse = () => {}
-const isRinging = () => alarm !== undefined && alarm === current
+const isRinging = () => alarm !== undefined && alarm === currentSound
 let nextRound: ReturnType<typeof setTimeout> | undefined
 type Tones = Set<[OscillatorNode, GainNode]>
 const scheduled: Tones = new Set()
@@ -40,41 +40,41 @@ const scheduled: Tones = new Set()
  * The tones of single sounds that play while an alarm rings. They are kept apart, so that the
  * alarm's next round doesn't cut them off.
  */
-const joined: Tones = new Set()
+const singleTones: Tones = new Set()
 
 /** Plays a sound once. Resolves when it begins, not when it ends. */
 export async function playAlarmSoundOnce(soundId: string): Promise<void> {
   if (isRinging()) {
     const context = getAlarmAudioContext()
-    if (context.state === 'running') scheduleAlarmSoundPattern(soundId, context, joined)
+    if (context.state === 'running') scheduleAlarmSoundPattern(soundId, context, singleTones)
     return
   }
   stopAlarmSound()
-  const mine = (current = {})
-  const asked = Date.now()
-  const context = await awakeContext()
-  if (current !== mine) return
+  const mine = (currentSound = {})
+  const requestedAt = Date.now()
+  const context = await resumeContext()
+  if (currentSound !== mine) return
   waiting.value = false
-  if (Date.now() - asked < OCCASION_MS) scheduleAlarmSoundPattern(soundId, context)
+  if (Date.now() - requestedAt < SKIP_AFTER_MS) scheduleAlarmSoundPattern(soundId, context)
 }
 
 /** Repeats a sound until `stopAlarmSound` is called or another alarm rings. */
 export async function startAlarmSoundLoop(soundId: string): Promise<void> {
   stopAlarmSound()
-  const mine = (alarm = current = {})
+  const mine = (alarm = currentSound = {})
   endAlarmUse = beginAudioUse('alarm')
   const round = async () => {
-    const context = await awakeContext()
-    if (current !== mine) return
+    const context = await resumeContext()
+    if (currentSound !== mine) return
     waiting.value = false
-    releaseTones(scheduled)
+    stopTones(scheduled)
     nextRound = setTimeout(again, scheduleAlarmSoundPattern(soundId, context) * 1000)
   }
   // During a phone call the browser can refuse to play. Retry, so that the alarm goes on after the
   // call.
   const again = () =>
     void round().catch(() => {
-      if (current === mine) nextRound = setTimeout(again, RETRY_MS)
+      if (currentSound === mine) nextRound = setTimeout(again, RETRY_MS)
     })
   await round()
 }
@@ -85,15 +85,15 @@ export function stopSingleSound(): void {
 }
 
 export function stopAlarmSound(): void {
-  current = undefined
+  currentSound = undefined
   waiting.value = false
   clearTimeout(nextRound)
-  releaseTones(scheduled)
-  releaseTones(joined)
+  stopTones(scheduled)
+  stopTones(singleTones)
   endAlarmUse()
 }
 
-async function awakeContext(): Promise<AudioContext> {
+async function resumeContext(): Promise<AudioContext> {
   const context = getAlarmAudioContext()
   waiting.value = context.state !== 'running'
   await context.resume()
@@ -134,7 +134,7 @@ function scheduleAlarmTone(
   oscillator.onended = () => sounding.delete(nodes)
 }
 
-function releaseTones(sounding: Tones) {
+function stopTones(sounding: Tones) {
   for (const [oscillator, envelope] of sounding) {
     oscillator.stop()
     oscillator.disconnect()

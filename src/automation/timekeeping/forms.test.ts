@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { reminderFieldsOf, reminderFormOf } from './reminders/reminderForm'
-import { clockText } from './timers/clock'
+import { formatDuration } from './timers/formatDuration'
 import type { Reminder } from './types'
 
 describe('the form of a reminder', () => {
@@ -33,4 +33,4 @@ it.each([
   [3725, '1:02:05'],
   [59, '00:59'],
   [300, '05:00'],
-])('%i seconds are shown as %s', (seconds, text) => expect(clockText(seconds)).toBe(text))
+])('%i seconds are shown as %s', (seconds, text) => expect(formatDuration(seconds)).toBe(text))

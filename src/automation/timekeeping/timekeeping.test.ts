@@ -181,13 +181,13 @@ test('a second dialog can create an identical alarm, also after a lost response'
   const { id: _id, enabled: _enabled, ...old } = alarms.alarms[0]!
   const ferry = { ...old, label: 'Ferry' }
   const held = () => alarms.alarms.filter(({ label }) => label === 'Ferry')
-  const add = alarms.alarmAddition()
+  const add = alarms.newAlarmCreator()
   hub.faults.lose('POST /alarms')
   await expect(add(ferry)).rejects.toThrow()
   await add(ferry)
   await alarms.fetchAlarms()
   expect(held()).toHaveLength(1)
-  await alarms.alarmAddition()(ferry)
+  await alarms.newAlarmCreator()(ferry)
   await alarms.fetchAlarms()
   expect(held()).toHaveLength(2)
   for (const { id } of held()) await alarms.deleteAlarm(id)

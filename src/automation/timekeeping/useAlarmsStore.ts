@@ -1,27 +1,27 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { within } from '@/core/async'
+import { withTimeout } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { isRecord } from '@/core/hubList'
-import { ofThisTab, readStored, readStoredJson, writeStored } from '@/core/storage'
+import { isRecord } from '@/core/parseRecords'
+import { tabStorage, readStored, readStoredJson, writeStored } from '@/core/storage'
 import { apiSend } from '@/core/transport'
 import { startAlarmSoundLoop, stopAlarmSound } from './alarmPlayer'
-import { hubRecords } from './hubRecords'
+import { editableHubList } from './editableHubList'
 import type { Alarm, AlarmRing } from './types'
 
-const SNOOZE_ANSWER_MS = 5_000
+const SNOOZE_TIMEOUT_MS = 5_000
 const RINGING_KEY = 'yavo_ringing_alarm'
 /**
  * After a reload, an alarm goes on ringing only if it began less than an hour ago. Otherwise a tab
  * that is restored in the evening would ring for the morning.
  */
-const RINGS_ON_MS = 3_600_000
+const RESUME_LIMIT_MS = 3_600_000
 /**
  * Stores the id of the alarm that was dismissed last in this browser, and when. The other tabs read
  * it and stop ringing, too.
  */
-const ANSWERED_KEY = 'yavo_alarm_answered'
+const DISMISSED_KEY = 'yavo_alarm_answered'
 
 type Fields = Omit<Alarm, 'id' | 'enabled'>
 
@@ -33,8 +33,8 @@ const isRinging = (value: unknown): value is Ringing | null =>
   isRecord(value) && isRecord(value.alarm) && typeof value.since === 'number'
 
 /** True if the alarm was dismissed in another tab while this one was closed. */
-function isAnswered({ alarm, since }: Ringing) {
-  const [id, at] = readStored(ANSWERED_KEY)?.split(' ') ?? []
+function isDismissed({ alarm, since }: Ringing) {
+  const [id, at] = readStored(DISMISSED_KEY)?.split(' ') ?? []
   return id === alarm.alarmId && Number(at) >= since
 }
 
@@ -43,7 +43,7 @@ function isAnswered({ alarm, since }: Ringing) {
  * client then plays the sound.
  */
 export const useAlarmsStore = defineStore('alarms', () => {
-  const alarms = hubRecords<Alarm>(
+  const alarms = editableHubList<Alarm>(
     'alarms',
     { label: '', time: '', daysOfWeek: [], enabled: false },
     { enabled: true },
@@ -57,14 +57,14 @@ export const useAlarmsStore = defineStore('alarms', () => {
   const createAlarm = (fields: Fields) => alarms.create(fields)
   const updateAlarm = (id: string, fields: Fields) =>
     alarms.change('PUT', id, apiPath`/alarms/${id}`, fields)
-  const alarmAddition = (): ((fields: Fields) => Promise<Alarm>) =>
-    alarms.addition((id, fields) => updateAlarm(id, fields as Fields))
+  const newAlarmCreator = (): ((fields: Fields) => Promise<Alarm>) =>
+    alarms.newCreator((id, fields) => updateAlarm(id, fields as Fields))
   /**
    * Switches the alarm on or off. The hub can only toggle, so first read the current state: if
    * another user has already switched it, or the alarm switched itself off after ringing, no
    * request is needed.
    */
-  async function flip(id: string): Promise<Alarm> {
+  async function toggleOnHub(id: string): Promise<Alarm> {
     const shown = alarms.get(id)
     const now = await alarms.readNow(id)
     if (!shown || !now || now.enabled === shown.enabled)
@@ -78,7 +78,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
    */
   const toggling = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {
-    const request = toggling.get(id) ?? flip(id).finally(() => toggling.delete(id))
+    const request = toggling.get(id) ?? toggleOnHub(id).finally(() => toggling.delete(id))
     toggling.set(id, request)
     return request
   }
@@ -86,16 +86,16 @@ export const useAlarmsStore = defineStore('alarms', () => {
 
   function ring(alarm: AlarmRing, since = Date.now()) {
     ringingAlarm.value = alarm
-    writeStored(RINGING_KEY, JSON.stringify({ alarm, since }), ofThisTab)
+    writeStored(RINGING_KEY, JSON.stringify({ alarm, since }), tabStorage)
     startAlarmSoundLoop(alarm.sound).catch((reason) =>
       console.error('[AlarmsStore] Failed to sound the alarm:', reason),
     )
   }
 
-  function fallSilent() {
+  function stopRinging() {
     stopAlarmSound()
     ringingAlarm.value = null
-    writeStored(RINGING_KEY, null, ofThisTab)
+    writeStored(RINGING_KEY, null, tabStorage)
   }
 
   /**
@@ -104,8 +104,8 @@ export const useAlarmsStore = defineStore('alarms', () => {
    */
   function dismissAlarm() {
     const alarm = ringingAlarm.value
-    fallSilent()
-    if (alarm) writeStored(ANSWERED_KEY, `${alarm.alarmId} ${Date.now()}`)
+    stopRinging()
+    if (alarm) writeStored(DISMISSED_KEY, `${alarm.alarmId} ${Date.now()}`)
   }
 
   /**
@@ -115,7 +115,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
   async function snoozeAlarm(alarmId: string): Promise<void> {
     dismissAlarm()
     const request = apiSend('PATCH', apiPath`/alarms/${alarmId}/snooze`)
-    const answer = await within(SNOOZE_ANSWER_MS, request)
+    const answer = await withTimeout(SNOOZE_TIMEOUT_MS, request)
     if (answer === undefined) throw new Error("The hub isn't responding")
   }
 
@@ -127,12 +127,12 @@ export const useAlarmsStore = defineStore('alarms', () => {
 
   globalThis.addEventListener?.('storage', ({ key, newValue }) => {
     const alarm = ringingAlarm.value
-    if (alarm && key === ANSWERED_KEY && newValue?.startsWith(`${alarm.alarmId} `)) fallSilent()
+    if (alarm && key === DISMISSED_KEY && newValue?.startsWith(`${alarm.alarmId} `)) stopRinging()
   })
 
   // Go on ringing after a reload, because the hub sends the event only once.
-  const before = readStoredJson(RINGING_KEY, isRinging, null, ofThisTab)
-  if (before && Date.now() - before.since < RINGS_ON_MS && !isAnswered(before))
+  const before = readStoredJson(RINGING_KEY, isRinging, null, tabStorage)
+  if (before && Date.now() - before.since < RESUME_LIMIT_MS && !isDismissed(before))
     ring(before.alarm, before.since)
 
   return {
@@ -144,7 +144,7 @@ export const useAlarmsStore = defineStore('alarms', () => {
     reread: alarms.reread,
     readNow: alarms.readNow,
     createAlarm,
-    alarmAddition,
+    newAlarmCreator,
     updateAlarm,
     toggleAlarm,
     deleteAlarm,

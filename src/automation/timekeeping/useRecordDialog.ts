@@ -37,7 +37,7 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
 
   let scope = effectScope(true)
   onScopeDispose(() => scope.stop())
-  function begin(record: T | null): RecordForm<F> {
+  function createForm(record: T | null): RecordForm<F> {
     scope.stop()
     scope = effectScope(true)
     const id = record?.id
@@ -46,7 +46,7 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
       useRecordForm({ initial: record, formOf, path: id && pathOf?.(id), read }),
     )!
   }
-  const edited = shallowRef(begin(null))
+  const edited = shallowRef(createForm(null))
   const form = computed({
     get: () => edited.value.record,
     set: (next) => (edited.value.record = next),
@@ -54,7 +54,7 @@ export function useRecordDialog<T extends { id: string }, F extends object, B ex
 
   function show(record: T | null = null) {
     editedId.value = record?.id ?? null
-    edited.value = begin(record)
+    edited.value = createForm(record)
     actions.status.clear()
     open.value = true
   }

@@ -4,7 +4,7 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { playAlarmSoundOnce } from './alarmPlayer'
-import { hubRecords } from './hubRecords'
+import { editableHubList } from './editableHubList'
 import type { Reminder, ReminderDue } from './types'
 
 const SHOWN_MS = 10_000
@@ -16,7 +16,7 @@ interface Filter {
 type Fields = Pick<Reminder, 'title' | 'description' | 'remindAt' | 'recurrence' | 'sound'>
 
 export const useRemindersStore = defineStore('reminders', () => {
-  const reminders = hubRecords<Reminder>(
+  const reminders = editableHubList<Reminder>(
     'reminders',
     { title: '', remindAt: '', completed: false },
     { completed: false },
@@ -41,8 +41,8 @@ export const useRemindersStore = defineStore('reminders', () => {
   const createReminder = (fields: Fields) => reminders.create(fields)
   const updateReminder = (id: string, fields: Fields) =>
     reminders.change('PUT', id, apiPath`/reminders/${id}`, fields)
-  const reminderAddition = (): ((fields: Fields) => Promise<Reminder>) =>
-    reminders.addition((id, fields) => updateReminder(id, fields as Fields))
+  const newReminderCreator = (): ((fields: Fields) => Promise<Reminder>) =>
+    reminders.newCreator((id, fields) => updateReminder(id, fields as Fields))
   const completeReminder = (id: string) =>
     reminders.change('PATCH', id, apiPath`/reminders/${id}/complete`)
   const deleteReminder = (id: string) => reminders.delete(id, apiPath`/reminders/${id}`)
@@ -76,7 +76,7 @@ export const useRemindersStore = defineStore('reminders', () => {
     reread: reminders.reread,
     readNow: reminders.readNow,
     createReminder,
-    reminderAddition,
+    newReminderCreator,
     updateReminder,
     completeReminder,
     deleteReminder,

@@ -3,7 +3,7 @@ import { computed, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
 import { playAlarmSoundOnce } from './alarmPlayer'
-import { hubRecords } from './hubRecords'
+import { editableHubList } from './editableHubList'
 import type { Timer } from './types'
 
 const TICK_MS = 500
@@ -13,7 +13,7 @@ const TICK_MS = 500
  * this client counts down itself.
  */
 export const useTimersStore = defineStore('timers', () => {
-  const timers = hubRecords<Timer>(
+  const timers = editableHubList<Timer>(
     'timers',
     { label: '', duration: 0, remainingSeconds: 0, status: 'idle' },
     { status: 'idle' },
@@ -55,12 +55,12 @@ export const useTimersStore = defineStore('timers', () => {
     ({ timerId, status, remainingSeconds }) => {
       const now = Date.now()
       timers.update(timerId, (timer) => {
-        const told = { ...timer, status, remainingSeconds }
-        if (status !== 'running' || timer.status === 'running') return told
+        const updated = { ...timer, status, remainingSeconds }
+        if (status !== 'running' || timer.status === 'running') return updated
         // The timer was started on another device, so work out the start from the time that has
         // passed.
         const passed = timer.duration - remainingSeconds
-        return { ...told, startedAt: new Date(now - passed * 1000).toISOString() }
+        return { ...updated, startedAt: new Date(now - passed * 1000).toISOString() }
       })
     },
   )

@@ -1,15 +1,15 @@
 import { readonly, ref } from 'vue'
-import { sendNow } from '@/core/sendNow'
+import { emitOrThrow } from '@/core/emitOrThrow'
 import { useSocketStore } from '@/core/useSocketStore'
 import { captureBlocks, type BlockCapture } from '@/media/audio/captureBlocks'
-import { takeFloor } from '../floor'
+import { startTalk } from '../talks'
 
 export type AnnounceTargets = 'all' | 'panels' | 'apps'
 
 /** True while this device broadcasts a live announcement. It can only make one at a time. */
 const live = ref(false)
 let capture: BlockCapture | undefined
-let leaveFloor = () => {}
+let endTalk = () => {}
 
 export const isLive = readonly(live)
 
@@ -23,19 +23,19 @@ export async function startLiveAnnouncement(
   onLost?: () => void,
 ): Promise<void> {
   if (capture) return
-  function lose() {
+  function onConnectionLost() {
     stopLiveAnnouncement()
     onLost?.()
   }
   const mine = captureBlocks((block) => {
-    if (live.value && !useSocketStore().emit('announce:broadcast:chunk', block)) lose()
-  }, lose)
+    if (live.value && !useSocketStore().emit('announce:broadcast:chunk', block)) onConnectionLost()
+  }, onConnectionLost)
   capture = mine
-  leaveFloor = takeFloor(stopLiveAnnouncement)
+  endTalk = startTalk(stopLiveAnnouncement)
   try {
     // Don't start if the user has closed the dialog while the microphone was being opened.
     if (!(await mine.opened)) return
-    sendNow('announce:broadcast:start', { targets })
+    emitOrThrow('announce:broadcast:start', { targets })
     live.value = true
   } catch (error) {
     if (capture === mine) stopLiveAnnouncement()
@@ -44,7 +44,7 @@ export async function startLiveAnnouncement(
 }
 
 export function stopLiveAnnouncement(): void {
-  leaveFloor()
+  endTalk()
   void capture?.close()
   capture = undefined
   if (!live.value) return

@@ -2,7 +2,7 @@ import { useIntervalFn, whenever } from '@vueuse/core'
 import { onScopeDispose, reactive } from 'vue'
 import { latestWins } from '@/core/async'
 import { closeMicrophone, openMicrophone } from '@/media/audio/microphone'
-import { isTalking } from '../floor'
+import { isTalking } from '../talks'
 
 /**
  * The type that the hub expects. If a browser can't record it, its own format is sent under this
@@ -27,7 +27,7 @@ export function useClipRecorder() {
     /** Throws if the microphone can't be opened. */
     async start() {
       if (recording.isRunning) return
-      recording.forget()
+      recording.clear()
       recorder = undefined
       const isLatest = attempt()
       const stream = await openMicrophone({ audio: true })
@@ -45,7 +45,7 @@ export function useClipRecorder() {
       recording.isRunning = false
       if (recorder?.state === 'recording') recorder.stop()
     },
-    forget() {
+    clear() {
       recording.clip = null
       recording.seconds = 0
     },

@@ -46,7 +46,7 @@ export const appContact = (device: UserDevice): Contact => ({
 })
 
 /** Finds contacts by their own name, or by the room or user that they belong to. */
-export function matching(contacts: Contact[], search: string): Contact[] {
+export function searchContacts(contacts: Contact[], search: string): Contact[] {
   const words = search.trim().toLowerCase()
   return contacts.filter(({ name, belongsTo }) =>
     [name, belongsTo].some((text) => `${text ?? ''}`.toLowerCase().includes(words)),

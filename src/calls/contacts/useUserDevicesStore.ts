@@ -2,12 +2,12 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
-import type { Announcement } from '../announcements/hearAnnouncements'
+import type { Announcement } from '../announcements/playAnnouncements'
 import type { UserDevice } from './userDevices'
 
 const ANNOUNCEMENT_MS = 10_000
@@ -18,7 +18,7 @@ const ANNOUNCEMENT_MS = 10_000
  */
 export const useUserDevicesStore = defineStore('userDevices', () => {
   const read = async () =>
-    hubList<UserDevice>(await apiJson('/connected-devices'), 'id', { isOnline: false })
+    parseRecords<UserDevice>(await apiJson('/connected-devices'), 'id', { isOnline: false })
   const live = liveList<UserDevice>({ read })
   const { list: devices, loading, error } = live
   /** True once the first load has ended, successfully or not. */

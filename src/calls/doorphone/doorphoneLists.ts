@@ -2,14 +2,14 @@ import { computed, ref, shallowRef, type Ref } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import type { AutoAnswer, IntercomCall, SipDevice, SipSettings } from './types'
 
 const PAGE = 50
 
-const isAutomatic = (camera?: AutoAnswer) => camera?.sip_auto_answer ?? camera?.sipAutoAnswer
+const autoAnswerOf = (camera?: AutoAnswer) => camera?.sip_auto_answer ?? camera?.sipAutoAnswer
 
 /** The doorphones and the history of their calls. This is a part of `useIntercomStore`. */
 export function doorphoneLists(error: Ref<string | null>) {
@@ -21,8 +21,8 @@ export function doorphoneLists(error: Ref<string | null>) {
   const onlineDevices = computed(() =>
     sipDevices.value.filter(({ liveStatus }) => liveStatus?.online),
   )
-  const answersItself = (cameraId: string) =>
-    isAutomatic(sipDevices.value.find(({ id }) => id === cameraId)) === true
+  const hasAutoAnswer = (cameraId: string) =>
+    autoAnswerOf(sipDevices.value.find(({ id }) => id === cameraId)) === true
   const latestDevices = latestWins()
 
   async function loadCallHistory(limit = PAGE, offset = 0) {
@@ -32,7 +32,7 @@ export function doorphoneLists(error: Ref<string | null>) {
       const path = withQuery('/intercom/calls', { limit, offset })
       const answer = await apiJson<{ calls?: unknown; total?: number } | null>(path)
       if (!isSame()) return
-      const calls = hubList<IntercomCall>(answer?.calls, 'id')
+      const calls = parseRecords<IntercomCall>(answer?.calls, 'id')
       callHistory.value = offset === 0 ? calls : [...callHistory.value, ...calls]
       historyTotal.value = answer?.total ?? callHistory.value.length
     } catch (reason) {
@@ -48,7 +48,7 @@ export function doorphoneLists(error: Ref<string | null>) {
     const isLatest = latestDevices()
     devicesLoading.value = true
     try {
-      const devices = hubList<SipDevice>(await apiJson('/intercom/devices'), 'id')
+      const devices = parseRecords<SipDevice>(await apiJson('/intercom/devices'), 'id')
       if (isLatest()) sipDevices.value = devices
     } catch (reason) {
       if (isLatest()) console.error('[IntercomStore] Error loading SIP devices:', reason)
@@ -83,8 +83,8 @@ export function doorphoneLists(error: Ref<string | null>) {
   // Another page or device can turn a doorphone's auto-answer on or off. The list has to be loaded
   // again then.
   onHubEvent<AutoAnswer & { cameraId: string }>('camera:updated', (camera) => {
-    const isOn = isAutomatic(camera)
-    if (isOn !== undefined && isOn !== answersItself(camera.cameraId)) void loadSIPDevices()
+    const isOn = autoAnswerOf(camera)
+    if (isOn !== undefined && isOn !== hasAutoAnswer(camera.cameraId)) void loadSIPDevices()
   })
 
   onSessionEnd(() => {
@@ -103,7 +103,7 @@ export function doorphoneLists(error: Ref<string | null>) {
     sipDevices,
     devicesLoading,
     onlineDevices,
-    answersItself,
+    hasAutoAnswer,
     loadCallHistory,
     loadSIPDevices,
     updateSIPSettings,

@@ -44,7 +44,7 @@ async function tokenOf(email: string): Promise<string> {
 
 /** Rings at a door. Returns the call's id once this tab rings. */
 async function ringAt(cameraId: string): Promise<string> {
-  hub.hub.inside.emit('doorbell', cameraId)
+  hub.hub.internalEvents.emit('doorbell', cameraId)
   await vi.waitFor(() => expect(intercom.activeCall?.cameraId).toBe(cameraId))
   expect(intercom.hasIncomingCall).toBe(true)
   return intercom.activeCall!.id
@@ -206,7 +206,7 @@ test('during a call, another door that is ringing is shown on top', async () => 
   const late = await ringAt('garage-camera')
   await intercom.answerCall(late)
   await until(() => intercom.hasIncomingCall)
-  expect([intercom.activeCall?.id, intercom.talk?.id]).toEqual([early, late])
+  expect([intercom.activeCall?.id, intercom.ongoingCall?.id]).toEqual([early, late])
   await intercom.rejectCall(early)
   await until(() => intercom.isInCall)
   await intercom.hangupCall(late)
@@ -217,7 +217,7 @@ test('during a call, another door that is ringing is shown on top', async () => 
   const other = await ringAt('garage-camera')
   release()
   await answered
-  await until(() => intercom.talk?.id === mine)
+  await until(() => intercom.ongoingCall?.id === mine)
   expect(intercom.activeCall?.id).toBe(other)
 
   // The response is lost and another door rings meanwhile: opening the door still counts as
@@ -236,13 +236,13 @@ test('during a call, another door that is ringing is shown on top', async () => 
   const second = await ringAt('garage-camera')
   hub.faults.lose(`POST /intercom/calls/${second}/answer`)
   await intercom.answerCall(second)
-  expect([intercom.activeCall?.id, intercom.talk?.id]).toEqual([first, second])
+  expect([intercom.activeCall?.id, intercom.ongoingCall?.id]).toEqual([first, second])
 })
 
 test('if the hub answers a door, all devices join, except those in another call', async () => {
   Object.assign(garage(), { sip_auto_answer: true })
   hub.hub.emit('camera:updated', { cameraId: 'garage-camera', sip_auto_answer: true })
-  await until(() => intercom.answersItself('garage-camera'))
+  await until(() => intercom.hasAutoAnswer('garage-camera'))
   const call = await ringAt('garage-camera')
   await until(() => intercom.isInCall)
   expect(intercom.isOwnCall).toBe(false)
@@ -278,7 +278,7 @@ test('a user can call a doorphone, unless somebody else is talking there', async
   hub.faults.lose('POST /intercom/cameras/front-door-camera/call')
   expect(await intercom.callDevice('front-door-camera')).toMatchObject({ direction: 'outbound' })
   await until(() => intercom.isInCall)
-  await intercom.hangupCall(intercom.talk!.id)
+  await intercom.hangupCall(intercom.ongoingCall!.id)
 
   // A call that another user has placed isn't mistaken for the own one.
   const isAnswered = vi.fn()
@@ -287,7 +287,7 @@ test('a user can call a doorphone, unless somebody else is talking there', async
   await vi.waitFor(() => expect(isAnswered).toHaveBeenCalled(), 10_000)
   hub.faults.fail('POST /intercom/cameras/front-door-camera/call', 504)
   expect(await intercom.callDevice('front-door-camera')).toBeNull()
-  expect(intercom.talk).toBeNull()
+  expect(intercom.ongoingCall).toBeNull()
 })
 
 test('at sign-out the store is emptied, and late responses are ignored', async () => {

@@ -1,18 +1,18 @@
-import type { HeldCall } from './heldCall'
+import type { LocalCall } from './localCall'
 import type { CallPerson } from './types'
 
 const UNKNOWN = 'Unknown'
 
-type Named = Pick<HeldCall, 'record' | 'isOutgoing' | 'targetName'>
+type CallNames = Pick<LocalCall, 'record' | 'isOutgoing' | 'targetName'>
 
-export const otherParticipant = ({ record, isOutgoing }: Named): CallPerson | null =>
+export const otherParticipant = ({ record, isOutgoing }: CallNames): CallPerson | null =>
   (isOutgoing ? record?.callee : record?.caller) ?? null
 
 /**
  * Returns the name of the other side. For a wall panel this is `targetName`, because the hub only
  * sends records of users.
  */
-export function nameOfCall(call: Named): string {
+export function nameOfCall(call: CallNames): string {
   const { fullName, username } = otherParticipant(call) ?? {}
   return fullName || username || call.targetName || call.record?.calleeId || UNKNOWN
 }

@@ -4,10 +4,10 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { MediaStream, MediaStreamTrack, RTCPeerConnection } from 'werift'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToastStore } from '@/shell/useToastStore'
-import { pickUp } from '../../../hub/calls/absentPerson'
+import { answerWithEcho } from '../../../hub/calls/answerWithEcho'
 import { issueToken } from '../../../hub/sessions'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { isTalking } from '../floor'
+import { isTalking } from '../talks'
 import type { Description } from '../voiceLink'
 import type { CallSignal, PeopleCall } from './types'
 import { useCallStore } from './useCallStore'
@@ -100,7 +100,7 @@ test('a wall panel can be called, and both sides can end the call', async () => 
   await panel.hears('touch:call:ice')
   // An event without the call's id is for a call between panels, and must not end this one.
   panel.socket.emit('touch:call:end', {})
-  const peer = await pickUp(hub.hub, payload.offer, () => {})
+  const peer = await answerWithEcho(hub.hub, payload.offer, () => {})
   panel.socket.emit('touch:call:answer', { bridgeCallId, answer: peer.answer })
   await status('active')
   await vi.waitFor(() => expect(calls.remoteStream).not.toBeNull())

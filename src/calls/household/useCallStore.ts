@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
-import { sendNow } from '@/core/sendNow'
+import { emitOrThrow } from '@/core/emitOrThrow'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import { startRingbackTone, startRingTone } from '@/media/audio/callTones'
@@ -9,7 +9,7 @@ import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import type { Description } from '../voiceLink'
 import { nameOfCall } from './callNames'
-import { holdCall, type HeldCall } from './heldCall'
+import { createLocalCall, type LocalCall } from './localCall'
 import type { CallSignal, CallType, PeopleCall } from './types'
 
 const notAnswered = (name: string) => `${name} did not answer`
@@ -20,16 +20,16 @@ export const useCallStore = defineStore('call', () => {
    * All calls of this device. The last one is shown. The one before it is the call that it has
    * interrupted.
    */
-  const held = shallowRef<HeldCall[]>([])
-  const current = computed(() => held.value.at(-1))
+  const localCalls = shallowRef<LocalCall[]>([])
+  const current = computed(() => localCalls.value.at(-1))
   const error = ref<string | null>(null)
   /**
    * Outgoing calls that were sent to the hub and have no id yet. The hub sends the ids in the same
    * order.
    */
-  let placed: HeldCall[] = []
+  let callsWithoutId: LocalCall[] = []
   /** Events that couldn't be sent. They go out on the next connection. */
-  let unsaid: [event: string, payload: object][] = []
+  let unsentEvents: [event: string, payload: object][] = []
 
   const activeCall = computed(() => current.value?.record ?? null)
   const callStatus = computed(() => current.value?.status ?? 'idle')
@@ -38,58 +38,64 @@ export const useCallStore = defineStore('call', () => {
   const isVideoOff = computed(() => current.value?.isVideoOff ?? false)
   /** The sound of the active call. It continues while another call rings. */
   const remoteStream = computed(
-    () => held.value.find(({ status }) => status === 'active')?.remoteStream ?? null,
+    () => localCalls.value.find(({ status }) => status === 'active')?.remoteStream ?? null,
   )
 
   const tone = computed(() => {
-    const { status, isAsked } = current.value ?? {}
+    const { status, canSendCandidates } = current.value ?? {}
     return status === 'ringing'
       ? startRingTone
-      : status === 'calling' && isAsked && startRingbackTone
+      : status === 'calling' && canSendCandidates && startRingbackTone
   })
   watch(tone, (start, _before, onCleanup) => {
     if (start) onCleanup(start())
   })
 
-  const isHeld = (call: HeldCall) => held.value.includes(call)
-  const callOf = (id: string | undefined) => held.value.find(({ record }) => record?.id === id)
+  const hasCall = (call: LocalCall) => localCalls.value.includes(call)
+  const callOf = (id: string | undefined) =>
+    localCalls.value.find(({ record }) => record?.id === id)
 
-  function tell(event: string, payload: object) {
-    if (unsaid.length > 0 || !useSocketStore().emit(event, payload)) unsaid.push([event, payload])
+  function emitOrQueue(event: string, payload: object) {
+    if (unsentEvents.length > 0 || !useSocketStore().emit(event, payload))
+      unsentEvents.push([event, payload])
   }
-  const signal = (call: HeldCall, signal: CallSignal) =>
-    tell('people:call:signal', { callId: call.record?.id, signal })
+  const signal = (call: LocalCall, signal: CallSignal) =>
+    emitOrQueue('people:call:signal', { callId: call.record?.id, signal })
 
-  function sendCandidates(call: HeldCall) {
-    if (!call.record || !call.isAsked) return
+  function sendCandidates(call: LocalCall) {
+    if (!call.record || !call.canSendCandidates) return
     for (const data of call.candidates.splice(0)) signal(call, { type: 'ice-candidate', data })
   }
 
-  function hold(
+  function addCall(
     options: Pick<
-      Parameters<typeof holdCall>[0],
+      Parameters<typeof createLocalCall>[0],
       'type' | 'record' | 'targetName' | 'pendingOffer'
     >,
   ) {
-    const call = holdCall({ ...options, onCandidate: sendCandidates, onLost: lose })
-    held.value = [...held.value, call]
+    const call = createLocalCall({
+      ...options,
+      onCandidate: sendCandidates,
+      onLost: onConnectionLost,
+    })
+    localCalls.value = [...localCalls.value, call]
     return call
   }
 
-  function release(call: HeldCall) {
-    held.value = held.value.filter((other) => other !== call)
+  function removeCall(call: LocalCall) {
+    localCalls.value = localCalls.value.filter((other) => other !== call)
     call.release()
   }
 
-  function hangUp(call: HeldCall) {
+  function hangUp(call: LocalCall) {
     const callId = call.record?.id
     if (callId)
-      tell(call.status === 'ringing' ? 'people:call:reject' : 'people:call:end', { callId })
-    release(call)
+      emitOrQueue(call.status === 'ringing' ? 'people:call:reject' : 'people:call:end', { callId })
+    removeCall(call)
   }
 
-  function fail(call: HeldCall, reason: string) {
-    release(call)
+  function fail(call: LocalCall, reason: string) {
+    removeCall(call)
     error.value = reason
     useToast().error(reason)
   }
@@ -98,12 +104,12 @@ export const useCallStore = defineStore('call', () => {
    * Removes a call from this device. If it is still ringing, it isn't declined and goes on ringing
    * on the user's other devices.
    */
-  const leave = (call: HeldCall) => (call.status === 'ringing' ? release(call) : hangUp(call))
+  const leave = (call: LocalCall) => (call.status === 'ringing' ? removeCall(call) : hangUp(call))
 
-  function lose(call: HeldCall) {
+  function onConnectionLost(call: LocalCall) {
     leave(call)
     // Otherwise this call would take the id that the hub sends for the next one.
-    placed = placed.filter((other) => other !== call)
+    callsWithoutId = callsWithoutId.filter((other) => other !== call)
     const name = nameOfCall(call)
     if (call.status === 'calling') useToast().info(notAnswered(name))
     if (call.status === 'active') useToast().error(`The connection to ${name} was lost`)
@@ -121,13 +127,13 @@ export const useCallStore = defineStore('call', () => {
     // There is a call already, for example after a double click.
     if (current.value) return
     error.value = null
-    const call = hold({ type, targetName })
+    const call = addCall({ type, targetName })
     try {
       const offer = await call.link.offer()
       if (!offer) return
-      sendNow(event, { ...callee, offer })
-      placed.push(call)
-      call.isAsked = true
+      emitOrThrow(event, { ...callee, offer })
+      callsWithoutId.push(call)
+      call.canSendCandidates = true
     } catch (reason) {
       console.error('Error initiating call:', reason)
       fail(call, reasonOf(reason, 'Failed to initiate call'))
@@ -141,13 +147,13 @@ export const useCallStore = defineStore('call', () => {
       return
     }
     if (call.status !== 'ringing') return
-    held.value.filter((other) => other !== call).forEach(hangUp)
-    begin(call)
+    localCalls.value.filter((other) => other !== call).forEach(hangUp)
+    markActive(call)
     try {
       await call.link.open()
       const answer = call.pendingOffer && (await call.link.answer(call.pendingOffer))
-      if (!isHeld(call)) return
-      sendNow('people:call:answer', { callId })
+      if (!hasCall(call)) return
+      emitOrThrow('people:call:answer', { callId })
       if (answer) sendAnswer(call, answer)
     } catch (reason) {
       console.error('Error answering call:', reason)
@@ -155,18 +161,18 @@ export const useCallStore = defineStore('call', () => {
     }
   }
 
-  function begin(call: HeldCall) {
+  function markActive(call: LocalCall) {
     call.status = 'active'
-    call.since = Date.now()
+    call.answeredAt = Date.now()
   }
 
-  function sendAnswer(call: HeldCall, data: Description) {
+  function sendAnswer(call: LocalCall, data: Description) {
     signal(call, { type: 'answer', data })
-    call.isAsked = true
+    call.canSendCandidates = true
     sendCandidates(call)
   }
 
-  async function takeSignal(call: HeldCall, { type, data }: CallSignal) {
+  async function handleSignal(call: LocalCall, { type, data }: CallSignal) {
     if (type === 'ice-candidate') return call.link.addCandidate(data)
     if (type === 'answer') return call.link.takeAnswer(data)
     // Keep the offer until the user answers, because replying to it opens the microphone.
@@ -194,10 +200,10 @@ export const useCallStore = defineStore('call', () => {
   }
 
   onHubEvent<PeopleCall>('people:call:initiated', (record) => {
-    const call = placed.shift()
+    const call = callsWithoutId.shift()
     // The same user may have placed this call on another device.
     if (!call) return
-    if (!isHeld(call)) return tell('people:call:end', { callId: record.id })
+    if (!hasCall(call)) return emitOrQueue('people:call:end', { callId: record.id })
     call.record = record
     sendCandidates(call)
   })
@@ -206,16 +212,16 @@ export const useCallStore = defineStore('call', () => {
     ({ offer, ...record }) => {
       // The event also arrives over the cloud's relay, but a call can't be answered there.
       if (callOf(record.id) || !useSocketStore().connected) return
-      hold({ type: record.type, record, pendingOffer: offer })
+      addCall({ type: record.type, record, pendingOffer: offer })
     },
   )
   onHubEvent<PeopleCall>('people:call:answered', (record) => {
     const call = callOf(record.id)
     if (!call) return
     // The call was answered on another device.
-    if (call.status === 'ringing') return release(call)
+    if (call.status === 'ringing') return removeCall(call)
     call.record = record
-    if (call.status === 'calling') begin(call)
+    if (call.status === 'calling') markActive(call)
   })
   const endings = {
     ended: null,
@@ -226,14 +232,14 @@ export const useCallStore = defineStore('call', () => {
     onHubEvent<{ callId?: string } | null>(`people:call:${ending}`, (payload) => {
       const call = payload?.callId ? callOf(payload.callId) : current.value
       if (!call) return
-      release(call)
+      removeCall(call)
       if (text && call.status === 'calling') useToast().info(text(nameOfCall(call)))
     })
   }
   onHubEvent<{ callId: string; signal: CallSignal }>('people:call:signal', ({ callId, signal }) => {
     const call = callOf(callId)
     if (!call) return
-    takeSignal(call, signal).catch((reason: unknown) => {
+    handleSignal(call, signal).catch((reason: unknown) => {
       console.error('Error handling call signal:', reason)
       error.value = 'Connection error occurred'
       // Don't report a candidate that fails: it is only one of several possible routes to the other
@@ -242,25 +248,25 @@ export const useCallStore = defineStore('call', () => {
     })
   })
   onHubEvent<{ message?: string } | null>('people:error', (payload) => {
-    const call = placed.shift() ?? current.value
+    const call = callsWithoutId.shift() ?? current.value
     const message = payload?.message ?? 'Connection error occurred'
-    if (call && isHeld(call)) fail(call, message)
+    if (call && hasCall(call)) fail(call, message)
     else error.value = message
   })
 
   onHubConnect(() => {
-    const due = unsaid
-    unsaid = []
-    for (const [event, payload] of due) tell(event, payload)
+    const queuedEvents = unsentEvents
+    unsentEvents = []
+    for (const [event, payload] of queuedEvents) emitOrQueue(event, payload)
     // The ids of these calls were sent to the previous connection and won't arrive any more.
-    const lost = placed.filter(isHeld)
-    placed = []
+    const lost = callsWithoutId.filter(hasCall)
+    callsWithoutId = []
     for (const call of lost) fail(call, 'The connection to the hub was lost')
   })
   onSessionEnd(() => {
-    held.value.forEach(leave)
-    placed = []
-    unsaid = []
+    localCalls.value.forEach(leave)
+    callsWithoutId = []
+    unsentEvents = []
     error.value = null
   })
 

@@ -13,7 +13,7 @@ export const sidePanelTabs: {
 ]
 
 /** A recording that is shown in place of the live picture. */
-export interface Film {
+export interface PlayingRecording {
   address: string
   label: string
 }

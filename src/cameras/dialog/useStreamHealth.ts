@@ -2,7 +2,7 @@ import { useIntervalFn } from '@vueuse/core'
 import { readonly, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiClient, apiSend } from '@/core/transport'
-import { unwrapped } from '../unwrapped'
+import { unwrapData } from '../unwrapData'
 
 export type StreamHealth = 'unknown' | 'ok' | 'no-producer' | 'error'
 
@@ -25,7 +25,7 @@ export function useStreamHealth(cameraId: string | number, reconnectPlayer: () =
   async function check() {
     try {
       const answer = await apiClient.get(apiPath`/cameras/${cameraId}/go2rtc/status`)
-      const { registered, producers } = unwrapped(answer) as StreamStatus
+      const { registered, producers } = unwrapData(answer) as StreamStatus
       health.value = registered && producers?.length ? 'ok' : 'no-producer'
     } catch {
       health.value = 'error'

@@ -1,9 +1,9 @@
 import { reactive, ref, shallowRef } from 'vue'
-import { saysSame } from '@/core/ownChanges'
-import { withOwnItems } from '@/core/ownItems'
+import { isSameValue } from '@/core/mergeOwnChanges'
+import { mergeOwnItems } from '@/core/mergeOwnItems'
 import { onSessionEnd } from '@/core/session'
 import { reasonOf } from '@/ui/useActions'
-import { useAsker } from '@/ui/useAsker'
+import { useRequestToasts } from '@/ui/useRequestToasts'
 import { useCamerasStore } from '../useCamerasStore'
 
 /** A camera in the list that is being sorted. */
@@ -25,14 +25,14 @@ export function useCameraOrder() {
   /** Null while nobody is editing. */
   const cameras = shallowRef<readonly PlacedCamera[] | null>(null)
   const saving = ref(false)
-  let begun: readonly PlacedCamera[]
+  let initialList: readonly PlacedCamera[]
   /**
    * The lists that were sent since the last successful save. The hub may have stored one of them
    * although its response was lost.
    */
-  let tried: (readonly PlacedCamera[])[]
+  let sentLists: (readonly PlacedCamera[])[]
 
-  const placed = () =>
+  const currentList = () =>
     store.orderedCameras.map(({ cameraId, cameraName, secret }) => ({
       id: cameraId,
       cameraId,
@@ -41,8 +41,8 @@ export function useCameraOrder() {
     }))
 
   function begin() {
-    begun = cameras.value = placed()
-    tried = []
+    initialList = cameras.value = currentList()
+    sentLists = []
   }
 
   function arrange(next: readonly PlacedCamera[]) {
@@ -65,14 +65,14 @@ export function useCameraOrder() {
   // Signing out leaves the page. Without this, the user would be asked about unsaved changes.
   onSessionEnd(leave)
 
-  const ask = useAsker()
+  const beginRequest = useRequestToasts()
   async function send(sent: readonly PlacedCamera[]) {
-    const asker = ask()
+    const toasts = beginRequest()
     saving.value = true
     try {
       await store.refresh()
-      const merged = withOwnItems(placed(), begun, sent, tried)
-      tried.push(sent)
+      const merged = mergeOwnItems(currentList(), initialList, sent, sentLists)
+      sentLists.push(sent)
       await store.updateCameraOrder(
         merged.map(({ cameraId, secret }, displayOrder) => ({
           cameraId,
@@ -83,13 +83,13 @@ export function useCameraOrder() {
       // If the user has changed the list during the save, editing continues.
       if (cameras.value === sent) leave()
       else if (cameras.value) {
-        cameras.value = withOwnItems(merged, sent, cameras.value)
-        begun = merged
-        tried = []
+        cameras.value = mergeOwnItems(merged, sent, cameras.value)
+        initialList = merged
+        sentLists = []
       }
     } catch (error) {
       console.error('[Cameras] Failed to save order:', error)
-      asker.refused(reasonOf(error, 'Failed to save order'))
+      toasts.showError(reasonOf(error, 'Failed to save order'))
     } finally {
       saving.value = false
     }
@@ -102,7 +102,7 @@ export function useCameraOrder() {
   }
 
   const isChanged = () =>
-    cameras.value !== null && (tried.length > 0 || !saysSame(cameras.value, begun))
+    cameras.value !== null && (sentLists.length > 0 || !isSameValue(cameras.value, initialList))
 
   /**
    * Ends editing. If nothing was changed, nothing is sent, so this also works while the hub is

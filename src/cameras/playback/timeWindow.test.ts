@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { marksOf, meantTime, placeOf, stretchOf } from './timeWindow'
+import { hourMarks, seekTimeFor, positionOnTimeline, visibleSpan } from './timeWindow'
 
 const HOUR_MS = 3600_000
 const now = Date.UTC(2026, 0, 5, 12, 30)
@@ -13,7 +13,7 @@ test.each([
   [-20, -12, null],
   [12, 13, null],
 ])('a recording from %i to %i hours only shows the part within the timeline', (from, to, seen) => {
-  const stretch = stretchOf(at(from).toISOString(), at(to).toISOString(), day)
+  const stretch = visibleSpan(at(from).toISOString(), at(to).toISOString(), day)
   if (!seen) return expect(stretch).toBeNull()
   expect(stretch?.left).toBeCloseTo(seen.left)
   expect(stretch?.width).toBeCloseTo(seen.width)
@@ -21,9 +21,9 @@ test.each([
 
 test('the marks are at full hours, and a timeline without length causes no error', () => {
   const hours = (marks: Date[]) => marks.map((time) => time.getUTCHours())
-  expect(hours(marksOf(day))).toEqual([2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 0])
-  expect(hours(marksOf({ start: at(-0.5), end: at(1.5) }))).toEqual([12, 13, 14])
-  expect(placeOf(at(1), { start: at(0), end: at(0) })).toBe(0)
+  expect(hours(hourMarks(day))).toEqual([2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 0])
+  expect(hours(hourMarks({ start: at(-0.5), end: at(1.5) }))).toEqual([12, 13, 14])
+  expect(positionOnTimeline(at(1), { start: at(0), end: at(0) })).toBe(0)
 })
 
 test.each([
@@ -45,7 +45,7 @@ test.each([
     endTime: at(to!).toISOString(),
     fileUrl: '',
   }))
-  expect((meantTime(at(pressed).getTime(), recorded, HOUR_MS / 2) - now) / HOUR_MS).toBeCloseTo(
+  expect((seekTimeFor(at(pressed).getTime(), recorded, HOUR_MS / 2) - now) / HOUR_MS).toBeCloseTo(
     meant,
   )
 })

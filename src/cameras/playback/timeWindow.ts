@@ -10,24 +10,24 @@ export interface TimeWindow {
 const HOUR_MS = 3600_000
 const LONG_MS = 20 * HOUR_MS
 /** The longest gap between two files of the same recording. */
-const BREAK_MS = 1000
+const MAX_GAP_MS = 1000
 
 const lengthOf = ({ start, end }: TimeWindow) => end.getTime() - start.getTime()
 
-export function placeOf(time: Date | string, window: TimeWindow): number {
+export function positionOnTimeline(time: Date | string, window: TimeWindow): number {
   const length = lengthOf(window)
   return length ? ((new Date(time).getTime() - window.start.getTime()) / length) * 100 : 0
 }
 
 /** Returns the visible part of a time span, or null if none of it is visible. */
-export function stretchOf(from: string, to: string, window: TimeWindow) {
-  const left = Math.max(0, placeOf(from, window))
-  const width = Math.min(100, placeOf(to, window)) - left
+export function visibleSpan(from: string, to: string, window: TimeWindow) {
+  const left = Math.max(0, positionOnTimeline(from, window))
+  const width = Math.min(100, positionOnTimeline(to, window)) - left
   return left < 100 && width > 0 ? { left, width } : null
 }
 
 /** Returns the hours to mark on the timeline: each one, or every second one if there are many. */
-export function marksOf(window: TimeWindow): Date[] {
+export function hourMarks(window: TimeWindow): Date[] {
   const step = lengthOf(window) > LONG_MS ? 2 * HOUR_MS : HOUR_MS
   const marks: Date[] = []
   const end = window.end.getTime()
@@ -38,7 +38,7 @@ export function marksOf(window: TimeWindow): Date[] {
 }
 
 /** Joins files that follow each other without a gap. */
-function stretchesIn(segments: readonly TimelineSegment[]) {
+function joinSegments(segments: readonly TimelineSegment[]) {
   const stretches: { from: number; to: number }[] = []
   const files = segments
     .map(({ startTime, endTime }) => ({ from: Date.parse(startTime), to: Date.parse(endTime) }))
@@ -46,7 +46,7 @@ function stretchesIn(segments: readonly TimelineSegment[]) {
     .sort((one, other) => one.from - other.from)
   for (const file of files) {
     const last = stretches.at(-1)
-    if (last && file.from <= last.to + BREAK_MS) last.to = Math.max(last.to, file.to)
+    if (last && file.from <= last.to + MAX_GAP_MS) last.to = Math.max(last.to, file.to)
     else stretches.push(file)
   }
   return stretches
@@ -57,8 +57,8 @@ function stretchesIn(segments: readonly TimelineSegment[]) {
  * if a click misses the nearest one by no more than `reach`, playback starts at that recording's
  * beginning, but at most `reach` before the click.
  */
-export function meantTime(time: number, segments: readonly TimelineSegment[], reach: number) {
-  const near = stretchesIn(segments)
+export function seekTimeFor(time: number, segments: readonly TimelineSegment[], reach: number) {
+  const near = joinSegments(segments)
     .map(({ from, to }) => ({ from, missedBy: Math.max(from - time, time - to, 0) }))
     .sort((one, other) => one.missedBy - other.missedBy)[0]
   if (!near || near.missedBy === 0 || near.missedBy > reach) return time

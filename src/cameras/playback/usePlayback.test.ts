@@ -111,14 +111,14 @@ test('a recording that had to wait for data gets back in sync', async () => {
   playback.setPlaying(true)
   const gate = films.get('gate')!
   vi.advanceTimersByTime(2000)
-  playback.catchUp('gate')
+  playback.resyncVideo('gate')
   expect(gate.currentTime).toBe(1808)
 
   gate.currentTime = 1807
-  playback.catchUp('gate')
+  playback.resyncVideo('gate')
   expect([gate.currentTime, gate.playbackRate]).toEqual([1807, 5])
   gate.currentTime = 1808
-  playback.catchUp('gate')
+  playback.resyncVideo('gate')
   expect(gate.playbackRate).toBe(4)
 })
 

@@ -2,12 +2,12 @@ import { useIntervalFn } from '@vueuse/core'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { withQuery } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
-import { hubList, isRecord } from '@/core/hubList'
-import { hubAddress } from '@/core/hubAddress'
+import { parseRecords, isRecord } from '@/core/parseRecords'
+import { hubFileUrl } from '@/core/hubFileUrl'
 import { apiJson } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import type { TimelineSegment } from '../recordings/types'
-import { clearFilm, keepInStep, showFilm } from './films'
+import { unloadVideo, syncVideo, showRecording } from './videoSync'
 
 const HOUR_MS = 3600_000
 /** How far the timeline reaches to each side of the playhead. */
@@ -38,16 +38,16 @@ export function usePlayback() {
    * Cameras that should show their recording. If their timeline hasn't loaded yet, the video
    * appears as soon as it has.
    */
-  const asked = new Set<string>()
+  const shownCameras = new Set<string>()
   /** The time of the playhead when each camera's timeline was last requested. */
-  const windows = new Map<string, number>()
+  const requestedTimes = new Map<string, number>()
 
   /**
-   * When the playhead last moved. It moves once a second. `moment` adds the time since then,
+   * When the playhead last moved. It moves once a second. `exactTime` adds the time since then,
    * because the videos have to be synced more precisely.
    */
   let movedAt = 0
-  const moment = () =>
+  const exactTime = () =>
     currentTime.value.getTime() + (playing.value ? (performance.now() - movedAt) * speed.value : 0)
 
   function moveTo(time: number) {
@@ -57,8 +57,8 @@ export function usePlayback() {
 
   const tick = useIntervalFn(
     () => {
-      moveTo(moment())
-      for (const video of videos.values()) keepInStep(video, moment(), speed.value)
+      moveTo(exactTime())
+      for (const video of videos.values()) syncVideo(video, exactTime(), speed.value)
     },
     TICK_MS,
     { immediate: false },
@@ -74,19 +74,19 @@ export function usePlayback() {
 
   /** Shows a camera's recording at the playhead. Returns false if there is none. */
   function show(cameraId: string, video: HTMLVideoElement, isJump: boolean): boolean {
-    asked.add(cameraId)
+    shownCameras.add(cameraId)
     const segment = segmentAt(cameraId)
-    const address = hubAddress(segment?.fileUrl)
+    const address = hubFileUrl(segment?.fileUrl)
     if (!segment || !address) return false
     const film = { address: address.href, start: Date.parse(segment.startTime) }
-    showFilm(video, film, moment(), isJump)
+    showRecording(video, film, exactTime(), isJump)
     video.playbackRate = speed.value
     // Browsers may refuse to play before the user has clicked on the page.
     if (playing.value) void video.play().catch(() => {})
     return true
   }
 
-  function keep(cameraId: string, list: TimelineSegment[] | null) {
+  function setSegments(cameraId: string, list: TimelineSegment[] | null) {
     const next = new Map(segments.value)
     if (list) next.set(cameraId, list)
     else next.delete(cameraId)
@@ -95,9 +95,9 @@ export function usePlayback() {
 
   async function load(cameraId: string) {
     const time = currentTime.value.getTime()
-    if (windows.get(cameraId) === time) return
-    windows.set(cameraId, time)
-    const isLatest = () => windows.get(cameraId) === time
+    if (requestedTimes.get(cameraId) === time) return
+    requestedTimes.set(cameraId, time)
+    const isLatest = () => requestedTimes.get(cameraId) === time
     const path = withQuery('/cameras/recordings/timeline', {
       cameraIds: cameraId,
       startDate: rangeStart.value.toISOString(),
@@ -110,15 +110,16 @@ export function usePlayback() {
       if (!isRecord(answer) || !(cameraId in answer)) {
         // The hub sent nothing new about this camera. Keep what was loaded before, or an empty
         // list.
-        return keep(cameraId, segments.value.get(cameraId) ?? [])
+        return setSegments(cameraId, segments.value.get(cameraId) ?? [])
       }
       const texts = { startTime: '', endTime: '', fileUrl: '' }
-      keep(cameraId, hubList<TimelineSegment>(answer[cameraId], 'id', texts))
+      setSegments(cameraId, parseRecords<TimelineSegment>(answer[cameraId], 'id', texts))
       const video = videos.get(cameraId)
-      if (video && asked.has(cameraId) && !video.hasAttribute('src')) show(cameraId, video, true)
+      if (video && shownCameras.has(cameraId) && !video.hasAttribute('src'))
+        show(cameraId, video, true)
     } catch (error) {
       if (!isLatest()) return
-      windows.delete(cameraId)
+      requestedTimes.delete(cameraId)
       failures.set(cameraId, reasonOf(error))
       console.warn('[usePlayback] Failed to load segments for', cameraId, error)
     }
@@ -131,23 +132,23 @@ export function usePlayback() {
     const isChosen = others.length === selectedCameraIds.value.length
     selectedCameraIds.value = isChosen ? [...others, cameraId] : others
     if (isChosen) return void load(cameraId)
-    asked.delete(cameraId)
-    windows.delete(cameraId)
+    shownCameras.delete(cameraId)
+    requestedTimes.delete(cameraId)
     failures.delete(cameraId)
-    keep(cameraId, null)
+    setSegments(cameraId, null)
   }
 
   function seekTo(time: Date) {
     // The loaded timeline doesn't reach that far.
-    if (Math.abs(time.getTime() - moment()) > REACH_MS) segments.value = new Map()
+    if (Math.abs(time.getTime() - exactTime()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {
-      if (!show(cameraId, video, true)) clearFilm(video)
+      if (!show(cameraId, video, true)) unloadVideo(video)
     }
     void loadSegmentsIfNeeded()
   }
 
-  const skip = (seconds: number) => seekTo(new Date(moment() + seconds * 1000))
+  const skip = (seconds: number) => seekTo(new Date(exactTime() + seconds * 1000))
 
   /** Jumps to another day, at the same time of day. */
   function setDate(day: Date) {
@@ -158,13 +159,13 @@ export function usePlayback() {
   }
 
   function setSpeed(value: number) {
-    moveTo(moment())
+    moveTo(exactTime())
     speed.value = value
     for (const video of videos.values()) video.playbackRate = value
   }
 
   function setPlaying(value: boolean) {
-    moveTo(moment())
+    moveTo(exactTime())
     playing.value = value
     if (value) {
       tick.resume()
@@ -197,9 +198,9 @@ export function usePlayback() {
       videos = table
     },
     /** Brings a video back in sync after it had to wait for data. */
-    catchUp: (cameraId: string) => {
+    resyncVideo: (cameraId: string) => {
       const video = videos.get(cameraId)
-      if (video && playing.value) keepInStep(video, moment(), speed.value)
+      if (video && playing.value) syncVideo(video, exactTime(), speed.value)
     },
   })
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { byDay, recordedSize, timeBelow } from './recordingDays'
+import { groupByDay, recordingSizeLabel, timeUnderHeading } from './recordingDays'
 
 afterEach(() => void vi.unstubAllEnvs())
 
@@ -14,7 +14,7 @@ const at = (startTime: string) => ({
 
 test('recordings are grouped by their day in UTC, newest first', () => {
   const times = ['2024-04-30T08:00:00Z', '2024-05-01T00:30:00+02:00', '2024-05-01T09:00:00Z', '?']
-  const days = byDay(times.map(at))
+  const days = groupByDay(times.map(at))
   expect(days.map(({ day, segments }) => [day, segments.length])).toEqual([
     ['2024-05-01', 1],
     ['2024-04-30', 2],
@@ -25,8 +25,8 @@ test('recordings are grouped by their day in UTC, newest first', () => {
 
 test('a recording that belongs to another day in local time shows its date', () => {
   vi.stubEnv('TZ', 'America/New_York')
-  expect(timeBelow('2024-05-01', at('2024-05-01T01:30:00Z'))).toBe('Apr 30, 09:30:00 PM')
-  expect(timeBelow('2024-05-01', at('2024-05-01T09:30:00Z'))).toBe('05:30:00 AM')
+  expect(timeUnderHeading('2024-05-01', at('2024-05-01T01:30:00Z'))).toBe('Apr 30, 09:30:00 PM')
+  expect(timeUnderHeading('2024-05-01', at('2024-05-01T09:30:00Z'))).toBe('05:30:00 AM')
 })
 
 test.each([
@@ -36,5 +36,5 @@ test.each([
   [5 * 1024 ** 2, '5.0 MB'],
   [1.5 * 1024 ** 3, '1.50 GB'],
 ])('%d bytes are shown as %s', (bytes, text) => {
-  expect(recordedSize(bytes)).toBe(text)
+  expect(recordingSizeLabel(bytes)).toBe(text)
 })

@@ -9,7 +9,7 @@ export interface RecordingDay {
 }
 
 /** Groups recordings by day, newest day first. Within a day they keep the hub's order. */
-export function byDay(segments: readonly RecordingSegment[]): RecordingDay[] {
+export function groupByDay(segments: readonly RecordingSegment[]): RecordingDay[] {
   const days = new Map<string, RecordingSegment[]>()
   for (const segment of segments) {
     const start = new Date(segment.startTime)
@@ -35,7 +35,7 @@ export const timeLabel = ({ startTime }: RecordingSegment) =>
  * Returns the time to show on a card below the heading of `day`. That is a day in UTC, so in local
  * time the recording may be from the day before or after. Then the date is added.
  */
-export function timeBelow(day: string, segment: RecordingSegment): string {
+export function timeUnderHeading(day: string, segment: RecordingSegment): string {
   const start = new Date(segment.startTime)
   if (!day || start.toDateString() === new Date(`${day}T00:00`).toDateString())
     return timeLabel(segment)
@@ -45,7 +45,7 @@ export function timeBelow(day: string, segment: RecordingSegment): string {
 /**
  * Formats a file size. Below a megabyte it is rounded to whole kilobytes, because videos are large.
  */
-export function recordedSize(bytes: number): string {
+export function recordingSizeLabel(bytes: number): string {
   if (!bytes) return '0 B'
   return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : sizeLabel(bytes)
 }

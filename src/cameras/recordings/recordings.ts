@@ -1,8 +1,8 @@
 import { apiPath } from '@/core/apiPath'
-import { hubAddress } from '@/core/hubAddress'
-import { hubList, isRecord } from '@/core/hubList'
+import { hubFileUrl } from '@/core/hubFileUrl'
+import { parseRecords, isRecord } from '@/core/parseRecords'
 import { apiClient, apiDelete, apiSend } from '@/core/transport'
-import { unwrapped } from '../unwrapped'
+import { unwrapData } from '../unwrapData'
 import type { RecordingSegment } from './types'
 
 /* Requests for a camera's recordings. All days are in UTC, because the hub counts them in UTC. */
@@ -26,7 +26,7 @@ export async function readRecordings(
 ): Promise<RecordingSegment[]> {
   const params = { startDate, endDate, limit }
   const answer = await apiClient.get(apiPath`/cameras/${cameraId}/recordings`, { params })
-  return hubList<RecordingSegment>(unwrapped(answer) ?? [], 'recordingEventId', {
+  return parseRecords<RecordingSegment>(unwrapData(answer) ?? [], 'recordingEventId', {
     cameraId: String(cameraId),
     recordingEventId: '',
     segmentNumber: 1,
@@ -45,9 +45,9 @@ const pathOf = ({ cameraId, recordingEventId, segmentNumber }: RecordingSegment)
 /**
  * Returns the URL of a segment's video, to play or download it. The URL works without a credential.
  */
-export async function filmAddress(segment: RecordingSegment): Promise<string> {
-  const answer = unwrapped(await apiClient.get(`${pathOf(segment)}/stream`))
-  const address = hubAddress(isRecord(answer) && answer.url)
+export async function requestVideoUrl(segment: RecordingSegment): Promise<string> {
+  const answer = unwrapData(await apiClient.get(`${pathOf(segment)}/stream`))
+  const address = hubFileUrl(isRecord(answer) && answer.url)
   if (!address) throw new Error('The hub sent no valid address')
   return address.href
 }
@@ -59,7 +59,7 @@ export async function readThumbnail(segment: RecordingSegment): Promise<Blob> {
   return data
 }
 
-export function downloadFilm(segment: RecordingSegment, address: string) {
+export function downloadVideo(segment: RecordingSegment, address: string) {
   const link = document.createElement('a')
   link.href = address
   link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`

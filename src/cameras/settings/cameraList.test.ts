@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { initialSettings, readCameraSettings, saveCameraSettings } from './cameraSettings'
-import { doorphoneOf, saveDoorphone } from './editor/doorphone'
+import { doorphoneSettingsOf, saveDoorphone } from './editor/doorphone'
 import { useStreamSettings } from './editor/useStreamSettings'
 import { useCameraList } from './useCameraList'
 import { useDiscovery } from './useDiscovery'
@@ -88,7 +88,7 @@ test('settings that are missing or empty on the hub get their defaults', async (
 
 test('clearing the way to open a door is sent to the hub, and so is clearing the stream profile', async () => {
   const { camera, close } = await openList()
-  const settings = doorphoneOf(camera('front-door-camera'))
+  const settings = doorphoneSettingsOf(camera('front-door-camera'))
   expect(settings).toMatchObject({ sip_enabled: true, sip_password: '', sip_door_open_value: '#' })
   const emptied = { ...settings, sip_door_open_method: '' }
   await saveDoorphone('front-door-camera', emptied, settings)
@@ -99,7 +99,7 @@ test('clearing the way to open a door is sent to the hub, and so is clearing the
     sip_door_open_method: '',
     sip_door_open_value: '#',
   })
-  const none = doorphoneOf(camera('garden-camera'))
+  const none = doorphoneSettingsOf(camera('garden-camera'))
   await saveDoorphone('garden-camera', none, none)
   expect(hub.journal.of('PATCH /intercom/cameras/garden-camera/sip')[0]!.body).toEqual({
     sip_enabled: false,

@@ -1,7 +1,7 @@
 import type { Camera } from '../types'
 
 /** A camera, with the fields that only its settings need. */
-export interface ListedCamera extends Camera {
+export interface CameraWithSettings extends Camera {
   hostname?: string
   port?: number
   useHttps?: boolean

@@ -3,24 +3,24 @@ import { promiseTimeout } from '@vueuse/core'
 import { apiPath } from '@/core/apiPath'
 import { eachLimited, latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList, isRecord } from '@/core/hubList'
+import { parseRecords, isRecord } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { apiJson, apiSend } from '@/core/transport'
-import { unwrapped } from '../unwrapped'
-import type { ListedCamera } from './types'
+import { unwrapData } from '../unwrapData'
+import type { CameraWithSettings } from './types'
 
 export interface CameraStats {
   storageBytes?: number
   recordingCount?: number
 }
 
-const AT_A_TIME = 4
-const RETURNS_WITHIN = 15
-const ASKED_EVERY_MS = 1000
+const MAX_REQUESTS = 4
+const MAX_CHECKS = 15
+const CHECK_INTERVAL_MS = 1000
 
-export async function readCameras(integrationId: string): Promise<ListedCamera[]> {
-  const answer = unwrapped(await apiJson(apiPath`/integrations/${integrationId}/cameras`))
-  return hubList<ListedCamera>(answer, 'cameraId', { cameraName: 'Camera' })
+export async function readCameras(integrationId: string): Promise<CameraWithSettings[]> {
+  const answer = unwrapData(await apiJson(apiPath`/integrations/${integrationId}/cameras`))
+  return parseRecords<CameraWithSettings>(answer, 'cameraId', { cameraName: 'Camera' })
 }
 
 /**
@@ -28,7 +28,7 @@ export async function readCameras(integrationId: string): Promise<ListedCamera[]
  * keep the list current.
  */
 export function useCameraList(integrationId: string) {
-  const list = liveList<ListedCamera>({
+  const list = liveList<CameraWithSettings>({
     read: () => readCameras(integrationId),
     key: 'cameraId',
   })
@@ -41,9 +41,9 @@ export function useCameraList(integrationId: string) {
   })
   void read.reload()
 
-  onHubEvent<ListedCamera>('camera:updated', (change) => list.update(change.cameraId, change))
-  onHubEvent<ListedCamera>('camera:deleted', ({ cameraId }) => list.remove(cameraId))
-  onHubEvent<ListedCamera>('camera:privacy_blur', ({ cameraId, privacyBlurActive }) =>
+  onHubEvent<CameraWithSettings>('camera:updated', (change) => list.update(change.cameraId, change))
+  onHubEvent<CameraWithSettings>('camera:deleted', ({ cameraId }) => list.remove(cameraId))
+  onHubEvent<CameraWithSettings>('camera:privacy_blur', ({ cameraId, privacyBlurActive }) =>
     list.update(cameraId, { privacyBlurActive }),
   )
 
@@ -51,10 +51,10 @@ export function useCameraList(integrationId: string) {
   const latest = latestWins()
   async function readStats() {
     const isLatest = latest()
-    await eachLimited(read.cameras, AT_A_TIME, async ({ cameraId }) => {
+    await eachLimited(read.cameras, MAX_REQUESTS, async ({ cameraId }) => {
       if (!isLatest()) return
       try {
-        const answer = unwrapped(await apiJson(apiPath`/cameras/${cameraId}/stats`))
+        const answer = unwrapData(await apiJson(apiPath`/cameras/${cameraId}/stats`))
         if (isLatest() && isRecord(answer)) stats.set(cameraId, answer)
       } catch (error) {
         console.error('Error loading camera stats:', error)
@@ -80,7 +80,7 @@ export function useCameraList(integrationId: string) {
       if (!isLeft) await readStats()
     },
     /** Deletes a camera with all its recordings. */
-    remove({ cameraId }: ListedCamera) {
+    remove({ cameraId }: CameraWithSettings) {
       const removing = apiSend('DELETE', apiPath`/cameras/${cameraId}`, null, { slow: true })
       return list.send(removing, () => list.remove(cameraId))
     },
@@ -88,10 +88,10 @@ export function useCameraList(integrationId: string) {
      * Reconnects a camera. Returns false if it isn't back after 15 seconds. If the user leaves the
      * page before, it returns true, so that no warning is shown.
      */
-    async reconnect({ cameraId }: ListedCamera): Promise<boolean> {
+    async reconnect({ cameraId }: CameraWithSettings): Promise<boolean> {
       await apiSend('POST', apiPath`/cameras/${cameraId}/reconnect`)
-      for (let asked = 0; asked < RETURNS_WITHIN; asked++) {
-        await promiseTimeout(ASKED_EVERY_MS)
+      for (let asked = 0; asked < MAX_CHECKS; asked++) {
+        await promiseTimeout(CHECK_INTERVAL_MS)
         if (isLeft) return true
         await read.reload()
         const camera = list.get(cameraId)

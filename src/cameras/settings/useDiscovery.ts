@@ -1,18 +1,18 @@
 import { reactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
+import { parseRecords, isRecord } from '@/core/parseRecords'
 import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
-import { unwrapped } from '../unwrapped'
-import type { DiscoveredCamera, ListedCamera } from './types'
+import { unwrapData } from '../unwrapData'
+import type { DiscoveredCamera, CameraWithSettings } from './types'
 
-const LISTENS_MS = 10_000
+const SEARCH_MS = 10_000
 
 /**
  * Lets the hub search for cameras on the home's network. Those that it already has are left out.
  */
-export function useDiscovery(integrationId: string, known: () => ListedCamera[]) {
+export function useDiscovery(integrationId: string, known: () => CameraWithSettings[]) {
   const toast = useToast()
   const discovery = reactive({
     running: false,
@@ -23,7 +23,7 @@ export function useDiscovery(integrationId: string, known: () => ListedCamera[])
       if (discovery.running) return
       discovery.running = true
       try {
-        const found = await ask()
+        const found = await requestSearch()
         const hosts = new Set(known().map(({ hostname }) => hostname?.toLowerCase()))
         discovery.found = found.filter(({ hostname }) => !hosts.has(hostname.toLowerCase()))
         discovery.open = discovery.found.length > 0
@@ -38,10 +38,10 @@ export function useDiscovery(integrationId: string, known: () => ListedCamera[])
     },
   })
 
-  async function ask(): Promise<DiscoveredCamera[]> {
+  async function requestSearch(): Promise<DiscoveredCamera[]> {
     const path = apiPath`/integrations/${integrationId}/cameras/discover`
-    const told = unwrapped(await apiSend('POST', path, { timeout: LISTENS_MS }, { slow: true }))
-    return hubList<DiscoveredCamera>((isRecord(told) && told.cameras) || [], 'hostname', {
+    const told = unwrapData(await apiSend('POST', path, { timeout: SEARCH_MS }, { slow: true }))
+    return parseRecords<DiscoveredCamera>((isRecord(told) && told.cameras) || [], 'hostname', {
       hostname: '',
     })
   }

@@ -2,7 +2,7 @@ import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { computed, onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
 import { fetchSnapshot } from '../snapshots'
 import { useCamerasStore } from '../useCamerasStore'
-import type { ListedCamera } from './types'
+import type { CameraWithSettings } from './types'
 
 const RENEW_MS = 5000
 /** The hub's error message when a camera has no picture. */
@@ -13,7 +13,7 @@ const NO_PICTURE = 'No snapshot available - camera may be offline'
  * area. A disconnected camera keeps its last picture until the user reloads it. A secret camera has
  * none until its PIN was entered.
  */
-export function usePreview(camera: () => ListedCamera, isNear: Ref<boolean>) {
+export function usePreview(camera: () => CameraWithSettings, isNear: Ref<boolean>) {
   const cameras = useCamerasStore()
   const isLocked = computed(() => Boolean(camera().secret) && !cameras.secretUnlocked)
   const snapshot = ref<string>()

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { loadRuntimeConfig } from '../runtimeConfig'
 import { fetchCloudHubs, isSameUser, lastSeenText, roleAt } from './cloudHubs'
-import { userIdOf } from './relayFrames'
+import { userIdOfToken } from './relayFrames'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -81,7 +81,7 @@ test('the last contact is shown as "5m ago", and as a date after a week', () => 
 test('the user’s id is read from a token, also if the name has special characters', () => {
   const token = (claims: object) =>
     `x.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.y`
-  expect(userIdOf(token({ sub: 'anna', name: 'Žana Müller ÿÿÿ???' }))).toBe('anna')
-  expect(userIdOf(token({ id: 'žana', sub: 'other' }))).toBe('žana')
-  expect(userIdOf('opaque')).toBe('')
+  expect(userIdOfToken(token({ sub: 'anna', name: 'Žana Müller ÿÿÿ???' }))).toBe('anna')
+  expect(userIdOfToken(token({ id: 'žana', sub: 'other' }))).toBe('žana')
+  expect(userIdOfToken('opaque')).toBe('')
 })

@@ -1,4 +1,4 @@
-import { httpFetch, refuseLate, type ApiOptions } from '../transport'
+import { httpFetch, throwIfSlept, type ApiOptions } from '../transport'
 import type { RelayAnswer, RelayRequest } from './relayFrames'
 
 const LOST =
@@ -19,7 +19,7 @@ export async function fetchViaWebrtc(
     return responseOf(await Promise.race([answer, abortOf(options.signal)]))
   } catch (error) {
     if (options.slow) throw new Error(LOST, { cause: error })
-    refuseLate(asked, options)
+    throwIfSlept(asked, options)
     console.warn('[ApiRouter] WebRTC request failed, falling back to HTTP:', error)
     return httpFetch(url, options)
   }

@@ -13,14 +13,14 @@ const latest = latestWins()
  * Returns to the hub to which the app was connected before it changed to cloud mode. Null once a
  * cloud hub has responded.
  */
-let wayBack: (() => void) | null = null
+let restorePreviousHub: (() => void) | null = null
 
 /**
  * The home that could not be opened, and why. The list of hubs shows it, because the user is
  * redirected there.
  */
-export const unreached = shallowRef<{ hubId: string; reason: Error } | null>(null)
-onSessionEnd(() => (unreached.value = null))
+export const openFailure = shallowRef<{ hubId: string; reason: Error } | null>(null)
+onSessionEnd(() => (openFailure.value = null))
 
 /**
  * Connects to a hub of the cloud account, and waits until it responds. Returns false if the user
@@ -29,19 +29,19 @@ onSessionEnd(() => (unreached.value = null))
  */
 export async function openCloudHub(hubId: string): Promise<boolean> {
   const isNewest = latest()
-  unreached.value = null
+  openFailure.value = null
   // A user who signs in to a local hub meanwhile has left cloud mode.
   const isLatest = () => isNewest() && isCloudMode()
-  if (!isCloudMode()) wayBack = leaveHub()
+  if (!isCloudMode()) restorePreviousHub = leaveHub()
   try {
     if (!(await openRelay(hubId, isLatest))) return false
-    wayBack = null
+    restorePreviousHub = null
     return true
   } catch (error) {
     if (!isLatest()) return false
     useWebrtcStore().disconnect()
-    wayBack?.()
-    wayBack = null
+    restorePreviousHub?.()
+    restorePreviousHub = null
     throw error
   }
 }

@@ -36,7 +36,7 @@ beforeAll(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(console, 'warn').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()
-  hub = await startHub({ drift: false, config: () => cloud.config() })
+  hub = await startHub({ simulateActivity: false, config: () => cloud.config() })
   cloud = await startCloud(hub)
   const { fetch } = globalThis
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => fetch(new URL(url, hub.url), init))
@@ -134,10 +134,10 @@ test('a slow request has no timeout, and is never sent a second time', async () 
   vi.useFakeTimers()
   let id = ''
   const exchange = createExchange((request) => (id = request.id))
-  const patient = exchange.ask({ method: 'POST', path: '/', headers: {} }, true)
+  const patient = exchange.sendAndWait({ method: 'POST', path: '/', headers: {} }, true)
   vi.advanceTimersByTime(600_000)
   vi.useRealTimers()
-  exchange.hear({ id, body: 'done' })
+  exchange.handleResponse({ id, body: 'done' })
   expect(await patient).toMatchObject({ status: 200, body: 'done' })
 
   await openCloudHub(hub.home.hubId)

@@ -27,7 +27,7 @@ export type RelayAnswer = Required<Omit<RelayResponse, 'id' | 'error'>>
  * True if the relay can carry a request. Its messages are text, so files have to go by plain HTTP,
  * in both directions.
  */
-export function fitsRelay({ body, bytes }: ApiOptions): boolean {
+export function canUseRelay({ body, bytes }: ApiOptions): boolean {
   if (bytes) return false
   if (body instanceof FormData)
     return [...body.values()].every((value) => typeof value === 'string')
@@ -57,7 +57,7 @@ export function createExchange(send: (request: RelayRequest) => void) {
    * Sends a request and waits for its response. A slow request has no timeout, and fails only when
    * the relay closes.
    */
-  function ask(request: Omit<RelayRequest, 'id'>, slow = false): Promise<RelayAnswer> {
+  function sendAndWait(request: Omit<RelayRequest, 'id'>, slow = false): Promise<RelayAnswer> {
     const id = `req_${Date.now()}_${Math.random().toString(36).slice(2, 10)}`
     return new Promise((resolve, reject) => {
       const giveUp = () => take(id)?.reject(new Error('Request timeout'))
@@ -71,7 +71,7 @@ export function createExchange(send: (request: RelayRequest) => void) {
     })
   }
 
-  function hear(frame: RelayResponse) {
+  function handleResponse(frame: RelayResponse) {
     const request = take(frame.id)
     if (frame.error) request?.reject(new Error(frame.error))
     else {
@@ -92,11 +92,11 @@ export function createExchange(send: (request: RelayRequest) => void) {
     for (const id of [...waiting.keys()]) take(id)?.reject(new Error(reason))
   }
 
-  return { ask, hear, abandon }
+  return { sendAndWait, handleResponse, abandon }
 }
 
 /** Reads the user's id from a token. Returns an empty text if there is none. */
-export function userIdOf(token: string): string {
+export function userIdOfToken(token: string): string {
   try {
     const payload = token.split('.')[1]!.replaceAll('-', '+').replaceAll('_', '/')
     const bytes = Uint8Array.from(atob(payload), (char) => char.charCodeAt(0))

@@ -2,10 +2,10 @@ import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import { scopedPath } from '../scopedRoutes'
-import { ApiError, hubReason } from '../transport'
+import { ApiError, hubErrorText } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import { fetchCloudHubs, type CloudHub } from './cloudHubs'
-import { openCloudHub, unreached } from './openCloudHub'
+import { openCloudHub, openFailure } from './openCloudHub'
 
 export type CloudHubs = ReturnType<typeof useCloudHubs>
 
@@ -26,15 +26,15 @@ export function useCloudHubs() {
    * reached.
    */
   const missed = computed(() => {
-    if (!unreached.value) return null
-    const { hubId, reason } = unreached.value
+    if (!openFailure.value) return null
+    const { hubId, reason } = openFailure.value
     const home = hubs.value.find(({ id }) => id === hubId)?.name
-    const why = hubReason(reason) || t('connect.connectFailed')
+    const why = hubErrorText(reason) || t('connect.connectFailed')
     return home ? `${home}: ${why}` : why
   })
 
   function reload() {
-    unreached.value = null
+    openFailure.value = null
     return load()
   }
 

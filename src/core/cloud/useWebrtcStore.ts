@@ -2,18 +2,18 @@ import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { io, type Socket } from 'socket.io-client'
 import { ref } from 'vue'
-import { fetchWithin, isTurnedAway } from '../accounts'
+import { fetchWithTimeout, isRefusedByServer } from '../accounts'
 import { latestWins } from '../async'
-import { handedIn } from '../handedIn'
+import { transportHooks } from '../transportHooks'
 import { dispatchHubEvent, setHubLink } from '../hubEvents'
 import { getRuntimeConfig, isCloudMode } from '../runtimeConfig'
-import { onReturn } from '../onReturn'
+import { refreshWhenVisible } from '../refreshWhenVisible'
 import { endSession, onSessionEnd, startSession } from '../session'
 import { ApiError, apiJson, parseJsonResponse } from '../transport'
 import { useAuthStore } from '../useAuthStore'
 import type { User } from '../user'
 import { fetchViaWebrtc } from './fetchViaWebrtc'
-import { createExchange, userIdOf, type RelayRequest, type RelayResponse } from './relayFrames'
+import { createExchange, userIdOfToken, type RelayRequest, type RelayResponse } from './relayFrames'
 import { createRelayPeer, relayChannels, type RelayChannel, type RelayPeer } from './relayPeer'
 
 /** How long a request waits until the relay is open. */
@@ -48,7 +48,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   let reopening: number | undefined
   let pause = REOPEN_AFTER.first
   /** The hub whose data the other stores hold at present. */
-  let home: string | null = null
+  let loadedHubId: string | null = null
   const attempt = latestWins()
   const exchange = createExchange((request) => peer?.send('request', request))
   const chunkHandlers: Record<string, ChunkHandler[]> = { upload: [], download: [] }
@@ -60,8 +60,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
       return
     }
     disconnect()
-    if (home !== id) endSession()
-    home = id
+    if (loadedHubId !== id) endSession()
+    loadedHubId = id
     hubId.value = id
     connecting.value = true
     const isLatest = attempt()
@@ -92,7 +92,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     })
     signalling = socket
     socket.on('connect', () => {
-      socket.emit('client:register', { userId: userIdOf(token), sessionToken })
+      socket.emit('client:register', { userId: userIdOfToken(token), sessionToken })
     })
     // This event comes again after a reconnect. The device may be in another network by then, so a
     // new WebRTC connection is made.
@@ -122,7 +122,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     const current = createRelayPeer(iceServers, {
       onCandidate: (candidate) => socket.emit('webrtc:ice-candidate', { hubId: id, candidate }),
       onChange: () => follow(current),
-      onMessage: hear,
+      onMessage: handleMessage,
     })
     peer = current
     socket.emit('webrtc:offer', { hubId: id, offer: await current.createOffer() })
@@ -158,7 +158,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     pause = REOPEN_AFTER.first
     if (!connected.value && !connecting.value) void reopen()
   }
-  onReturn(reopenNow)
+  refreshWhenVisible(reopenNow)
   for (const sign of ['online', 'pointerdown', 'click']) {
     // With `capture`, this runs before the click is handled, and so before its request is sent.
     globalThis.addEventListener?.(sign, reopenNow, { capture: true, passive: true })
@@ -169,14 +169,14 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     const token = useAuthStore().cloudAccessToken
     // Outside cloud mode, the configured addresses are those of a hub, not of the cloud service.
     if (!id || !token || !isCloudMode()) return
-    await connectToHub(id, token).catch(turnedAway)
+    await connectToHub(id, token).catch(handleRefusal)
     if ((await whenOpen()) || hubId.value !== id) return
     connecting.value = false
     reopenLater()
   }
 
-  async function turnedAway(error: unknown) {
-    if (!isTurnedAway(error)) return
+  async function handleRefusal(error: unknown) {
+    if (!isRefusedByServer(error)) return
     // The cloud account's sign-in has expired. This request signs the user out.
     if (error.status === 401) await useAuthStore().fetchCloudUser()
     if (![403, 404].includes(error.status)) return
@@ -191,7 +191,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     if (ready) {
       pause = REOPEN_AFTER.first
       console.log('[WebRTC] All data channels open and ready')
-      void readPerson(peer)
+      void loadUser(peer)
       startSession()
     }
     setHubLink('relay', ready)
@@ -201,7 +201,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
    * Loads the user's account at this hub. It differs from the cloud account, and its role decides
    * what the screens show.
    */
-  async function readPerson(current: RelayPeer | null) {
+  async function loadUser(current: RelayPeer | null) {
     try {
       const person = await apiJson<User | null>('/auth/me')
       if (peer === current) useAuthStore().user = person
@@ -210,17 +210,17 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     }
   }
 
-  function hear(channel: string, message: unknown) {
-    if (channel === 'request') exchange.hear(message as RelayResponse)
-    else if (channel === 'status') hearStatus(message)
-    else if (channel === 'camera_image_push') announce('hub:camera', message)
+  function handleMessage(channel: string, message: unknown) {
+    if (channel === 'request') exchange.handleResponse(message as RelayResponse)
+    else if (channel === 'status') handleStatus(message)
+    else if (channel === 'camera_image_push') dispatchWindowEvent('hub:camera', message)
     else if (chunkHandlers[channel]) chunkHandlers[channel].forEach((handler) => handler(message))
     else console.warn(`[WebRTC] Unknown channel: ${channel}`)
   }
 
   async function sendRequest(request: Omit<RelayRequest, 'id'>, slow?: boolean) {
     if (!peer?.isOpen('request')) throw new Error('Request channel not available')
-    return exchange.ask(request, slow)
+    return exchange.sendAndWait(request, slow)
   }
 
   async function sendChunk(channel: RelayChannel, chunk: object): Promise<void> {
@@ -240,7 +240,7 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
 
   onSessionEnd(() => {
-    home = null
+    loadedHubId = null
     const auth = useAuthStore()
     if (isCloudMode() && auth.isCloudAuthenticated) return
     disconnect()
@@ -279,14 +279,14 @@ export const useWebrtcStore = defineStore('webrtc', () => {
   }
 })
 
-handedIn.relay = {
+transportHooks.relay = {
   whenOpen: () => useWebrtcStore().whenOpen(),
   fetch: (url, options) => fetchViaWebrtc(url, options, useWebrtcStore().sendRequest),
 }
 
 async function createSession(hubId: string, token: string): Promise<RelaySession> {
   const url = `${getRuntimeConfig().apiUrl}/webrtc/session`
-  const response = await fetchWithin(OPENING_LIMIT_MS, url, {
+  const response = await fetchWithTimeout(OPENING_LIMIT_MS, url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
     body: JSON.stringify({ hubId }),
@@ -302,13 +302,13 @@ async function createSession(hubId: string, token: string): Promise<RelaySession
 /**
  * Passes a message of the hub to the handlers of `onHubEvent`, as if it had come over the socket.
  */
-function hearStatus(message: unknown) {
-  announce('hub:status', message)
+function handleStatus(message: unknown) {
+  dispatchWindowEvent('hub:status', message)
   const { type, data } = (message ?? {}) as { type?: unknown; data?: unknown }
   if (typeof type === 'string') dispatchHubEvent(type, data)
 }
 
 const logSignalling = (error: unknown) => console.error('[WebRTC] Signaling error:', error)
 
-const announce = (name: string, detail: unknown) =>
+const dispatchWindowEvent = (name: string, detail: unknown) =>
   window.dispatchEvent(new CustomEvent(name, { detail }))

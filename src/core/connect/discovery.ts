@@ -1,6 +1,6 @@
 import { eachLimited } from '../async'
-import { hubInfoAt } from '../hubInfo'
-import { DEFAULT_HUB_PORT, hubApi, hubHost, isDesktopShell, isNativeApp } from '../runtimeConfig'
+import { fetchHubInfo } from '../hubInfo'
+import { DEFAULT_HUB_PORT, hubApiUrl, hubHost, isDesktopShell, isNativeApp } from '../runtimeConfig'
 import { desktopBridge, serviceBrowser, type AnnouncedHub, type AnnouncedService } from '../shells'
 
 /** A hub that was found on the local network. */
@@ -98,7 +98,7 @@ async function sweep(): Promise<DiscoveredHub[]> {
 
 async function probe(ip: string, port: number, limitMs?: number): Promise<DiscoveredHub | null> {
   try {
-    const info = await hubInfoAt(hubApi(hubHost(ip, port)), limitMs)
+    const info = await fetchHubInfo(hubApiUrl(hubHost(ip, port)), limitMs)
     return (
       info && { ...foundHub({ ...info, ip, port: Number(info.port) || port }), id: `${ip}:${port}` }
     )

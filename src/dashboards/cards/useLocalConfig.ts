@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import { copyOf } from '@/core/ownChanges'
+import { copyOf } from '@/core/mergeOwnChanges'
 import type { WidgetConfig } from '../types'
 
 /**

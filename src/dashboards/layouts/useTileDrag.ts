@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { followEdges } from './followEdges'
+import { scrollNearEdges } from './scrollNearEdges'
 
 interface TileDrag {
   enabled: () => boolean
@@ -10,9 +10,9 @@ interface TileDrag {
   /** Called when the drag has ended, whether the tile was dropped or not. */
   end: () => void
   /** True if tiles can also be dragged by a finger. */
-  touch?: boolean
+  byTouch?: boolean
   /** True for tiles in one row: dragging one then scrolls the row, but not the page. */
-  sideways?: boolean
+  horizontal?: boolean
 }
 
 const SLOP = 6
@@ -23,7 +23,7 @@ const HOLD_MS = 220
  * so that a page full of tiles can still be scrolled.
  */
 export function useTileDrag(options: TileDrag) {
-  const { enabled, over, drop, end, touch = true, sideways = false } = options
+  const { enabled, over, drop, end, byTouch = true, horizontal = false } = options
   const dragged = ref<string | null>(null)
   const offset = ref({ x: 0, y: 0 })
   let release: (() => void) | undefined
@@ -31,19 +31,19 @@ export function useTileDrag(options: TileDrag) {
   function press(event: PointerEvent, id: string) {
     const byFinger = event.pointerType === 'touch'
     const onControl = (event.target as Element).closest('[data-no-drag]')
-    if (!enabled() || event.button !== 0 || onControl || (byFinger && !touch)) return
+    if (!enabled() || event.button !== 0 || onControl || (byFinger && !byTouch)) return
     release?.()
     const tile = event.currentTarget as HTMLElement
     const start = { x: event.clientX, y: event.clientY }
     let pointer = start
-    let edges: ReturnType<typeof followEdges> | undefined
+    let edges: ReturnType<typeof scrollNearEdges> | undefined
     const hold = byFinger ? window.setTimeout(begin, HOLD_MS) : undefined
 
     function begin() {
       dragged.value = id
       offset.value = { x: 0, y: 0 }
       tile.setPointerCapture(event.pointerId)
-      edges = followEdges(tile, sideways, () => pointer, follow)
+      edges = scrollNearEdges(tile, horizontal, () => pointer, follow)
     }
     function follow() {
       const scrolled = edges?.scrolled() ?? { x: 0, y: 0 }
@@ -91,7 +91,7 @@ export function useTileDrag(options: TileDrag) {
   onScopeDispose(() => release?.())
 
   /** While a tile is dragged, the page must not scroll and no context menu may open. */
-  const keepPage = (event: Event) => {
+  const preventWhileDragging = (event: Event) => {
     if (dragged.value !== null) event.preventDefault()
   }
 
@@ -102,8 +102,8 @@ export function useTileDrag(options: TileDrag) {
    */
   function listeners(id: string) {
     const pressed = { pointerdown: (event: PointerEvent) => press(event, id) }
-    if (!touch || !enabled()) return pressed
-    return { ...pressed, touchmove: keepPage, contextmenu: keepPage }
+    if (!byTouch || !enabled()) return pressed
+    return { ...pressed, touchmove: preventWhileDragging, contextmenu: preventWhileDragging }
   }
 
   /** Returns the style with which the dragged tile follows the pointer, above all others. */

@@ -13,10 +13,10 @@ export async function readModel(dashboardId: string): Promise<BimModel | undefin
   return (await apiJson<BimModel[] | null>(pathOf(dashboardId)))?.[0]
 }
 
-export const NO_MODEL = 'This file is not an IFC model'
+export const NOT_AN_IFC_FILE = 'This file is not an IFC model'
 
 /** True if the file begins like an IFC file. The rest of it isn't checked here. */
-export const isModel = (file: File): Promise<boolean> =>
+export const isIfcFile = (file: File): Promise<boolean> =>
   file
     .slice(0, 1024)
     .text()
@@ -27,7 +27,7 @@ export const isModel = (file: File): Promise<boolean> =>
 
 export const modelNameOf = ({ name }: File) => name.replace(/\.ifc$/i, '')
 
-export function sendModel(
+export function uploadModel(
   dashboardId: string,
   file: File,
   name = modelNameOf(file),

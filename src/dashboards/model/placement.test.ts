@@ -1,11 +1,11 @@
 import { BoxGeometry, Matrix4, PerspectiveCamera, Plane, Raycaster, Scene, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { pinFactor, pinSizeOf, pointOf } from './placement'
+import { pinScale, pinSizeOf, pointOf } from './placement'
 import { ModelParts } from './scene/modelParts'
 import { useBimPlacement } from './useBimPlacement'
 
 test('a pin shrinks with the distance, down to a size that can still be seen', () => {
-  const sizes = [2, 10, 50].map((distance) => 115 * pinFactor(distance))
+  const sizes = [2, 10, 50].map((distance) => 115 * pinScale(distance))
   expect(sizes).toEqual([115, 57.5, 17.25])
 })
 

@@ -1,4 +1,4 @@
-import { isNumber } from '@/core/hubList'
+import { isNumber } from '@/core/parseRecords'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 
 /** A point on a surface of the model, in metres, as it is stored in a widget's settings. */
@@ -22,7 +22,7 @@ type Placed = Pick<DashboardWidgetRecord, 'widgetConfig'>
 
 const PIN_SIZE = 115
 const FULL_SIZE_DISTANCE = 5
-const LEAST_FACTOR = 0.15
+const MIN_SCALE = 0.15
 
 /** Returns a widget's point on the model, or null if it isn't placed yet. */
 export function pointOf({ widgetConfig }: Placed): Point3d | null {
@@ -40,5 +40,5 @@ export function pinSizeOf({ widgetConfig }: Placed) {
 /**
  * Returns the scale at which a pin is drawn at this distance from the camera: 1 is its full size.
  */
-export const pinFactor = (distance: number) =>
-  Math.min(1, Math.max(LEAST_FACTOR, FULL_SIZE_DISTANCE / Math.max(distance, 0.1)))
+export const pinScale = (distance: number) =>
+  Math.min(1, Math.max(MIN_SCALE, FULL_SIZE_DISTANCE / Math.max(distance, 0.1)))

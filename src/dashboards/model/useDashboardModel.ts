@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { latestWins } from '@/core/async'
-import { hubAddress } from '@/core/hubAddress'
+import { hubFileUrl } from '@/core/hubFileUrl'
 import { readModel } from './modelFiles'
 import type { BimScene } from './scene/useBimScene'
 
@@ -16,7 +16,7 @@ export function useDashboardModel(dashboardId: () => string, scene: BimScene) {
     try {
       const newest = await readModel(dashboardId())
       if (!isLatest()) return
-      const url = hubAddress(newest?.modelUrl)?.href
+      const url = hubFileUrl(newest?.modelUrl)?.href
       const version = JSON.stringify(newest)
       if (!url || (modelLoaded.value && modelVersion.value === version)) return
       if (modelVersion.value && modelVersion.value !== version) scene.forgetView()

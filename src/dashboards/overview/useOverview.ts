@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { normalizeList, normalizeRoom } from '@/devices/model/normalizers'
@@ -21,14 +21,14 @@ interface Home {
   picture: string | null
   rooms: Room[]
 }
-const unread: Home = { name: 'ZediRaro', picture: null, rooms: [] }
+const defaultHome: Home = { name: 'ZediRaro', picture: null, rooms: [] }
 
 /** The hub's name and picture, its rooms, and the pictures of the first of them. */
 export function useOverview() {
   const { t } = useI18n()
 
   const home = useHubRecord<Home>({
-    initial: unread,
+    initial: defaultHome,
     shallow: true,
     async load() {
       const [settings, list] = await Promise.all([
@@ -36,7 +36,7 @@ export function useOverview() {
         apiJson('/rooms'),
       ])
       return {
-        name: settings?.name || unread.name,
+        name: settings?.name || defaultHome.name,
         picture: hubPictureUrl(settings?.imageUrl),
         rooms: normalizeList(list, normalizeRoom),
       }
@@ -58,7 +58,7 @@ export function useOverview() {
   async function picturesOf(room: string): Promise<RoomPictures> {
     try {
       const answer = await apiJson(apiPath`/rooms/${room}/images`)
-      const images = hubList<EntityImage>(answer ?? [], 'filePath')
+      const images = parseRecords<EntityImage>(answer ?? [], 'filePath')
       return Object.fromEntries(
         images.map(({ imageType, filePath }) => [imageType, hubPictureUrl(filePath)]),
       )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { boxOf, cornerAt, moved, resized } from './boxes'
-import { ratioLike, resolveFloorPlanCanvas } from './canvas'
+import { ratioOfPicture, resolveFloorPlanCanvas } from './canvas'
 import { freePlanPlace } from './freePlanPlace'
 
 const canvas = { width: 1920, height: 1080 }
@@ -73,6 +73,6 @@ test.each([
 ])(
   'a picture of %s × %s pixels has the aspect ratio %s : %s',
   (width, height, customRatioX, customRatioY) => {
-    expect(ratioLike({ width, height })).toEqual({ customRatioX, customRatioY })
+    expect(ratioOfPicture({ width, height })).toEqual({ customRatioX, customRatioY })
   },
 )

@@ -1,6 +1,6 @@
 import type { WidgetConfig } from '../types'
 import type { Canvas } from './canvas'
-import { isPercentPlacement, toPixels } from './olderPlans'
+import { isPercentPlacement, toPixels } from './legacyPlans'
 
 export interface Box {
   x: number
@@ -10,8 +10,8 @@ export interface Box {
 }
 
 /** Width and height of a widget that has no stored size. */
-export const USUAL_SIDE = 115
-const SMALLEST_SIDE = 30
+export const DEFAULT_SIZE = 115
+const MIN_SIZE = 30
 const STEP = 10
 
 export const snap = (value: number) => Math.round(value / STEP) * STEP
@@ -27,8 +27,8 @@ export function boxOf(config: WidgetConfig | undefined, canvas: Canvas): Box {
   return {
     x: numberOr(x, Math.round(canvas.width / 2)),
     y: numberOr(y, Math.round(canvas.height / 2)),
-    w: numberOr(w, USUAL_SIDE),
-    h: numberOr(h, USUAL_SIDE),
+    w: numberOr(w, DEFAULT_SIZE),
+    h: numberOr(h, DEFAULT_SIZE),
   }
 }
 
@@ -74,6 +74,6 @@ export function resized(
   const right = direction.includes('e') ? dx : direction.includes('w') ? -dx : 0
   const down = direction.includes('s') ? dy : direction.includes('n') ? -dy : 0
   const side = (size: number, growth: number, most: number) =>
-    snap(Math.min(most, Math.max(SMALLEST_SIDE, size + growth)))
+    snap(Math.min(most, Math.max(MIN_SIZE, size + growth)))
   return { w: side(w, right, canvas.width), h: side(h, down, canvas.height) }
 }

@@ -44,15 +44,15 @@ export const canvasSizeForAspectRatio = (ratio: number): Canvas =>
     ? { width: LONG_SIDE, height: Math.round(LONG_SIDE / ratio) }
     : { width: Math.round(LONG_SIDE * ratio), height: LONG_SIDE }
 
-const MOST = 32
+const MAX_RATIO = 32
 
 /** Returns a picture's aspect ratio in small whole numbers, such as 16 and 9. */
-export function ratioLike({ width, height }: Canvas) {
+export function ratioOfPicture({ width, height }: Canvas) {
   let best = { customRatioX: 1, customRatioY: 1 }
   let least = Infinity
-  for (let customRatioY = 1; customRatioY <= MOST; customRatioY++) {
+  for (let customRatioY = 1; customRatioY <= MAX_RATIO; customRatioY++) {
     const exact = (customRatioY * width) / height
-    const customRatioX = Math.min(Math.max(1, Math.round(exact)), MOST)
+    const customRatioX = Math.min(Math.max(1, Math.round(exact)), MAX_RATIO)
     const error = Math.abs(Math.log(customRatioX / exact))
     // If two ratios are equally close, keep the first one: it has the smaller numbers.
     if (error < least - 1e-9) [best, least] = [{ customRatioX, customRatioY }, error]
@@ -69,5 +69,5 @@ export function resolveFloorPlanCanvas(config: LayoutConfig): Canvas & { aspectR
 }
 
 /** True if the plan still has the default aspect ratio. */
-export const isFirstShape = (config: LayoutConfig) =>
+export const hasDefaultAspectRatio = (config: LayoutConfig) =>
   resolveFloorPlanCanvas(config).aspectRatio === aspectRatioPresets[0]!.aspectRatio

@@ -1,6 +1,6 @@
 import type { DashboardWidgetRecord } from '@/devices/model/types'
 import { getWidgetSizeConstraints } from '../widgetTypes'
-import { boxOf, USUAL_SIDE, type Box } from './boxes'
+import { boxOf, DEFAULT_SIZE, type Box } from './boxes'
 import { resolveFloorPlanCanvas, type LayoutConfig } from './canvas'
 
 const GAP = 10
@@ -22,7 +22,10 @@ export function freePlanPlace(
   config: LayoutConfig,
 ): { x: number; y: number } {
   const canvas = resolveFloorPlanCanvas(config)
-  const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? [USUAL_SIDE, USUAL_SIDE]
+  const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? [
+    DEFAULT_SIZE,
+    DEFAULT_SIZE,
+  ]
   const taken = widgets.map(({ widgetConfig }) => boxOf(widgetConfig, canvas))
   const isPin = type.startsWith('device-') && type !== 'device-list'
   const start = isPin

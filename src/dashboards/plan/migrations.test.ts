@@ -4,7 +4,7 @@ import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { useDashboardStore } from '../useDashboardStore'
 import { boxOf } from './boxes'
 import { runFloorPlanMigrations } from './migrations'
-import { isLegacyLayoutConfig, migrateLayoutConfig } from './olderPlans'
+import { isLegacyLayoutConfig, migrateLayoutConfig } from './legacyPlans'
 
 runHub()
 beforeEach(() => signIn())

@@ -11,13 +11,13 @@ import {
   migrateWidgetToPercent,
   migrateWidgetToPixels,
   type WidgetPatch,
-} from './olderPlans'
+} from './legacyPlans'
 
 /**
  * How many widgets are saved at the same time. A plan may have a hundred, and the hub has other
  * work to do.
  */
-const AT_ONCE = 4
+const CONCURRENT_SAVES = 4
 
 /**
  * Converts a stored plan to the current format. If the hub refuses to save a part of it, that part
@@ -43,7 +43,7 @@ export async function runFloorPlanMigrations(
   ) =>
     eachLimited(
       widgets().filter(({ widgetConfig }) => isOld(widgetConfig)),
-      AT_ONCE,
+      CONCURRENT_SAVES,
       (widget) => store.updateWidget(widget.id, patch(widget)),
     )
 

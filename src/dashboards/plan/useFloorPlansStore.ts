@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { withoutExtension } from '@/media/editor/pickedPictures'

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { staysRecent } from '@/core/staysRecent'
+import { refreshEvery } from '@/core/refreshEvery'
 import { apiJson } from '@/core/transport'
 import { weatherReport, type WeatherReport } from './weather'
 
@@ -32,7 +32,7 @@ export function useWeather(what = 'weather') {
 
   void load()
   // Refresh it regularly, because a page on a wall panel stays open for months.
-  staysRecent(refresh, QUARTER_HOUR)
+  refreshEvery(refresh, QUARTER_HOUR)
   onHubConnect(() => {
     if (error.value) void refresh()
   })

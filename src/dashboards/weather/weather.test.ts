@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
-import { dayLabel, hourLabel, percent, shortened, whole } from './weather'
+import { dayLabel, hourLabel, percent, shortened, formatWhole } from './weather'
 import WeatherCard from './WeatherCard.vue'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn() }))
@@ -16,7 +16,7 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 test('numbers are rounded, and there is no minus zero', () => {
-  expect([-0.4, -2.5, 2.5, 21.5, undefined].map(whole)).toEqual(['0', '-2', '3', '22', '–'])
+  expect([-0.4, -2.5, 2.5, 21.5, undefined].map(formatWhole)).toEqual(['0', '-2', '3', '22', '–'])
   expect([0.004, 0.125].map(percent)).toEqual(['0', '13'])
 })
 

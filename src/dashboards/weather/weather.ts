@@ -1,5 +1,5 @@
 import { format, isSameDay, isToday, isTomorrow } from 'date-fns'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 
 export interface CurrentConditions {
   temperature: number
@@ -55,10 +55,10 @@ export function weatherReport(answer: unknown): WeatherReport | null {
   if (!isRecord(answer)) return null
   const { current, hourly, daily, alerts } = answer
   return {
-    current: isRecord(current) ? (withDefaults(current, words) as never) : undefined,
-    hourly: hubList<HourEntry>(hourly ?? [], 'dt', times),
-    daily: hubList<DayEntry>(daily ?? [], 'dt', times),
-    alerts: hubList<WeatherAlert>(alerts ?? [], null, {
+    current: isRecord(current) ? (fillDefaults(current, words) as never) : undefined,
+    hourly: parseRecords<HourEntry>(hourly ?? [], 'dt', times),
+    daily: parseRecords<DayEntry>(daily ?? [], 'dt', times),
+    alerts: parseRecords<WeatherAlert>(alerts ?? [], null, {
       event: '',
       description: '',
       start: Number.NaN,
@@ -70,9 +70,9 @@ export function weatherReport(answer: unknown): WeatherReport | null {
 const timeOf = (seconds: number) => new Date(seconds * 1000)
 
 /** Rounds to a whole number; a missing one becomes a dash. `+ 0` turns -0 into 0. */
-export const whole = (value: number | undefined) =>
+export const formatWhole = (value: number | undefined) =>
   Number.isFinite(value) ? String(Math.round(value!) + 0) : '–'
-export const percent = (share: number) => whole(share * 100)
+export const percent = (share: number) => formatWhole(share * 100)
 
 /** Returns the class that tints a card's background like the sky. */
 export function skyTint(icon = ''): string {

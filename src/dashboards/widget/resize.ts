@@ -9,15 +9,15 @@ interface Spans {
 const STEP = { x: 100, y: 80 }
 
 /**
- * Returns a widget's columns and rows after its handle was dragged by `way`, within the limits of
+ * Returns a widget's columns and rows after its handle was dragged by `offset`, within the limits of
  * its type.
  */
-export function resizedSpans(type: string, from: Spans, way: { x: number; y: number }): Spans {
+export function resizedSpans(type: string, from: Spans, offset: { x: number; y: number }): Spans {
   const limits = getWidgetSizeConstraints(type)
   const within = (span: number, axis: 0 | 1) =>
     limits ? Math.min(Math.max(span, limits.min[axis]), limits.max[axis]) : span
   return {
-    colSpan: within(from.colSpan + Math.round(way.x / STEP.x), 0),
-    rowSpan: within(from.rowSpan + Math.round(way.y / STEP.y), 1),
+    colSpan: within(from.colSpan + Math.round(offset.x / STEP.x), 0),
+    rowSpan: within(from.rowSpan + Math.round(offset.y / STEP.y), 1),
   }
 }

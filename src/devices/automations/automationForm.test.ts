@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { asStored, changeOf, emptySettings, formOf, isComplete } from './automationForm'
+import {
+  asSavedForm,
+  toAutomationChange,
+  emptySettings,
+  formOf,
+  isComplete,
+} from './automationForm'
 import type { AutomationTypeMeta, DeviceAutomation } from './deviceAutomations'
 
 const heating: AutomationTypeMeta = {
@@ -34,7 +40,7 @@ const stored: DeviceAutomation = {
 }
 
 test('saving an unchanged automation keeps its settings and the order of its bindings', () => {
-  expect(changeOf(formOf(stored, heating), heating)).toEqual({
+  expect(toAutomationChange(formOf(stored, heating), heating)).toEqual({
     name: 'Boiler',
     enabled: true,
     config: { above: 35, other: 1, quiet: false },
@@ -56,12 +62,12 @@ test('a form with newly picked values equals the form that is filled after the s
     name: 'Boiler ',
     bindings: { output: [picked], heat_source: [null, picked, null], inhibit: [null] },
   }
-  const bindings = changeOf(form, heating).bindings.map((binding) => ({
+  const bindings = toAutomationChange(form, heating).bindings.map((binding) => ({
     ...binding,
     deviceName: 'Window',
     valueName: 'Open',
   }))
-  expect(asStored(form)).toEqual(formOf({ ...stored, bindings }, heating))
+  expect(asSavedForm(form)).toEqual(formOf({ ...stored, bindings }, heating))
 })
 
 test('a new automation is complete with a name and one value for each required role', () => {
@@ -72,7 +78,7 @@ test('a new automation is complete with a name and one value for each required r
   expect(isComplete(form, heating)).toBe(false)
   form.name = ' Boiler '
   expect(isComplete(form, heating)).toBe(true)
-  const { name, bindings } = changeOf(form, heating)
+  const { name, bindings } = toAutomationChange(form, heating)
   expect([name, ...bindings.map(({ valueId }) => valueId)]).toEqual([
     'Boiler',
     'pump',

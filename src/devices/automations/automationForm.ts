@@ -85,7 +85,7 @@ export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta):
  * empty slots, and without what only the value picker knows. If the response to a save gets lost,
  * the next save compares the two to find out whether the hub has stored the first.
  */
-export const asStored = ({ bindings, ...form }: AutomationForm): AutomationForm => ({
+export const asSavedForm = ({ bindings, ...form }: AutomationForm): AutomationForm => ({
   ...form,
   name: form.name.trim(),
   bindings: Object.fromEntries(
@@ -101,7 +101,10 @@ export const asStored = ({ bindings, ...form }: AutomationForm): AutomationForm 
 export const isComplete = ({ name, bindings }: AutomationForm, type: AutomationTypeMeta) =>
   name.trim() !== '' && type.requiredBindings.every((role) => bindings[role]?.some(Boolean))
 
-export function changeOf(form: AutomationForm, type: AutomationTypeMeta): AutomationChange {
+export function toAutomationChange(
+  form: AutomationForm,
+  type: AutomationTypeMeta,
+): AutomationChange {
   const { name, enabled, config } = form
   const bindings = rolesOf(type).flatMap((bindingRole) =>
     (form.bindings[bindingRole] ?? []).flatMap((slot): AutomationBinding[] =>

@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
 /** Describes one setting of a pattern. */
@@ -76,7 +76,7 @@ const defaults: Partial<DeviceAutomation> = {
 
 export async function readAutomations(deviceId: string): Promise<DeviceAutomation[]> {
   const path = withQuery('/device-automations', { deviceId })
-  return hubList(await ask('Failed to load device automations', apiJson(path)), 'id', defaults)
+  return parseRecords(await ask('Failed to load device automations', apiJson(path)), 'id', defaults)
 }
 
 /**
@@ -86,14 +86,14 @@ export async function readAutomations(deviceId: string): Promise<DeviceAutomatio
 export async function readAutomation(listed: DeviceAutomation): Promise<DeviceAutomation> {
   const answer = await ask('Failed to load automation data', apiJson(pathOf(listed.id)))
   if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
-  const { bindings, ...record } = withDefaults(answer as unknown as DeviceAutomation, listed)
-  return { ...record, bindings: hubList(bindings ?? [], 'valueId') }
+  const { bindings, ...record } = fillDefaults(answer as unknown as DeviceAutomation, listed)
+  return { ...record, bindings: parseRecords(bindings ?? [], 'valueId') }
 }
 
 /** Loads the patterns for a type of device, or all patterns if none is given. */
 export async function readAutomationTypes(deviceType?: string): Promise<AutomationTypeMeta[]> {
   const path = withQuery('/device-automations/meta/types', { deviceType })
-  const types = hubList<AutomationTypeMeta>(
+  const types = parseRecords<AutomationTypeMeta>(
     await ask('Failed to load automation types', apiJson(path)),
     'automationType',
     {
@@ -107,8 +107,8 @@ export async function readAutomationTypes(deviceType?: string): Promise<Automati
   )
   return types.map((type) => ({
     ...type,
-    bindingMetadata: hubList(type.bindingMetadata, null),
-    configSchema: hubList<SettingField>(type.configSchema, 'key', { label: '', type: '' }),
+    bindingMetadata: parseRecords(type.bindingMetadata, null),
+    configSchema: parseRecords<SettingField>(type.configSchema, 'key', { label: '', type: '' }),
   }))
 }
 

@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList, recordsOf } from '@/core/hubList'
+import { parseRecords, recordsOrEmpty } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import type { DeviceValue, EnumOption } from '../model/types'
 
@@ -62,7 +62,7 @@ export type Dpt = number | string
 export type Settings = Record<string, unknown>
 
 const list = async (integration?: string, category?: string) =>
-  hubList<DeviceClass>(
+  parseRecords<DeviceClass>(
     await apiJson(withQuery('/device-classes', { integration, category })),
     'classId',
     { name: '', integrationTypes: [] },
@@ -75,7 +75,7 @@ function fullClassOf(answer: FullDeviceClass | null): FullDeviceClass | null {
   if (!answer) return null
   const read = lists.map((name) => [
     name,
-    Array.isArray(answer[name]) ? recordsOf(answer[name]) : undefined,
+    Array.isArray(answer[name]) ? recordsOrEmpty(answer[name]) : undefined,
   ])
   return { ...answer, ...Object.fromEntries(read) }
 }

@@ -5,7 +5,7 @@ import { apiJson } from '@/core/transport'
 import { normalizeDevice, normalizeDeviceValue } from '@/devices/model/normalizers'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { asChanged, asSent, linksOf } from './custom/valueLinks'
+import { changedLinks, toValueLinks, linksOf } from './custom/valueLinks'
 import { addValue, linkValue, readValues, recreateValues } from './deviceRequests'
 import { useDeviceEditor } from './useDeviceEditor'
 
@@ -21,7 +21,7 @@ async function edit(id: string) {
   await signIn()
   scope = effectScope()
   const editor = scope.run(() => useDeviceEditor(normalizeDevice(deviceIn(id))))!
-  await vi.waitFor(() => expect(editor.known.loaded).toBe(true))
+  await vi.waitFor(() => expect(editor.details.loaded).toBe(true))
   return editor
 }
 
@@ -143,8 +143,8 @@ test('saving the device doesn’t change the links of custom values', async () =
   const value = await addValue('worktop', body)
   editor.values.add(value)
   const status = { groupAddress: address!, dpt: 1 }
-  await linkValue('worktop', value.id, asSent({ status, transformer: {} }))
-  await editor.values.renew(value.id)
+  await linkValue('worktop', value.id, toValueLinks({ status, transformer: {} }))
+  await editor.values.reloadLinks(value.id)
   hub.journal.clear()
   expect(await save(editor)).toBe(true)
   expect(addresses('worktop').power).toEqual([undefined, address])
@@ -152,8 +152,8 @@ test('saving the device doesn’t change the links of custom values', async () =
 
   const [next] = addresses('kitchen-ceiling').on_off!
   const transformer = { scaleFactor: 0.1, valueOffset: 2 }
-  await linkValue('worktop', value.id, asSent({ status, transformer }))
-  await editor.values.renew(value.id)
+  await linkValue('worktop', value.id, toValueLinks({ status, transformer }))
+  await editor.values.reloadLinks(value.id)
   editor.values.references.statusKnx = {
     ...editor.values.references.statusKnx,
     power: { groupAddress: next!, dpt: 1 },
@@ -201,8 +201,8 @@ test('recreated values have no links, and custom values keep theirs', async () =
   const body = { valueKey: 'lit', name: 'Lit', valueType: 'boolean', unit: null, settable: false }
   const { id } = await addValue('christmas-tree', body)
   const status = { groupAddress: address!, dpt: 1 }
-  await linkValue('christmas-tree', id, asSent({ status, transformer: {} }))
-  await editor.beginAnew(await recreateValues('christmas-tree'))
+  await linkValue('christmas-tree', id, toValueLinks({ status, transformer: {} }))
+  await editor.showRecreatedValues(await recreateValues('christmas-tree'))
   expect(await save(editor)).toBe(true)
   expect(addresses('christmas-tree')).toMatchObject({
     on_off: [undefined, undefined],
@@ -218,18 +218,18 @@ test('a custom value keeps its transformer when it is linked to another entity',
   const body = { valueKey: 'load', name: 'Load', valueType: 'number', unit: null, settable: false }
   const { id } = await addValue('vacuum', body)
   const links = { status: link(old), transformer: { scaleFactor: 0.001 } }
-  await linkValue('vacuum', id, asSent(links))
+  await linkValue('vacuum', id, toValueLinks(links))
 
   const stored = linksOf((await readValues('vacuum')).find((value) => value.id === id)!)
   expect(stored).toMatchObject(links)
-  await linkValue('vacuum', id, asSent({ ...stored, status: link(next) }))
+  await linkValue('vacuum', id, toValueLinks({ ...stored, status: link(next) }))
   const { status, transformer } = linksOf(
     (await readValues('vacuum')).find((value) => value.id === id)!,
   )
   expect(status).toMatchObject(link(next))
   expect(transformer).toEqual(links.transformer)
 
-  await linkValue('vacuum', id, asSent({ status, transformer: {} }))
+  await linkValue('vacuum', id, toValueLinks({ status, transformer: {} }))
   const emptied = linksOf((await readValues('vacuum')).find((value) => value.id === id)!)
   expect(emptied).toMatchObject({ status: link(next) })
   expect(emptied.transformer).toEqual({})
@@ -248,7 +248,7 @@ test('only changed links of a custom value are sent', () => {
   })
   const links = linksOf(held)
   expect(links.transformer).toEqual({ scaleFactor: 0.001 })
-  const changed = (part: object) => asChanged({ ...links, ...part }, links, held)
+  const changed = (part: object) => changedLinks({ ...links, ...part }, links, held)
   expect(changed({})).toEqual({})
   const emptied = { groupAddress: '', dpt: 1 }
   expect(changed({ control: emptied })).toEqual({})
@@ -283,7 +283,7 @@ test('a late response for older settings is ignored, and entered addresses stay'
   await signIn()
   scope = effectScope()
   const editor = scope.run(() => useDeviceEditor(null, 'knx'))!
-  await vi.waitFor(() => expect(editor.known.loaded).toBe(true))
+  await vi.waitFor(() => expect(editor.details.loaded).toBe(true))
   await editor.chooseClass('light')
   expect(editor.form.value).toMatchObject({ deviceName: 'Light', icon: 'lightbulb' })
   expect(editor.validate().errors).toEqual([
@@ -296,9 +296,9 @@ test('a late response for older settings is ignored, and entered addresses stay'
   const late = withSettings({ has_color: false })
   hub.faults.delay(late, 300)
   settings.has_color = false
-  const first = editor.follow()
+  const first = editor.reloadIfChanged()
   settings.has_brightness = false
-  await editor.follow()
+  await editor.reloadIfChanged()
   editor.values.references.controlKnx = { on_off__0: { groupAddress: '1/0/0', dpt: 1 } }
   await first
   const keys = editor.values.values.value.map(({ valueKey }) => valueKey)

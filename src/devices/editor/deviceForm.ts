@@ -1,4 +1,4 @@
-import { copyOf } from '@/core/ownChanges'
+import { copyOf } from '@/core/mergeOwnChanges'
 import type { Device } from '../model/types'
 import type { Settings } from './deviceClasses'
 

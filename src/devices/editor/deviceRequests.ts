@@ -30,7 +30,7 @@ export const readValues = async (deviceId: string) =>
   valuesIn(await apiJson<object>(apiPath`/devices/${deviceId}`))
 
 /** The fields that can be changed after a device was created. */
-const changeable = [
+const changeableFields = [
   'deviceName',
   'shortName',
   'speechFullName',
@@ -43,7 +43,7 @@ const changeable = [
 ] as const satisfies (keyof DeviceForm)[]
 
 export async function updateDevice(deviceId: string, form: DeviceForm): Promise<Device> {
-  const changes = Object.fromEntries(changeable.map((name) => [name, form[name]]))
+  const changes = Object.fromEntries(changeableFields.map((name) => [name, form[name]]))
   return normalizeDevice(await apiSend<object>('PATCH', apiPath`/devices/${deviceId}`, changes))
 }
 

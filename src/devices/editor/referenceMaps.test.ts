@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { IntegrationMapping } from './deviceClasses'
-import { datapointsOf, noReferences, referencesOf } from './referenceMaps'
+import { datapointsOf, emptyReferences, referencesOf } from './referenceMaps'
 
 const mapping = (
   referenceType: IntegrationMapping['referenceType'],
@@ -9,13 +9,13 @@ const mapping = (
 const knx = (groupAddress: string) => ({ groupAddress, dpt: 5 })
 
 const addressesOf = (
-  maps: Partial<ReturnType<typeof noReferences>>,
+  maps: Partial<ReturnType<typeof emptyReferences>>,
   mappings: IntegrationMapping[],
 ) => {
   const { control, status } = referencesOf(
     'position',
     'knx',
-    { ...noReferences(), ...maps },
+    { ...emptyReferences(), ...maps },
     mappings,
   )
   return [control?.groupAddress, status?.groupAddress]
@@ -46,7 +46,7 @@ test('the link of an attribute is stored only if no other mapping needs its plac
 })
 
 test('the links of a new device have the roles from its class', () => {
-  const maps = noReferences()
+  const maps = emptyReferences()
   maps.controlKnx = { position: knx('1/1/1'), position__1: knx('1/1/9') }
   maps.statusKnx = { position: knx('  ') }
   const values = [{ valueKey: 'position' }]

@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import type { DeviceValue } from '../model/types'
 import type { Dpt, IntegrationMapping } from './deviceClasses'
 import {
@@ -39,7 +39,7 @@ export function busOf(integrationType: string): Bus | null {
   return integrationType.includes('matter') ? 'matter' : null
 }
 
-export const noReferences = (): ReferenceMaps => ({
+export const emptyReferences = (): ReferenceMaps => ({
   controlKnx: {},
   statusKnx: {},
   controlMatter: {},
@@ -59,7 +59,7 @@ export const isFilled = (config: Config | undefined) =>
 export const sideOf = (bus: Bus, { referenceType }: IntegrationMapping): Side =>
   referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType
 
-export const knxLink = (stored: unknown): KnxReferenceConfig => {
+export const toKnxLink = (stored: unknown): KnxReferenceConfig => {
   const { groupAddress, dptType, dpt } = isRecord(stored) ? stored : {}
   return {
     groupAddress: String(groupAddress ?? ''),
@@ -67,7 +67,7 @@ export const knxLink = (stored: unknown): KnxReferenceConfig => {
   }
 }
 
-export const matterLink = (stored: unknown): MatterReferenceConfig => {
+export const toMatterLink = (stored: unknown): MatterReferenceConfig => {
   const { propertyId, clusterId, attributeId } = isRecord(stored) ? stored : {}
   return {
     propertyId: String(propertyId ?? ''),
@@ -77,17 +77,20 @@ export const matterLink = (stored: unknown): MatterReferenceConfig => {
 }
 
 const readers = {
-  controlKnx: knxLink,
-  statusKnx: knxLink,
-  controlMatter: matterLink,
-  statusMatter: matterLink,
+  controlKnx: toKnxLink,
+  statusKnx: toKnxLink,
+  controlMatter: toMatterLink,
+  statusMatter: toMatterLink,
 }
 
 /**
  * Returns a copy of the maps in which the links of these values are replaced by those that the hub
  * has stored.
  */
-export function withStored(maps: ReferenceMaps, values: readonly DeviceValue[]): ReferenceMaps {
+export function withStoredLinks(
+  maps: ReferenceMaps,
+  values: readonly DeviceValue[],
+): ReferenceMaps {
   const next = { ...maps }
   for (const name of mapNames) {
     const links: ReferenceMap<Config> = { ...maps[name] }
@@ -101,8 +104,8 @@ export function withStored(maps: ReferenceMaps, values: readonly DeviceValue[]):
 }
 
 /** Returns only the links that have changed since `before`. */
-export function typedSince(maps: ReferenceMaps, before: ReferenceMaps): ReferenceMaps {
-  const next = noReferences()
+export function changedSince(maps: ReferenceMaps, before: ReferenceMaps): ReferenceMaps {
+  const next = emptyReferences()
   for (const name of mapNames) {
     for (const [key, link] of Object.entries(maps[name])) {
       if (before[name][key] !== link) Object.assign(next[name], { [key]: link })
@@ -174,7 +177,7 @@ export function datapointsOf(
  * only two links, `control` and `status`. An `attribute` mapping uses one of them if no other
  * mapping needs it.
  */
-export function isStored(
+export function canStoreLink(
   bus: Bus,
   mapping: IntegrationMapping,
   mappings: readonly IntegrationMapping[],
@@ -206,14 +209,14 @@ export function referencesOf(
     const map = mapOf(maps, bus, side)
     const typed = own.flatMap((mapping, position) => {
       const config = map[referenceKey(valueKey, position)]
-      const counts = sideOf(bus, mapping) === side && isStored(bus, mapping, mappings)
+      const counts = sideOf(bus, mapping) === side && canStoreLink(bus, mapping, mappings)
       return config && counts ? [config] : []
     })
     // If several fields edit the same link, use the last one that isn't empty.
     const config = typed.findLast(isFilled) ?? typed.at(-1) ?? map[valueKey]
     const expected = own.find(({ referenceType }) => referenceType === side)
-    if (bus === 'matter') return toValueReference(matterLink(config ?? expectedMatter(expected)))
-    const { groupAddress, dpt } = knxLink(config ?? { dpt: expected?.knxDpt })
+    if (bus === 'matter') return toValueReference(toMatterLink(config ?? expectedMatter(expected)))
+    const { groupAddress, dpt } = toKnxLink(config ?? { dpt: expected?.knxDpt })
     return toValueReference({ groupAddress: groupAddress.trim(), dpt })
   }
   return { control: link('control'), status: link('status') }

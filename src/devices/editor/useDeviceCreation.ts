@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { createOnce } from '@/core/createOnce'
-import { hubReason } from '@/core/transport'
+import { hubErrorText } from '@/core/transport'
 import { noticeDialog } from '@/ui/confirmDialog'
 import type { Device } from '../model/types'
 import { useEntitiesStore } from '../model/useEntitiesStore'
@@ -18,10 +18,10 @@ interface Editor {
  * `change` function: if the user edits the form before trying again, that creates another device,
  * because links can't be changed together with the other fields.
  */
-function deviceAddition() {
+function createDeviceOnce() {
   const entities = useEntitiesStore()
   return createOnce<DeviceForm, Device, object>({
-    before: () => entities.devices,
+    existing: () => entities.devices,
     async read() {
       await entities.refresh()
       return entities.devices
@@ -36,11 +36,11 @@ function deviceAddition() {
 export function useDeviceCreation() {
   const saving = ref(false)
   const latest = latestWins()
-  let add = deviceAddition()
+  let add = createDeviceOnce()
 
   /**
    * Validates the form and creates the device. Returns the sent data and the hub's record, or
-   * undefined if that failed: the user has then been shown why. `isWaitedFor` is false if the
+   * undefined if that failed: the user has then been shown why. `isDialogOpen` is false if the
    * dialog has been closed meanwhile.
    */
   async function create({ validate, getData }: Editor) {
@@ -55,9 +55,12 @@ export function useDeviceCreation() {
     try {
       const data = getData()
       const device = await add(data)
-      return { data, device, isWaitedFor: isLatest() }
+      return { data, device, isDialogOpen: isLatest() }
     } catch (error) {
-      void noticeDialog('The device was not created', hubReason(error) ?? 'Failed to save device')
+      void noticeDialog(
+        'The device was not created',
+        hubErrorText(error) ?? 'Failed to save device',
+      )
       return undefined
     } finally {
       if (isLatest()) saving.value = false
@@ -68,11 +71,11 @@ export function useDeviceCreation() {
    * Call this when the dialog opens again. A request that is still running belongs to the time
    * before.
    */
-  function beginAnew() {
+  function reset() {
     latest.drop()
-    add = deviceAddition()
+    add = createDeviceOnce()
     saving.value = false
   }
 
-  return { saving, create, beginAnew }
+  return { saving, create, reset }
 }

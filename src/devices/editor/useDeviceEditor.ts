@@ -1,6 +1,6 @@
 import { computed, ref, toRef, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { asTold, copyOf } from '@/core/ownChanges'
+import { formFromResponse, copyOf } from '@/core/mergeOwnChanges'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useRecordForm } from '@/core/useRecordForm'
@@ -11,7 +11,7 @@ import type { Device, DeviceValue } from '../model/types'
 import type { Settings } from './deviceClasses'
 import { deviceFormOf, type DeviceForm } from './deviceForm'
 import { readValues, updateDevice } from './deviceRequests'
-import { busOf, datapointsOf, hasAnyLink, typedSince } from './referenceMaps'
+import { busOf, datapointsOf, hasAnyLink, changedSince } from './referenceMaps'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 import { useDeviceValues } from './useDeviceValues'
 import { mappingsIn, useResolvedClass } from './useResolvedClass'
@@ -35,33 +35,33 @@ export function useDeviceEditor(
 ) {
   const store = useDeviceClassesStore()
   const path = device && apiPath`/devices/${device.id}`
-  const edited = useRecordForm({
+  const recordForm = useRecordForm({
     initial: { ...deviceFormOf(device, integrationId), ...(!device && { roomId: roomId || null }) },
     ...(path && {
       path,
       read: async (known: DeviceForm) =>
-        asTold(await apiJson(path), normalizeDevice, deviceFormOf, known),
+        formFromResponse(await apiJson(path), normalizeDevice, deviceFormOf, known),
     }),
   })
-  const form = toRef(edited, 'record')
+  const form = toRef(recordForm, 'record')
   const classId = () => form.value.deviceType
   const settings = () => form.value.settings
   /**
    * The class that the select shows. While the class is loading, `form.deviceType` still has the
    * old one.
    */
-  const pickedClass = ref(classId())
+  const selectedClass = ref(classId())
 
   const values = useDeviceValues(device?.id)
-  const { deviceClass, definitions, failed, resolve, follow } = useResolvedClass(
+  const { deviceClass, definitions, failed, loadClass, reloadIfChanged } = useResolvedClass(
     classId,
     settings,
-    takeClass,
+    applyClass,
   )
 
-  const known = useHubRecord({
+  const details = useHubRecord({
     initial: { integrationType: '' },
-    key: () => edited.loaded && 'device',
+    key: () => recordForm.loaded && 'device',
     async load() {
       const [integrationType, list] = await Promise.all([
         readIntegrationType(form.value.integrationId),
@@ -69,34 +69,37 @@ export function useDeviceEditor(
         store.initialize(),
       ])
       if (store.error) throw new Error(store.error)
-      values.take(list)
-      if (classId()) await resolve(classId())
+      values.setStored(list)
+      if (classId()) await loadClass(classId())
       return { integrationType }
     },
   })
-  const bus = computed(() => busOf(known.record.integrationType))
-  const mappings = computed(() => mappingsIn(deviceClass.value ?? {}, known.record.integrationType))
+  const bus = computed(() => busOf(details.record.integrationType))
+  const mappings = computed(() =>
+    mappingsIn(deviceClass.value ?? {}, details.record.integrationType),
+  )
 
   /**
    * The links as they were at the last change of a setting. A new device drops them when its class
    * has been loaded for the new settings, because they may no longer fit.
    */
-  let outdated = { ...values.references }
-  watch(settings, () => (outdated = { ...values.references }), { deep: true })
+  let linksAtLastChange = { ...values.references }
+  watch(settings, () => (linksAtLastChange = { ...values.references }), { deep: true })
 
-  function takeClass() {
+  function applyClass() {
     if (!deviceClass.value?.values) return
     values.templates.value = deviceClass.value.values
-    if (!device) Object.assign(values.references, typedSince(values.references, outdated))
+    if (!device)
+      Object.assign(values.references, changedSince(values.references, linksAtLastChange))
   }
 
   /** Sets the class of a new device and fills the form with the defaults of that class. */
   async function chooseClass(id: string) {
-    pickedClass.value = id
-    const isThere = await resolve(id, {})
-    if (pickedClass.value !== id) return
+    selectedClass.value = id
+    const isThere = await loadClass(id, {})
+    if (selectedClass.value !== id) return
     if (!isThere || !deviceClass.value) {
-      pickedClass.value = classId()
+      selectedClass.value = classId()
       return
     }
     const { name, icon, defaultSettings, values: templates } = deviceClass.value
@@ -112,14 +115,15 @@ export function useDeviceEditor(
   }
 
   /** Shows the values that the hub has just created again. */
-  async function beginAnew(list: DeviceValue[]) {
-    values.take(list)
+  async function showRecreatedValues(list: DeviceValue[]) {
+    values.setStored(list)
     store.clearCache()
-    if (classId()) await resolve(classId())
+    if (classId()) await loadClass(classId())
   }
 
   function validate() {
-    if (!edited.loaded) return { valid: false, errors: [edited.loadError || 'Still loading'] }
+    if (!recordForm.loaded)
+      return { valid: false, errors: [recordForm.loadError || 'Still loading'] }
     const errors: string[] = []
     if (!form.value.deviceName.trim()) errors.push('Device name is required')
     if (!classId()) errors.push('Device type is required')
@@ -146,16 +150,16 @@ export function useDeviceEditor(
 
   /** Saves the fields of an existing device and returns the hub's record. */
   const saveDevice = (): Promise<Device> =>
-    edited.save((record) => updateDevice(device!.id, record))
+    recordForm.save((record) => updateDevice(device!.id, record))
 
   /**
    * Saves the links of all values. Returns false if the hub refused some of them, after showing the
    * reasons in a dialog.
    */
   async function saveReferences(): Promise<boolean> {
-    if (!device || !known.loaded || !bus.value) return true
+    if (!device || !details.loaded || !bus.value) return true
     // If a setting was changed right before "Save", wait until the class has been loaded for it.
-    await follow()
+    await reloadIfChanged()
     const refusals = await values
       .save(bus.value, mappings.value)
       .catch((error: unknown) => [reasonOf(error)])
@@ -166,18 +170,18 @@ export function useDeviceEditor(
   }
 
   return {
-    edited,
+    recordForm,
     form,
-    pickedClass,
+    selectedClass,
     chooseClass,
     deviceClass,
     classFailed: failed,
     definitions,
-    follow,
-    known,
+    reloadIfChanged,
+    details,
     mappings,
     values,
-    beginAnew,
+    showRecreatedValues,
     validate,
     getData,
     saveDevice,

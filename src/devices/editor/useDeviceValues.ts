@@ -1,15 +1,15 @@
 import { computed, shallowReactive, shallowRef } from 'vue'
-import { heldNow, saysSame } from '@/core/ownChanges'
+import { readBeforeSave, isSameValue } from '@/core/mergeOwnChanges'
 import { beginEdit } from '@/core/useRecordForm'
 import { reasonOf } from '@/ui/useActions'
 import type { DeviceValue } from '../model/types'
 import type { IntegrationMapping, ValueTemplate } from './deviceClasses'
-import { transformerOf, unwhole, whole, type Whole } from './custom/valueLinks'
+import { transformerOf, unwrapLinks, wrapLinks, type Wrapped } from './custom/valueLinks'
 import { linkValue, readValues, type ValueLinks } from './deviceRequests'
 import {
-  noReferences,
+  emptyReferences,
   referencesOf,
-  withStored,
+  withStoredLinks,
   type Bus,
   type ReferenceMaps,
 } from './referenceMaps'
@@ -36,7 +36,7 @@ const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.
  * another integration. Such a link is left out, so that the hub keeps it, unless the user has
  * chosen another one.
  */
-function asChanged(links: Links, now: Links, value: DeviceValue): ValueLinks {
+function changedLinks(links: Links, now: Links, value: DeviceValue): ValueLinks {
   const sent: ValueLinks = withTransformer(links, value)
   for (const side of ['control', 'status'] as const) {
     const isHidden = value[`${side}Reference`] && !isLinked(now[side])
@@ -57,7 +57,7 @@ export function useDeviceValues(deviceId?: string) {
    * class has not been loaded, the stored values are shown.
    */
   const templates = shallowRef<ValueTemplate[] | null>(null)
-  const references = shallowReactive(noReferences())
+  const references = shallowReactive(emptyReferences())
 
   const values = computed<ValueTemplate[]>(() => {
     if (!templates.value) return stored.value
@@ -74,28 +74,28 @@ export function useDeviceValues(deviceId?: string) {
    * The links with which the form was filled. `edits` remembers, for each value, which links
    * earlier tries to save have sent.
    */
-  let begun = noReferences()
-  const edits = new Map<string, ReturnType<typeof beginEdit<Whole<Links>>>>()
+  let initialLinks = emptyReferences()
+  const edits = new Map<string, ReturnType<typeof beginEdit<Wrapped<Links>>>>()
 
   /** Fills the list with the hub's records and their links. */
-  function take(list: DeviceValue[]) {
+  function setStored(list: DeviceValue[]) {
     stored.value = list
-    begun = withStored(noReferences(), list)
+    initialLinks = withStoredLinks(emptyReferences(), list)
     edits.clear()
-    Object.assign(references, begun)
+    Object.assign(references, initialLinks)
   }
 
   const add = (value: DeviceValue) => (stored.value = [...stored.value, value])
   const drop = (valueId: string) => (stored.value = stored.value.filter(({ id }) => id !== valueId))
 
   /** Reloads the links of one value. Unsaved links of the other values stay. */
-  async function renew(valueId: string) {
+  async function reloadLinks(valueId: string) {
     const list = await readValues(deviceId!)
     stored.value = list
     const renewed = list.filter(({ id }) => id === valueId)
     for (const { valueKey } of renewed) edits.delete(valueKey)
-    begun = withStored(begun, renewed)
-    Object.assign(references, withStored(references, renewed))
+    initialLinks = withStoredLinks(initialLinks, renewed)
+    Object.assign(references, withStoredLinks(references, renewed))
   }
 
   /**
@@ -106,26 +106,26 @@ export function useDeviceValues(deviceId?: string) {
     if (!deviceId) return []
     // Another user may have changed links meanwhile. And if a setting was changed, the hub has
     // created new values, whose ids are needed here.
-    stored.value = (await heldNow(() => readValues(deviceId))) ?? stored.value
+    stored.value = (await readBeforeSave(() => readValues(deviceId))) ?? stored.value
     const refusals: string[] = []
     for (const value of values.value) {
       const { id, valueKey, name = valueKey } = value
       const linksIn = (maps: ReferenceMaps) => referencesOf(valueKey, bus, maps, mappings)
-      const held = linksIn(withStored(noReferences(), [value as DeviceValue]))
-      const edit = edits.get(valueKey) ?? beginEdit(whole(linksIn(begun)))
+      const held = linksIn(withStoredLinks(emptyReferences(), [value as DeviceValue]))
+      const edit = edits.get(valueKey) ?? beginEdit(wrapLinks(linksIn(initialLinks)))
       edits.set(valueKey, edit)
-      const send = async (merged: Whole<Links>, now: Whole<Links>) => {
-        const links = unwhole<Links>(merged)
+      const send = async (merged: Wrapped<Links>, now: Wrapped<Links>) => {
+        const links = unwrapLinks<Links>(merged)
         // The links of custom values are saved with their own button. Send them here only if they
         // were changed in this list, too.
-        if (isCustom(value) && saysSame(merged, now)) return
+        if (isCustom(value) && isSameValue(merged, now)) return
         if (!id && !Object.values(links).some(isLinked)) return
         if (!id) throw new Error('The hub has no such value')
-        const changes = asChanged(links, unwhole<Links>(now), value as DeviceValue)
+        const changes = changedLinks(links, unwrapLinks<Links>(now), value as DeviceValue)
         if (Object.keys(changes).length > 0) await linkValue(deviceId, id, changes)
       }
       try {
-        await edit.save(whole(linksIn(references)), async () => whole(held), send)
+        await edit.save(wrapLinks(linksIn(references)), async () => wrapLinks(held), send)
       } catch (error) {
         refusals.push(`Failed to update ${name}: ${reasonOf(error)}`)
       }
@@ -133,5 +133,5 @@ export function useDeviceValues(deviceId?: string) {
     return refusals
   }
 
-  return { stored, templates, references, values, take, add, drop, renew, save }
+  return { stored, templates, references, values, setStored, add, drop, reloadLinks, save }
 }

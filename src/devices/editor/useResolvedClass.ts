@@ -2,12 +2,12 @@ import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { copyOf } from '@/core/ownChanges'
+import { copyOf } from '@/core/mergeOwnChanges'
 import type { FullDeviceClass, IntegrationMapping, Settings } from './deviceClasses'
 import { useDeviceClassesStore } from './useDeviceClassesStore'
 
 /** Wait until the user has stopped typing before the class is requested for the new settings. */
-const REST_MS = 350
+const DEBOUNCE_MS = 350
 
 /**
  * Loads the device's class for the settings in the form, and again when they change, because they
@@ -23,7 +23,7 @@ export function useResolvedClass(
   const failed = ref(false)
   const latest = latestWins()
   /** The settings of the last request. Null if it failed. */
-  let asked: Settings | null = null
+  let requestedSettings: Settings | null = null
 
   const definitions = computed(
     () =>
@@ -36,26 +36,26 @@ export function useResolvedClass(
   )
 
   /** Loads the class. Returns false if that failed or if a newer request has been sent since. */
-  async function resolve(id: string, chosen = settings()): Promise<boolean> {
+  async function loadClass(id: string, chosen = settings()): Promise<boolean> {
     const isLatest = latest()
-    asked = copyOf(chosen)
-    const answer = await store.getFullClass(id, asked)
+    requestedSettings = copyOf(chosen)
+    const answer = await store.getFullClass(id, requestedSettings)
     if (!isLatest()) return false
     failed.value = !answer
     if (answer) deviceClass.value = answer
-    else asked = null
+    else requestedSettings = null
     return Boolean(answer)
   }
 
   const isOutdated = () =>
-    !asked ||
+    !requestedSettings ||
     [...definitions.value.keys()].some(
-      (key) => JSON.stringify(asked![key]) !== JSON.stringify(settings()[key]),
+      (key) => JSON.stringify(requestedSettings![key]) !== JSON.stringify(settings()[key]),
     )
 
   async function reload() {
     store.clearCache()
-    if (await resolve(classId())) onResolved()
+    if (await loadClass(classId())) onResolved()
   }
   let running = Promise.resolve()
 
@@ -63,24 +63,24 @@ export function useResolvedClass(
    * Reloads the class if settings have changed since the last request. Resolves when that is done
    * or has failed.
    */
-  function follow(): Promise<void> {
-    rest.stop()
+  function reloadIfChanged(): Promise<void> {
+    debounce.stop()
     if (classId() && isOutdated()) running = reload()
     return running
   }
-  const rest = useTimeoutFn(() => void follow(), REST_MS, { immediate: false })
-  watch(settings, () => rest.start(), { deep: true })
+  const debounce = useTimeoutFn(() => void reloadIfChanged(), DEBOUNCE_MS, { immediate: false })
+  watch(settings, () => debounce.start(), { deep: true })
 
   onHubConnect(() => {
-    if (failed.value) void follow()
+    if (failed.value) void reloadIfChanged()
   })
 
   return {
     deviceClass,
     definitions,
     failed,
-    resolve,
-    follow,
+    loadClass,
+    reloadIfChanged,
   }
 }
 

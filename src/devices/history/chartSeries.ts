@@ -1,15 +1,15 @@
 import type { ChartDataset, Plugin, Point } from 'chart.js'
-import { channelsOf } from '../widgets/colors'
+import { parseRgb } from '../widgets/colors'
 import {
-  areStates,
-  countedSince,
-  heightOf,
-  plotted,
+  isStepped,
+  intervalStarts,
+  toChartNumber,
+  plottedNumber,
   pointsOf,
   type ValueHistory,
 } from './valueHistory'
 
-export interface SeriesLook {
+export interface SeriesStyle {
   /** The name in the legend and the tooltip. */
   label?: string
   /** `#rrggbb` or `rgb(r, g, b)`; blue if there is none. */
@@ -34,15 +34,15 @@ export function chartSeries(
   history: ValueHistory,
   start: number,
   end: number,
-  { label, color, dots: wantsDots }: SeriesLook = {},
+  { label, color, dots: wantsDots }: SeriesStyle = {},
 ): ChartDataset<'line' | 'bar', Point[]>[] {
   const { loggingType } = history
   const points = pointsOf(history)
   const dots = wantsDots && points.length <= MOST_DOTS
   const line = color || BLUE
   const fill = (opacity: number) =>
-    `rgba(${(channelsOf(line) ?? [59, 130, 246]).join(', ')}, ${opacity})`
-  const along = (height: (point: (typeof points)[number]) => number | null) =>
+    `rgba(${(parseRgb(line) ?? [59, 130, 246]).join(', ')}, ${opacity})`
+  const toPoints = (height: (point: (typeof points)[number]) => number | null) =>
     points.map((point) => ({
       // The first point can be older than `start`. Move it there, so that the y axis takes it into
       // account.
@@ -50,11 +50,11 @@ export function chartSeries(
       y: height(point) as number,
     }))
   /** Extends the line to `end`, because the last reading is still valid. */
-  const upToEnd = (data: ReturnType<typeof along>) => {
+  const extendToEnd = (data: ReturnType<typeof toPoints>) => {
     const last = data.at(-1)
     return last && last.x < end ? [...data, { x: end, y: last.y }] : data
   }
-  const data = along((point) => plotted(point, loggingType))
+  const data = toPoints((point) => plottedNumber(point, loggingType))
 
   if (isBars(history)) {
     return [
@@ -78,17 +78,17 @@ export function chartSeries(
   const main: ChartDataset<'line', Point[]> = {
     type: 'line',
     label: label || (isSetpoint ? 'Setpoint' : 'Value'),
-    data: upToEnd(data),
+    data: extendToEnd(data),
     borderColor: line,
     borderWidth: 2,
     backgroundColor: fill(0.5),
-    stepped: areStates(points, loggingType) && 'before',
+    stepped: isStepped(points, loggingType) && 'before',
     // Draw a dot for a reading without neighbours, because no line leads to it.
     pointRadius: [...data.map((_, place) => (isAlone(place) ? 3 : radius)), 0],
     pointHoverRadius: isSetpoint ? 5 : 4,
   }
   const first = points[0]
-  const hasBand = heightOf(first?.min) !== null && heightOf(first?.max) !== null
+  const hasBand = toChartNumber(first?.min) !== null && toChartNumber(first?.max) !== null
   if (loggingType !== 'Analog' || !hasBand) return [main]
   const edge = { type: 'line', borderWidth: 0, pointRadius: 0, pointHoverRadius: 0 } as const
   return [
@@ -96,11 +96,11 @@ export function chartSeries(
     {
       ...edge,
       label: 'Range (Min-Max)',
-      data: upToEnd(along(({ max }) => heightOf(max))),
+      data: extendToEnd(toPoints(({ max }) => toChartNumber(max))),
       backgroundColor: fill(0.2),
       fill: '+1',
     },
-    { ...edge, label: LOWER_EDGE, data: upToEnd(along(({ min }) => heightOf(min))) },
+    { ...edge, label: LOWER_EDGE, data: extendToEnd(toPoints(({ min }) => toChartNumber(min))) },
   ]
 }
 
@@ -112,7 +112,7 @@ export const barWidths: Plugin<'line' | 'bar'> = {
     const axis = chart.scales.x!
     if (type !== 'bar') return
     const times = (chart.data.datasets[0]!.data as { x: number }[]).map(({ x }) => x)
-    const since = countedSince(times)
+    const since = intervalStarts(times)
     bars.forEach((bar, place) => {
       const [from, to] = [Math.max(axis.min, since[place]!), times[place]!].map((time) =>
         Math.round(axis.getPixelForValue(time)),

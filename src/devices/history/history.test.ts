@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import { setHubLink } from '@/core/hubEvents'
 import { apiJson } from '@/core/transport'
-import { isPageCovered } from '@/ui/useInSight'
+import { isPageCovered } from '@/ui/useIsVisible'
 import { normalizeDevice } from '../model/normalizers'
 import { Chart } from './chartLibrary'
 import { chartSeries } from './chartSeries'
@@ -15,9 +15,15 @@ import { sparklineShape } from './sparkline'
 import { tickText, timeTicks } from './timeAxis'
 import { useValueHistory } from './useValueHistory'
 import ValueSparkline from './ValueSparkline.vue'
-import { countedSince, loadLastDay, pointsOf, readingText, type ValueHistory } from './valueHistory'
+import {
+  intervalStarts,
+  loadLastDay,
+  pointsOf,
+  formatReading,
+  type ValueHistory,
+} from './valueHistory'
 
-vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isUnanswered: () => true }))
+vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isHubUnavailable: () => true }))
 
 /** In the month before, daylight saving time neither begins nor ends anywhere. */
 const NOW = Date.parse('2026-02-10T12:00:00Z')
@@ -50,7 +56,7 @@ test.each([
   [21.25, '°C', '21.3'],
   ['armed_home', null, 'armed_home'],
 ])('%j with the unit %s is shown as %s', (value, unit, text) =>
-  expect(readingText(value, unit, () => 1)).toBe(text),
+  expect(formatReading(value, unit, () => 1)).toBe(text),
 )
 
 test('invalid points in a response are ignored', () => {
@@ -130,7 +136,7 @@ test('a curve never runs backwards or leaves the range of its readings', () => {
 })
 
 test('after a gap, the bar of a counter covers the usual interval, and at most a day', () => {
-  const since = (...hours: number[]) => countedSince(hours.map((hour) => hour * HOUR))
+  const since = (...hours: number[]) => intervalStarts(hours.map((hour) => hour * HOUR))
   expect(since(100)).toEqual([76 * HOUR])
   expect(since(24, 48, 120, 144)).toEqual([0, 24, 96, 120].map((hour) => hour * HOUR))
   expect(since(1, 2, 3, 3.5)).toEqual([0, 1, 2, 3].map((hour) => hour * HOUR))

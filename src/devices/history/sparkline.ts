@@ -1,4 +1,4 @@
-import { areStates, countedSince, DAY, plotted, type HistoryPoint } from './valueHistory'
+import { isStepped, intervalStarts, DAY, plottedNumber, type HistoryPoint } from './valueHistory'
 
 export const WIDTH = 240
 export const HEIGHT = 40
@@ -25,7 +25,10 @@ export function sparklineShape(
   now: number,
 ): Shape {
   const values = points
-    .map((point) => ({ time: Date.parse(point.timestamp), height: plotted(point, loggingType) }))
+    .map((point) => ({
+      time: Date.parse(point.timestamp),
+      height: plottedNumber(point, loggingType),
+    }))
     .filter((value): value is { time: number; height: number } => value.height !== null)
   if (!values.length) return { line: '', area: '' }
   const heights = values.map(({ height }) => height)
@@ -38,11 +41,11 @@ export function sparklineShape(
     y: HEIGHT - EDGE - (span ? (height - low) / span : bars ? 0 : 0.5) * (HEIGHT - 2 * EDGE),
   }))
   if (bars) {
-    const since = countedSince(values.map(({ time }) => time))
+    const since = intervalStarts(values.map(({ time }) => time))
     return { line: '', area: barsPath(spots, since.map(across)) }
   }
   // Extend the line to the right edge, because the last reading is still valid.
-  const line = `${areStates(points, loggingType) ? stepsPath(spots) : curvePath(spots)}H${WIDTH}`
+  const line = `${isStepped(points, loggingType) ? stepsPath(spots) : curvePath(spots)}H${WIDTH}`
   return { line, area: `${line}V${HEIGHT}H${spots[0]!.x.toFixed(1)}z` }
 }
 

@@ -1,9 +1,9 @@
 import type { DeviceValue } from '../model/types'
-import { channelsOf, type Channels } from '../widgets/colors'
+import { parseRgb, type Channels } from '../widgets/colors'
 import { lampColor } from '../widgets/light/lampColor'
 import { clamp } from '../widgets/numbers'
 import { isOn } from '../widgets/widget'
-import { readingText, type HistoryPoint } from './valueHistory'
+import { formatReading, type HistoryPoint } from './valueHistory'
 
 /** A time span in which a value didn't change. */
 export interface ActivitySegment {
@@ -88,7 +88,7 @@ export function timelineSegmentColor(
     case 'dimming':
     case 'level': {
       const level = clamp(Number(value) || 0, 0, 100)
-      const full = channelsOf(accent.replaceAll(' ', '')) ?? YELLOW
+      const full = parseRgb(accent.replaceAll(' ', '')) ?? YELLOW
       return level ? blend([107, 114, 128], full, level / 100) : GREY
     }
     case 'color':
@@ -109,7 +109,7 @@ type Named = Pick<DeviceValue, 'valueKey' | 'unit' | 'decimalPlaces'>
 
 /** Formats a reading with its unit for the timeline. */
 export function timelineReading({ unit, decimalPlaces }: Named, value: unknown): string {
-  const text = readingText(value, unit, () => decimalPlaces ?? 0)
+  const text = formatReading(value, unit, () => decimalPlaces ?? 0)
   return typeof value === 'number' && unit ? `${text} ${unit}` : text
 }
 

@@ -1,11 +1,11 @@
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { eachLimited } from '@/core/async'
-import { staysRecent } from '@/core/staysRecent'
+import { refreshEvery } from '@/core/refreshEvery'
 import type { DeviceValue } from '../model/types'
 import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } from './timeline'
-import { isLogged, loadHistory, periodLength, pointsOf, STAYS_RECENT_MS } from './valueHistory'
+import { isLogged, loadHistory, periodLength, pointsOf, HISTORY_RELOAD_MS } from './valueHistory'
 
-const AT_ONCE = 3
+const MAX_REQUESTS = 3
 /** A power meter reports every second. Reload the strips at most this often. */
 const REFRESH_MS = 3000
 
@@ -39,20 +39,20 @@ export function useTimeline(
     ),
   )
 
-  let asked = new AbortController()
+  let request = new AbortController()
   let running = false
   let outdated = false
-  let resting: number | undefined
+  let reloadTimer: number | undefined
 
   async function load() {
     stop()
     outdated = false
     running = true
-    const { signal } = (asked = new AbortController())
+    const { signal } = (request = new AbortController())
     const end = Date.now()
     const start = end - periodLength(period.value)
     const segments = new Map<string, ActivitySegment[]>()
-    await eachLimited(shown.value, AT_ONCE, async (value) => {
+    await eachLimited(shown.value, MAX_REQUESTS, async (value) => {
       const colorOf = (reading: unknown) => timelineSegmentColor(value, reading, accentColor())
       try {
         const points = pointsOf(await loadHistory(value.id, start, end, signal))
@@ -68,16 +68,16 @@ export function useTimeline(
   }
 
   function stop() {
-    asked.abort()
-    window.clearTimeout(resting)
-    resting = undefined
+    request.abort()
+    window.clearTimeout(reloadTimer)
+    reloadTimer = undefined
     outdated ||= running
     running = false
   }
 
   function refresh() {
     outdated = true
-    if (inSight.value && !running) resting ??= window.setTimeout(load, REFRESH_MS)
+    if (inSight.value && !running) reloadTimer ??= window.setTimeout(load, REFRESH_MS)
   }
 
   /**
@@ -99,7 +99,7 @@ export function useTimeline(
     else if (outdated) void load()
   })
   watch(() => shown.value.map(({ currentValue }) => currentValue), refresh)
-  staysRecent(refresh, STAYS_RECENT_MS)
+  refreshEvery(refresh, HISTORY_RELOAD_MS)
   onScopeDispose(stop)
 
   return { period, shown, strips }

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
-import { isUnanswered } from '@/core/transport'
+import { isHubUnavailable } from '@/core/transport'
 import { loadHistory, periodStart, type ValueHistory } from './valueHistory'
 
 /** Loads the history for a chart. Loading another value or period cancels the request before. */
@@ -8,16 +8,16 @@ export function useValueHistory() {
   const history = shallowRef<ValueHistory | null>(null)
   const loading = ref(false)
   const error = ref<string | null>(null)
-  let asked = new AbortController()
+  let request = new AbortController()
   /** The last request, if the hub couldn't be reached. It is repeated after a reconnect. */
-  let missed: [valueId: string, period: string] | null = null
+  let failedRequest: [valueId: string, period: string] | null = null
 
   async function load(valueId: string, period: string) {
-    asked.abort()
-    const { signal } = (asked = new AbortController())
+    request.abort()
+    const { signal } = (request = new AbortController())
     loading.value = true
     error.value = null
-    missed = null
+    failedRequest = null
     const now = Date.now()
     try {
       const answer = await loadHistory(valueId, periodStart(period, now), now, signal)
@@ -26,15 +26,15 @@ export function useValueHistory() {
       if (signal.aborted) return
       error.value = (failure instanceof Error && failure.message) || 'Failed to load history'
       history.value = null
-      if (isUnanswered(failure)) missed = [valueId, period]
+      if (isHubUnavailable(failure)) failedRequest = [valueId, period]
     } finally {
       if (!signal.aborted) loading.value = false
     }
   }
 
   onHubConnect(() => {
-    if (missed) void load(...missed)
+    if (failedRequest) void load(...failedRequest)
   })
-  onScopeDispose(() => asked.abort())
+  onScopeDispose(() => request.abort())
   return { history, loading, error, load }
 }

@@ -69,7 +69,7 @@ export const DAY = 24 * HOUR
  * Control views can stay open on a dashboard for months, so histories that end "now" are reloaded
  * this often.
  */
-export const STAYS_RECENT_MS = 10 * 60_000
+export const HISTORY_RELOAD_MS = 10 * 60_000
 
 const lengths: Record<string, number> = {
   '1h': HOUR,
@@ -127,7 +127,7 @@ export function pointsOf(history: ValueHistory | null | undefined): HistoryPoint
  * Returns a reading as a number for the y axis: 1 for "on", 0 for "off", and null for any other
  * text.
  */
-export function heightOf(value: unknown): number | null {
+export function toChartNumber(value: unknown): number | null {
   if (value === null || value === undefined || value === '') return null
   if (value === 'on') return 1
   if (value === 'off') return 0
@@ -136,16 +136,16 @@ export function heightOf(value: unknown): number | null {
 }
 
 /** Returns the number to draw for a point. The logging type decides which field it is. */
-export function plotted(point: HistoryPoint, loggingType?: string): number | null {
-  if (loggingType === 'Counter') return heightOf(point.delta) ?? 0
-  return heightOf(loggingType === 'Analog' ? (point.avg ?? point.value) : point.value)
+export function plottedNumber(point: HistoryPoint, loggingType?: string): number | null {
+  if (loggingType === 'Counter') return toChartNumber(point.delta) ?? 0
+  return toChartNumber(loggingType === 'Analog' ? (point.avg ?? point.value) : point.value)
 }
 
 /**
  * Returns true if each reading is valid until the next one, so that the line is drawn in steps.
  * Measured values change gradually between two readings.
  */
-export const areStates = (points: readonly HistoryPoint[], loggingType?: string): boolean =>
+export const isStepped = (points: readonly HistoryPoint[], loggingType?: string): boolean =>
   loggingType === 'Setpoint' ||
   loggingType === 'Digital' ||
   points.some(({ value }) => typeof value === 'boolean' || value === 'on' || value === 'off')
@@ -154,7 +154,7 @@ export const areStates = (points: readonly HistoryPoint[], loggingType?: string)
  * Returns for each reading of a counter when its interval began. Usually that is the time of the
  * reading before. After a gap it is the usual interval, and at most a day.
  */
-export function countedSince(times: readonly number[]): number[] {
+export function intervalStarts(times: readonly number[]): number[] {
   const lengths = times.slice(1).map((time, place) => time - times[place]!)
   const usual = lengths.toSorted((one, other) => one - other)[lengths.length >> 1] ?? DAY
   return times.map((time, place) =>
@@ -163,14 +163,14 @@ export function countedSince(times: readonly number[]): number[] {
 }
 
 /** Like `toFixed`, but doesn't throw if the hub sent an invalid number of decimals. */
-export const fixed = (value: number, decimals: number): string =>
+export const safeToFixed = (value: number, decimals: number): string =>
   value.toFixed(Math.min(20, Math.max(0, Math.trunc(decimals) || 0)))
 
 /**
  * Formats a reading without its unit. Some devices report 1 and 0 for "On" and "Off". With a unit
  * they are numbers, because 0 °C isn't "Off".
  */
-export function readingText(
+export function formatReading(
   value: unknown,
   unit: string | null | undefined,
   decimals: (value: number) => number,
@@ -178,21 +178,21 @@ export function readingText(
   if (value === undefined || value === null) return '—'
   if (value === true || value === 'on' || (value === 1 && !unit)) return 'On'
   if (value === false || value === 'off' || (value === 0 && !unit)) return 'Off'
-  if (typeof value === 'number') return fixed(value, decimals(value))
+  if (typeof value === 'number') return safeToFixed(value, decimals(value))
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
 /** Formats a reading of a value, by default its current one. The unit isn't included. */
-export function readingOf(
+export function formatDeviceValue(
   { currentValue, unit, decimalPlaces, enum_options }: DeviceValue,
   reading = currentValue,
 ): string {
   const option = enum_options?.find(({ value }) => value === reading)
   const decimals = (value: number) => decimalPlaces ?? (Number.isInteger(value) ? 0 : 1)
-  return option?.label ?? readingText(reading, unit, decimals)
+  return option?.label ?? formatReading(reading, unit, decimals)
 }
 
-const AT_ONCE = 4
+const MAX_REQUESTS = 4
 const waiting: (() => void)[] = []
 let running = 0
 
@@ -201,7 +201,7 @@ let running = 0
  * requests run at a time. Returns an empty array after a failure.
  */
 export async function loadLastDay(valueId: string, signal: AbortSignal): Promise<HistoryPoint[]> {
-  if (running < AT_ONCE) running++
+  if (running < MAX_REQUESTS) running++
   else await new Promise<void>((start) => waiting.push(start))
   try {
     if (signal.aborted) return []

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inColumns } from './columns'
+import { distributeToColumns } from './columns'
 
 test.each([
   [[], 3, []],
@@ -17,5 +17,5 @@ test.each([
   [[2, 2], 4, [[2], [2]]],
   [[5], 0, [[5]]],
 ])('groups with %j rows are distributed to %i columns', (rows, count, columns) => {
-  expect(inColumns(rows, count, (height) => height)).toEqual(columns)
+  expect(distributeToColumns(rows, count, (height) => height)).toEqual(columns)
 })

@@ -2,7 +2,7 @@
  * Distributes items to at most `count` columns. Their order is kept, and the longest column is as
  * short as possible.
  */
-export function inColumns<T>(
+export function distributeToColumns<T>(
   items: readonly T[],
   count: number,
   heightOf: (item: T) => number,

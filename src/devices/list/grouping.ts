@@ -1,7 +1,7 @@
 import { groupRecords, UNASSIGNED } from '@/devices/model/records'
 import { compareDeviceTypes } from '@/devices/model/sorting'
 import type { Area, Device, Integration, Room } from '@/devices/model/types'
-import { usualIcons } from '@/devices/model/usualIcons'
+import { deviceTypeIcons } from '@/devices/model/deviceTypeIcons'
 
 /* Search and grouping for pages that list devices. */
 
@@ -70,7 +70,7 @@ export interface AreaGroup {
   rooms: RoomGroup[]
 }
 
-export const inTheirOrder = (devices: readonly Device[]): Device[] =>
+export const sortedByOrder = (devices: readonly Device[]): Device[] =>
   devices.toSorted((one, other) => (one.sortOrder || 0) - (other.sortOrder || 0))
 
 /**
@@ -82,7 +82,7 @@ export function groupByRooms(
   places: Places,
   { empty = false } = {},
 ): AreaGroup[] {
-  const byRoom = groupRecords(inTheirOrder(devices), (device) => roomIdOf(device, places.rooms))
+  const byRoom = groupRecords(sortedByOrder(devices), (device) => roomIdOf(device, places.rooms))
   const rooms = [...places.rooms.values()]
     .filter(({ id }) => empty || byRoom.has(id))
     .sort(
@@ -124,24 +124,26 @@ export interface TypeGroup {
 }
 
 /** Returns the type under which a device with this `deviceControl` is grouped. */
-export const typeOf = (control: string | undefined) =>
+export const typeGroupOf = (control: string | undefined) =>
   !control || ['other', 'none'].includes(control) ? NO_TYPE : control
 
 /** Groups devices by type. Within a type they are sorted by area and room. */
 export function groupByTypes(devices: readonly Device[], places: Places): TypeGroup[] {
   const roomOf = ({ roomId }: Device) => places.rooms.get(roomId ?? '')
   const areaIdOf = (device: Device) => roomOf(device)?.areaId
-  return [...groupRecords(devices, ({ deviceControl }) => typeOf(deviceControl))]
+  return [...groupRecords(devices, ({ deviceControl }) => typeGroupOf(deviceControl))]
     .map(([type, ofType]) => ({
       type,
       devices: [...groupRecords(ofType, areaIdOf)]
         .sort(
-          lastOr(([one], [other]) => compareAreas(places.areas.get(one), places.areas.get(other))),
+          unassignedLast(([one], [other]) =>
+            compareAreas(places.areas.get(one), places.areas.get(other)),
+          ),
         )
         .flatMap(([, ofArea]) =>
           [...groupRecords(ofArea, ({ roomId }) => roomId)]
             .sort(
-              lastOr(([one], [other]) =>
+              unassignedLast(([one], [other]) =>
                 compareRooms(places.rooms.get(one), places.rooms.get(other)),
               ),
             )
@@ -154,7 +156,7 @@ export function groupByTypes(devices: readonly Device[], places: Places): TypeGr
 type Group = [id: string, devices: Device[]]
 
 /** Sorts the group of devices without an area or room to the end. */
-const lastOr =
+const unassignedLast =
   (compare: (one: Group, other: Group) => number) =>
   (one: Group, other: Group): number =>
     Number(one[0] === UNASSIGNED) - Number(other[0] === UNASSIGNED) || compare(one, other)
@@ -165,7 +167,7 @@ function compareRooms(one?: Room, other?: Room): number {
 }
 
 const typeIcons: Record<string, string> = {
-  ...usualIcons,
+  ...deviceTypeIcons,
   climate: 'thermostat',
   binary_sensor: 'sensors',
   media_player: 'tv',

@@ -1,4 +1,4 @@
-import { useDeviceControl, withoutMeter } from '@/devices/model/useDeviceControl'
+import { useDeviceControl, withoutPowerMeter } from '@/devices/model/useDeviceControl'
 import type { Device, DeviceValue } from '@/devices/model/types'
 import { isOn } from '../widgets/widget'
 
@@ -8,7 +8,7 @@ import { isOn } from '../widgets/widget'
  */
 export function toggleValueOf({ deviceValues = [] }: Device): DeviceValue | undefined {
   const keyOf = ({ valueKey }: DeviceValue) => (valueKey ?? '').toLowerCase()
-  const keys = withoutMeter(
+  const keys = withoutPowerMeter(
     deviceValues.map(keyOf).filter((key) => /on_off|state|switch|^power$/.test(key)),
     deviceValues,
   )

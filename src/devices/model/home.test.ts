@@ -6,7 +6,7 @@ import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
 import { groupByRooms, placesOf } from '@/devices/list/grouping'
-import { sectionsOf } from '@/rooms/sections'
+import { groupRoomsByArea } from '@/rooms/sections'
 import { useToastStore } from '@/shell/useToastStore'
 import { startHub, type RunningHub } from '../../../hub/server'
 import { useDeviceControl } from './useDeviceControl'
@@ -25,7 +25,7 @@ let store: ReturnType<typeof useEntitiesStore>
 beforeAll(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()
-  hub = await startHub({ drift: false })
+  hub = await startHub({ simulateActivity: false })
   vi.stubGlobal('window', globalThis)
   vi.stubGlobal('location', new URL(hub.url))
   setActivePinia(createPinia())
@@ -77,7 +77,7 @@ test('the home is loaded once, even if several components need it', () => {
 test('a shown value changes when the hub reports it, not before', async () => {
   const lamp = view('worktop')
   const before = lamp.currentValues.get('on_off')
-  const release = hub.faults.holdEchoes()
+  const release = hub.faults.holdValueEvents()
   const { setProperty, controlling } = useDeviceControl()
   const sent = setProperty(store.getDevice('worktop')!, 'onOff', !before)
   expect(controlling.value).toBe(true)
@@ -206,7 +206,7 @@ test('records without an id are left out, and records without a name can be sort
   await vi.waitFor(() => expect(store.getArea('last')).toBeDefined())
   expect(store.areas.map(({ id }) => id)).toEqual(['a', 'b', 'last'])
 
-  const { sections } = sectionsOf(store.rooms, store.areas)
+  const { sections } = groupRoomsByArea(store.rooms, store.areas)
   expect(sections.map(({ rooms }) => rooms.map(({ id }) => id))).toEqual([['d'], []])
   const groups = groupByRooms([], placesOf(store.rooms, store.areas), { empty: true })
   expect(groups.flatMap(({ rooms }) => rooms.map(({ room }) => room.id)).sort()).toEqual(['c', 'd'])

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { isRecord, recordsIn } from '@/core/hubList'
+import { isRecord, requireRecords } from '@/core/parseRecords'
 import type {
   Area,
   DashboardRecord,
@@ -23,10 +23,10 @@ import type {
  * A record as the hub sent it. Its fields have the type `never` because that can be assigned to any
  * field: they aren't validated, except where hubs are known to send something wrong.
  */
-type Sent = Record<string, never>
+type SentRecord = Record<string, never>
 
 /** Returns a string as it is and a number as a string. Anything else becomes undefined. */
-function words(value: unknown): string {
+function toText(value: unknown): string {
   return (
     typeof value === 'number' ? String(value) : typeof value === 'string' ? value : undefined
   )!
@@ -35,7 +35,7 @@ function words(value: unknown): string {
 /**
  * Returns an empty string for a missing name, because sorting and searching would fail without one.
  */
-const nameIn = (value: unknown) => words(value) ?? ''
+const toName = (value: unknown) => toText(value) ?? ''
 
 /** Returns an invalid date if the time is missing. */
 export function toDate(value: unknown): Date {
@@ -50,7 +50,7 @@ export const normalizeList = <T extends { id: string }>(
   answer: unknown,
   normalize: (record: object) => T,
 ): T[] =>
-  recordsIn(answer)
+  requireRecords(answer)
     .map(normalize)
     .filter(({ id }) => id)
 
@@ -59,21 +59,21 @@ export const normalizeList = <T extends { id: string }>(
  * by its key.
  */
 export const normalizeValues = (answer: unknown): DeviceValue[] =>
-  recordsIn(answer).map(normalizeDeviceValue)
+  requireRecords(answer).map(normalizeDeviceValue)
 
 export function normalizeDevice(sent: object): Device {
-  const record = sent as Sent
+  const record = sent as SentRecord
   let sentValues: unknown = record.values || record.deviceValues
   let values: DeviceValue[] | undefined
   return {
     id: (record.id || record.deviceId || record.device_id)!,
-    deviceName: nameIn(record.deviceName || record.device_name || record.name),
+    deviceName: toName(record.deviceName || record.device_name || record.name),
     roomId: record.roomId || record.room_id,
     integrationId: record.integrationId || record.integration_id,
     endpointId: record.endpointId || record.endpoint_id,
     endpoint: record.endpoint,
-    deviceType: words(record.deviceType || record.device_type),
-    deviceControl: words(record.deviceControl || record.device_control),
+    deviceType: toText(record.deviceType || record.device_type),
+    deviceControl: toText(record.deviceControl || record.device_control),
     icon: record.icon,
     enabled: record.enabled ?? true,
     config: record.config,
@@ -100,7 +100,7 @@ export function normalizeDevice(sent: object): Device {
   }
 }
 
-const readOptions = (sent: unknown) =>
+const toEnumOptions = (sent: unknown) =>
   (Array.isArray(sent) ? sent.filter(isRecord) : []) as unknown[] as EnumOption[]
 
 /**
@@ -108,11 +108,11 @@ const readOptions = (sent: unknown) =>
  * render again.
  */
 export function normalizeDeviceValue(sent: object): DeviceValue {
-  const record = sent as Sent
+  const record = sent as SentRecord
   const { enum_options: options } = record
   return shallowReactive<DeviceValue>({
     ...record,
-    ...(options ? { enum_options: readOptions(options) } : {}),
+    ...(options ? { enum_options: toEnumOptions(options) } : {}),
     id: (record.id || record.valueId || record.value_id)!,
     deviceId: (record.deviceId || record.device_id)!,
     valueKey: (record.valueKey || record.value_key || record.key)!,
@@ -123,11 +123,11 @@ export function normalizeDeviceValue(sent: object): DeviceValue {
 }
 
 export function normalizeRoom(sent: object): Room {
-  const record = sent as Sent
+  const record = sent as SentRecord
   return {
     ...record,
     id: (record.id || record.roomId || record.room_id)!,
-    roomName: nameIn(record.roomName || record.room_name || record.name),
+    roomName: toName(record.roomName || record.room_name || record.name),
     areaId: record.areaId || record.area_id,
     sortOrder: record.sortOrder ?? record.sort_order ?? 0,
     createdAt: toDate(record.createdAt || record.created_at),
@@ -136,11 +136,11 @@ export function normalizeRoom(sent: object): Room {
 }
 
 export function normalizeArea(sent: object): Area {
-  const record = sent as Sent
+  const record = sent as SentRecord
   return {
     ...record,
     id: (record.id || record.areaId || record.area_id)!,
-    areaName: nameIn(record.areaName || record.area_name || record.name),
+    areaName: toName(record.areaName || record.area_name || record.name),
     sortOrder: record.sortOrder ?? record.sort_order ?? 0,
     createdAt: toDate(record.createdAt || record.created_at),
     updatedAt: toDate(record.updatedAt || record.updated_at),
@@ -148,24 +148,24 @@ export function normalizeArea(sent: object): Area {
 }
 
 export function normalizeScene(sent: object): Scene {
-  const record = sent as Sent
+  const record = sent as SentRecord
   return {
     ...record,
     id: record.id!,
-    sceneName: nameIn(record.sceneName || record.scene_name || record.name),
+    sceneName: toName(record.sceneName || record.scene_name || record.name),
     createdAt: toDate(record.createdAt || record.created_at),
     updatedAt: toDate(record.updatedAt || record.updated_at),
   }
 }
 
 export function normalizeIntegration(sent: object): Integration {
-  const record = sent as Sent
+  const record = sent as SentRecord
   const lastConnectedAt = record.lastConnectedAt || record.last_connected_at
   return {
     ...record,
     id: (record.id || record.integrationId || record.integration_id)!,
-    integrationName: nameIn(record.integrationName || record.integration_name || record.name),
-    integrationType: words(record.integrationType || record.integration_type || record.type),
+    integrationName: toName(record.integrationName || record.integration_name || record.name),
+    integrationType: toText(record.integrationType || record.integration_type || record.type),
     connected: record.connected ?? false,
     lastConnectedAt: lastConnectedAt ? toDate(lastConnectedAt) : undefined,
     createdAt: toDate(record.createdAt || record.created_at),
@@ -174,7 +174,7 @@ export function normalizeIntegration(sent: object): Integration {
 }
 
 export function normalizeDashboard(sent: object): DashboardRecord {
-  const record = sent as Sent
+  const record = sent as SentRecord
   const { widgets } = record
   return {
     ...record,
@@ -192,7 +192,7 @@ export function normalizeDashboard(sent: object): DashboardRecord {
 }
 
 export function normalizeDashboardWidget(sent: object): DashboardWidgetRecord {
-  const record = sent as Sent
+  const record = sent as SentRecord
   return {
     ...record,
     id: (record.id || record.widget_id || record.widgetId)!,

@@ -122,7 +122,7 @@ test('many changes are shown together, a single one or one that the user waits f
   vi.advanceTimersByTime(250)
   report(4)
   expect(heard).toEqual([1, 2, 3, 4])
-  useEntitiesStore().awaitAnswer('meter')
+  useEntitiesStore().prioritizeDevice('meter')
   report(5)
   expect(heard).toEqual([1, 2, 3, 4, 5])
 

@@ -51,7 +51,7 @@ const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
  * Removes `power` from the keys if the device reports its power consumption there. Other devices
  * use that key for on and off. It stays if the device has none of the other keys.
  */
-export function withoutMeter(
+export function withoutPowerMeter(
   keys: readonly string[],
   values: readonly DeviceValue[] = [],
 ): readonly string[] {
@@ -73,14 +73,14 @@ export function findValueByKeys(
 ): DeviceValue | undefined {
   const values = device.deviceValues ?? device.values ?? []
   const lowerCase = keys.map((key) => key.toLowerCase())
-  const wanted = withoutMeter(lowerCase, values)
+  const wanted = withoutPowerMeter(lowerCase, values)
   return (
     values.find(({ valueKey }) => wanted.includes((valueKey ?? '').toLowerCase())) ??
     values.find(({ name }) => wanted.some((key) => (name ?? '').toLowerCase().includes(key)))
   )
 }
 
-function keysOf(property: string, value: unknown): string[] {
+function valueKeysOf(property: string, value: unknown): string[] {
   if (property === 'upDown') return [value ? 'move_down' : 'move_up']
   return Object.hasOwn(devicePropertyAliases, property)
     ? devicePropertyAliases[property]!
@@ -91,7 +91,7 @@ function keysOf(property: string, value: unknown): string[] {
  * Shows a failure as a toast, unless the same text is still visible: dragging a slider can send
  * many requests that all fail.
  */
-function tell(failure: string) {
+function toastOnce(failure: string) {
   const isSaid = useToastStore().toasts.some(({ message }) => message === failure)
   if (!isSaid) useToast().error(failure)
 }
@@ -110,10 +110,10 @@ export function useDeviceControl() {
     property: string,
     value: unknown,
   ): Promise<boolean> {
-    const target = findValueByKeys(device, keysOf(property, value))
+    const target = findValueByKeys(device, valueKeysOf(property, value))
     if (target) return setValue(device, target, value, property)
     console.log(`[useDeviceControl] No controllable value found for property: ${property}`)
-    tell(`Cannot control ${property}: Value not found on this device`)
+    toastOnce(`Cannot control ${property}: Value not found on this device`)
     return false
   }
 
@@ -125,14 +125,14 @@ export function useDeviceControl() {
     label = valueKey,
   ): Promise<boolean> {
     running.value++
-    useEntitiesStore().awaitAnswer(device.id)
+    useEntitiesStore().prioritizeDevice(device.id)
     try {
       await apiSend('POST', apiPath`/devices/${device.id}/values/${valueKey}/control`, { value })
       return true
     } catch (error) {
       console.error(`[useDeviceControl] Error setting ${label}:`, error)
       const reason = (error instanceof Error && error.message) || 'Unknown error'
-      tell(`Failed to set ${label}: ${reason}`)
+      toastOnce(`Failed to set ${label}: ${reason}`)
       return false
     } finally {
       running.value--

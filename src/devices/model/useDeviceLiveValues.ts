@@ -30,7 +30,7 @@ export function useDeviceLiveValues(
     for (const { valueKey, currentValue } of list) {
       if (valueKey) updateValue(valueKey, currentValue ?? null)
     }
-    const heard = useEntitiesStore().heardOf(toValue(deviceId))
+    const heard = useEntitiesStore().pendingValuesOf(toValue(deviceId))
     heard?.forEach((value, valueKey) => updateValue(valueKey, value))
   }
 

@@ -19,7 +19,13 @@ import {
 import { groupRecords, indexById } from './records'
 import { sortAreas, sortDevices, sortRooms } from './sorting'
 import type { Area, Device, DeviceValueChange, Integration, Room, Scene } from './types'
-import { mergeChanges, takeValues, unheardOf, useValueFeed, type ValueChanges } from './valueFeed'
+import {
+  mergeChanges,
+  applyValues,
+  changedValues,
+  useValueFeed,
+  type ValueChanges,
+} from './valueFeed'
 
 const STALE_MS = 30_000
 const RETRY_MS = 10_000
@@ -51,26 +57,26 @@ export const useEntitiesStore = defineStore('entities', () => {
   let nextLoad: ReturnType<typeof setTimeout> | undefined
   let hasBeenOnline = false
   /** True if values may have changed since the devices were last requested. */
-  let isBehind = false
+  let hasMissedChanges = false
   /** The number of running requests that return devices. */
-  let reads = 0
+  let runningReads = 0
   /**
    * The values that the hub has reported since the newest of these requests was sent. They replace
    * those in its response, which may be older.
    */
-  let meanwhile: ValueChanges = new Map()
+  let reportedMeanwhile: ValueChanges = new Map()
 
   async function load(task: 'load' | 'refresh') {
     const isLatest = latest()
     clearTimeout(nextLoad)
     loading.value = true
     error.value = null
-    meanwhile = new Map()
-    reads++
+    reportedMeanwhile = new Map()
+    runningReads++
     try {
       await log.read(readHome(), (home, repeat) => {
         if (!isLatest()) return
-        for (const device of home.devices) takeValues(device, meanwhile.get(device.id))
+        for (const device of home.devices) applyValues(device, reportedMeanwhile.get(device.id))
         devices.list.value = home.devices
         rooms.list.value = home.rooms
         areas.list.value = home.areas
@@ -85,11 +91,11 @@ export const useEntitiesStore = defineStore('entities', () => {
       if (isLatest()) {
         console.error(`[EntitiesStore] Failed to ${task}:`, reason)
         error.value = `Failed to ${task} entities`
-        loadIn(STALE_MS)
+        scheduleLoad(STALE_MS)
       }
       throw reason
     } finally {
-      reads--
+      runningReads--
       if (isLatest()) loading.value = false
     }
   }
@@ -112,7 +118,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     await (loaded.value ? load('refresh') : initialize()).catch(() => {})
   }
 
-  function loadIn(milliseconds: number) {
+  function scheduleLoad(milliseconds: number) {
     clearTimeout(nextLoad)
     nextLoad = setTimeout(() => void refresh(), milliseconds)
   }
@@ -125,28 +131,28 @@ export const useEntitiesStore = defineStore('entities', () => {
    * after each reconnect, and also for the time between the first response and the first
    * connection. Only one such request runs at a time, even if the connection drops often.
    */
-  const catchUp = singleFlight(async () => {
+  const loadMissedValues = singleFlight(async () => {
     await Promise.allSettled([initialize(), afterFirstScreen()])
-    while (isBehind) {
+    while (hasMissedChanges) {
       while (loading.value) await until(loading).toBe(false)
       if (!loaded.value) return
-      isBehind = false
+      hasMissedChanges = false
       await readValues()
     }
   })
 
   async function readValues() {
     const isLatest = latest()
-    meanwhile = new Map()
-    reads++
+    reportedMeanwhile = new Map()
+    runningReads++
     const sent = await readDevices().catch(() => null)
-    reads--
+    runningReads--
     if (!isLatest()) return
-    if (!sent) return loadIn(RETRY_MS)
+    if (!sent) return scheduleLoad(RETRY_MS)
     const missed = sent.flatMap((device) => {
       const known = devices.get(device.id)
-      const newer = [meanwhile.get(device.id), heardOf(device.id)]
-      return (known ? unheardOf(known, device) : []).filter(
+      const newer = [reportedMeanwhile.get(device.id), pendingValuesOf(device.id)]
+      return (known ? changedValues(known, device) : []).filter(
         ({ valueKey }) => !newer.some((values) => values?.has(valueKey)),
       )
     })
@@ -166,12 +172,12 @@ export const useEntitiesStore = defineStore('entities', () => {
       void refresh()
       return
     }
-    isBehind = true
-    void catchUp()
+    hasMissedChanges = true
+    void loadMissedValues()
     if (!missedSomething) return
     // A load that is still running may have started before the missed events, so load once more
     // after it.
-    loadIn(loading.value ? STALE_MS : lastUpdated.value + STALE_MS - Date.now())
+    scheduleLoad(loading.value ? STALE_MS : lastUpdated.value + STALE_MS - Date.now())
   })
 
   onSessionEnd(() => {
@@ -180,7 +186,7 @@ export const useEntitiesStore = defineStore('entities', () => {
     wanted = false
     hasBeenOnline = false
     loadFirst.drop()
-    catchUp.drop()
+    loadMissedValues.drop()
     loading.value = false
     loaded.value = false
     error.value = null
@@ -188,30 +194,32 @@ export const useEntitiesStore = defineStore('entities', () => {
     for (const { list } of kinds) list.value = []
   })
 
-  const { assume, followDevice, heardOf, awaitAnswer, isNoisy } = useValueFeed((changes) => {
-    if (reads > 0) mergeChanges(meanwhile, changes)
-    for (const [deviceId, values] of changes) takeValues(devices.get(deviceId), values)
-  })
+  const { assume, followDevice, pendingValuesOf, prioritizeDevice, isNoisy } = useValueFeed(
+    (changes) => {
+      if (runningReads > 0) mergeChanges(reportedMeanwhile, changes)
+      for (const [deviceId, values] of changes) applyValues(devices.get(deviceId), values)
+    },
+  )
 
-  function keepCurrent<T extends { id: string }>(
+  function followEvents<T extends { id: string }>(
     kind: string,
     records: RecordList<T>,
     normalize: (payload: object) => T,
     changesOf: (payload: Payload) => Partial<T> = normalize,
   ) {
-    const hear = (verb: string, apply: (payload: Payload) => void) =>
+    const onRecordEvent = (verb: string, apply: (payload: Payload) => void) =>
       onHubEvent<Payload>(`${kind.toLowerCase()}:${verb}`, (payload) => {
         if (!loaded.value && !loading.value) return
         console.log(`[EntitiesStore] ${kind} ${verb}:`, payload.id)
         apply(payload)
         lastUpdated.value = Date.now()
       })
-    hear('created', (payload) => {
+    onRecordEvent('created', (payload) => {
       const record = normalize(payload)
       if (record.id) records.add(record)
     })
-    hear('updated', (payload) => records.update(payload.id, changesOf(payload)))
-    hear('deleted', (payload) => records.remove(payload.id))
+    onRecordEvent('updated', (payload) => records.update(payload.id, changesOf(payload)))
+    onRecordEvent('deleted', (payload) => records.remove(payload.id))
   }
 
   /**
@@ -228,11 +236,11 @@ export const useEntitiesStore = defineStore('entities', () => {
     return changes
   }
 
-  keepCurrent('Device', devices, normalizeDevice, deviceChanges)
-  keepCurrent('Room', rooms, normalizeRoom)
-  keepCurrent('Area', areas, normalizeArea)
-  keepCurrent('Scene', scenes, normalizeScene)
-  keepCurrent('Integration', integrations, normalizeIntegration)
+  followEvents('Device', devices, normalizeDevice, deviceChanges)
+  followEvents('Room', rooms, normalizeRoom)
+  followEvents('Area', areas, normalizeArea)
+  followEvents('Scene', scenes, normalizeScene)
+  followEvents('Integration', integrations, normalizeIntegration)
 
   return {
     devices: devices.list,
@@ -258,8 +266,8 @@ export const useEntitiesStore = defineStore('entities', () => {
     refresh,
     isStale,
     followDevice,
-    heardOf,
-    awaitAnswer,
+    pendingValuesOf,
+    prioritizeDevice,
     /**
      * Shows a value before the device has reported it. Only for controls that count on from the
      * last value, such as the target temperature (see `assume` in `useSetpoint`).

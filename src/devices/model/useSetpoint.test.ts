@@ -10,7 +10,9 @@ function slider(rest: number) {
   const answers: ((accepted: boolean) => void)[] = []
   const send = vi.fn((_: number) => new Promise<boolean>((resolve) => answers.push(resolve)))
   const scope = effectScope()
-  const value = scope.run(() => useSetpoint({ reading: () => reading.value, send, rest }))!
+  const value = scope.run(() =>
+    useSetpoint({ reading: () => reading.value, send, debounceMs: rest }),
+  )!
   const answer = async (accepted = true) => {
     answers.shift()!(accepted)
     await vi.advanceTimersByTimeAsync(0)

@@ -18,7 +18,7 @@ interface SetpointOptions<T> {
   /** Sends a value to the hub. Resolves to whether the hub accepted it. */
   send: (value: T) => Promise<boolean>
   /** Debounces: a value is sent only when it hasn't changed for this many milliseconds. */
-  rest?: MaybeRefOrGetter<number>
+  debounceMs?: MaybeRefOrGetter<number>
   /**
    * Called with an accepted value that the device has not reported yet. The caller then has to
    * return it from `reading` until the next report. Use this if users count on from the shown
@@ -30,7 +30,7 @@ interface SetpointOptions<T> {
    * When the result of this function changes, a value that has not been sent yet is dropped. For
    * example, a new brightness must not switch on a light that the user has just switched off.
    */
-  overruled?: () => unknown
+  cancelWhenChanged?: () => unknown
 }
 
 /**
@@ -42,86 +42,86 @@ interface SetpointOptions<T> {
 export function useSetpoint<T>({
   reading,
   send,
-  rest = 0,
+  debounceMs = 0,
   assume,
-  overruled,
+  cancelWhenChanged,
 }: SetpointOptions<T>): WritableComputedRef<T> {
-  const asked = shallowRef<{ value: T; at: number }>()
+  const chosen = shallowRef<{ value: T; at: number }>()
   let sent: { value: T } | undefined
   /**
    * Values that were sent before the last one. Their reports can still arrive after the response to
    * the last one, and must not replace it on the screen.
    */
-  const passed = new Set<T>()
+  const earlierValues = new Set<T>()
   let sending = false
-  let resting: ReturnType<typeof setTimeout> | undefined
-  let settling: ReturnType<typeof setTimeout> | undefined
+  let debounceTimer: ReturnType<typeof setTimeout> | undefined
+  let settleTimer: ReturnType<typeof setTimeout> | undefined
 
-  function ask(value: T) {
-    asked.value = { value, at: Date.now() }
-    clearTimeout(settling)
-    clearTimeout(resting)
-    const pause = toValue(rest)
-    if (pause) resting = setTimeout(run, pause)
+  function choose(value: T) {
+    chosen.value = { value, at: Date.now() }
+    clearTimeout(settleTimer)
+    clearTimeout(debounceTimer)
+    const pause = toValue(debounceMs)
+    if (pause) debounceTimer = setTimeout(run, pause)
     else void run()
   }
 
   async function run() {
-    resting = undefined
+    debounceTimer = undefined
     if (sending) return
     sending = true
     let accepted = false
     try {
-      while (asked.value && asked.value !== sent && !resting) {
-        if (hasSlept(asked.value.at)) {
+      while (chosen.value && chosen.value !== sent && !debounceTimer) {
+        if (hasSlept(chosen.value.at)) {
           accepted = false
           break
         }
-        if (sent) passed.add(sent.value)
-        sent = asked.value
-        passed.delete(sent.value)
+        if (sent) earlierValues.add(sent.value)
+        sent = chosen.value
+        earlierValues.delete(sent.value)
         const before = reading()
         accepted = await send(sent.value)
-        const isReported = !Object.is(reading(), before) && !passed.has(reading())
+        const isReported = !Object.is(reading(), before) && !earlierValues.has(reading())
         if (accepted && !isReported) assume?.(sent.value)
       }
     } finally {
       sending = false
     }
-    if (resting) return
-    if (!accepted) followHub()
-    else if (!Object.is(reading(), sent?.value)) settle()
-    else if (!assume) followHub()
+    if (debounceTimer) return
+    if (!accepted) showReported()
+    else if (!Object.is(reading(), sent?.value)) waitForReport()
+    else if (!assume) showReported()
   }
 
-  function settle() {
-    clearTimeout(settling)
-    settling = setTimeout(followHub, SETTLE_MS)
+  function waitForReport() {
+    clearTimeout(settleTimer)
+    settleTimer = setTimeout(showReported, SETTLE_MS)
   }
 
-  function followHub() {
-    clearTimeout(settling)
-    asked.value = undefined
+  function showReported() {
+    clearTimeout(settleTimer)
+    chosen.value = undefined
     sent = undefined
-    passed.clear()
+    earlierValues.clear()
   }
 
-  function drop() {
-    clearTimeout(resting)
-    resting = undefined
-    if (sending) asked.value = undefined
-    else followHub()
+  function dropUnsent() {
+    clearTimeout(debounceTimer)
+    debounceTimer = undefined
+    if (sending) chosen.value = undefined
+    else showReported()
   }
 
   watch(reading, (value) => {
-    if (sending || resting) return
-    if (passed.has(value)) settle()
-    else if (!assume || !Object.is(value, asked.value?.value)) followHub()
+    if (sending || debounceTimer) return
+    if (earlierValues.has(value)) waitForReport()
+    else if (!assume || !Object.is(value, chosen.value?.value)) showReported()
   })
-  if (overruled) watch(overruled, drop, { flush: 'sync' })
+  if (cancelWhenChanged) watch(cancelWhenChanged, dropUnsent, { flush: 'sync' })
   // Don't cancel values that are still waiting to be sent: a user who changes a value and closes
   // the dialog wants that value.
-  onScopeDispose(() => clearTimeout(settling))
+  onScopeDispose(() => clearTimeout(settleTimer))
 
-  return computed({ get: () => (asked.value ? asked.value.value : reading()), set: ask })
+  return computed({ get: () => (chosen.value ? chosen.value.value : reading()), set: choose })
 }

@@ -1,5 +1,5 @@
 import { readonly, ref } from 'vue'
-import { inSteps } from '@/core/async'
+import { createBatcher } from '@/core/async'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
@@ -9,15 +9,15 @@ import type { Device, DeviceValue, DeviceValueChange } from './types'
  * A single change is shown at once. Changes that follow within this time are collected and shown
  * together.
  */
-const STEP_MS = 250
+const BATCH_MS = 250
 /**
  * With more changes per second than this, a slow tablet would do nothing but render. Then changes
  * are collected for a longer time.
  */
-const NOISY = 200
-const NOISY_STEP_MS = 1500
+const NOISY_PER_SECOND = 200
+const NOISY_BATCH_MS = 1500
 /** For this long after a user has controlled a device, its changes are shown at once. */
-const ANSWER_MS = 3_000
+const PRIORITY_MS = 3_000
 
 type Values = Map<string, unknown>
 type Listener = (valueKey: string, value: unknown) => void
@@ -54,7 +54,7 @@ function indexOf(list: DeviceValue[]) {
 }
 
 /** Writes changed values into a device's record. Keys that the device doesn't have are ignored. */
-export function takeValues(device: Device | undefined, changes: Values | undefined) {
+export function applyValues(device: Device | undefined, changes: Values | undefined) {
   if (!changes || !device?.deviceValues) return
   const index = indexOf(device.deviceValues)
   const lastUpdated = new Date().toISOString()
@@ -65,7 +65,7 @@ export function takeValues(device: Device | undefined, changes: Values | undefin
 }
 
 /** Returns the values that differ between a device's record and what the hub has just sent. */
-export function unheardOf(device: Device, sent: Device): DeviceValueChange[] {
+export function changedValues(device: Device, sent: Device): DeviceValueChange[] {
   if (!device.deviceValues) return []
   const known = indexOf(device.deviceValues)
   return (sent.deviceValues ?? [])
@@ -90,14 +90,14 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
   const isNoisy = ref(false)
   let waiting: ValueChanges = new Map()
   let lastStep = -Infinity
-  let awaited = { deviceId: '', until: 0 }
+  let prioritized = { deviceId: '', until: 0 }
 
-  const steps = inSteps<DeviceValueChange>(
-    () => (isNoisy.value ? NOISY_STEP_MS : STEP_MS),
+  const batcher = createBatcher<DeviceValueChange>(
+    () => (isNoisy.value ? NOISY_BATCH_MS : BATCH_MS),
     (changes) => {
       const now = performance.now()
-      const seconds = Math.max(STEP_MS, now - lastStep) / 1000
-      isNoisy.value = changes.length / seconds > NOISY
+      const seconds = Math.max(BATCH_MS, now - lastStep) / 1000
+      isNoisy.value = changes.length / seconds > NOISY_PER_SECOND
       lastStep = now
       const newest = waiting
       waiting = new Map()
@@ -108,24 +108,25 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
     },
   )
 
-  function hear(change: DeviceValueChange | null) {
+  function receive(change: DeviceValueChange | null) {
     if (!change?.deviceId || !change.valueKey) return
     valuesOf(waiting, change.deviceId).set(change.valueKey, change.value)
-    steps.add(change)
-    if (change.deviceId === awaited.deviceId && performance.now() < awaited.until) steps.flush()
+    batcher.add(change)
+    if (change.deviceId === prioritized.deviceId && performance.now() < prioritized.until)
+      batcher.flush()
   }
   /** Shows values at once, as if the hub had reported them. Its next report replaces them. */
   function assume(changes: DeviceValueChange[]) {
-    changes.forEach(hear)
-    steps.flush()
+    changes.forEach(receive)
+    batcher.flush()
   }
-  onHubEvent('value_changed', hear)
-  onHubEvent('device_value_changed', hear)
+  onHubEvent('value_changed', receive)
+  onHubEvent('device_value_changed', receive)
 
   onHubConnect(() => views.forEach((_, id) => useSocketStore().subscribe('device', id)))
   onSessionEnd(() => {
     waiting.clear()
-    steps.flush()
+    batcher.flush()
   })
 
   /**
@@ -147,12 +148,19 @@ export function useValueFeed(store: (changes: ValueChanges) => void) {
   }
 
   /** Returns changes of a device that have arrived but are not in its record yet. */
-  const heardOf = (deviceId: string): Values | undefined => waiting.get(deviceId)
+  const pendingValuesOf = (deviceId: string): Values | undefined => waiting.get(deviceId)
 
   /** Call this when a user controls a device, so that its next changes are shown at once. */
-  const awaitAnswer = (deviceId: string) => {
-    awaited = { deviceId, until: performance.now() + ANSWER_MS }
+  const prioritizeDevice = (deviceId: string) => {
+    prioritized = { deviceId, until: performance.now() + PRIORITY_MS }
   }
 
-  return { hear, assume, followDevice, heardOf, awaitAnswer, isNoisy: readonly(isNoisy) }
+  return {
+    receive,
+    assume,
+    followDevice,
+    pendingValuesOf,
+    prioritizeDevice,
+    isNoisy: readonly(isNoisy),
+  }
 }

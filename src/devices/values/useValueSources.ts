@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 import type { TreeArea, TreeRoom } from './deviceTree'
 import type { PickerDevice } from './valueSelection'
@@ -14,7 +14,7 @@ const running = new Map<string, Promise<unknown>>()
 async function readList<T extends object>(path: string): Promise<T[]> {
   const request = running.get(path) ?? apiJson(path).finally(() => running.delete(path))
   running.set(path, request)
-  return hubList<T>(await request, null)
+  return parseRecords<T>(await request, null)
 }
 
 /** Loads the devices with their values, and the rooms and areas, for a picker. */
@@ -44,7 +44,7 @@ export function useValueSources(writableOnly: () => boolean) {
         devices.value = list.map((device) => ({
           ...device,
           deviceId: device.deviceId || device.id,
-          properties: hubList(device.properties ?? [], null),
+          properties: parseRecords(device.properties ?? [], null),
         }))
       }),
       take<TreeRoom>('rooms', '/rooms', (list) => (rooms.value = list)),

@@ -1,5 +1,5 @@
 import type { EnumOption, LoggingType } from '../model/types'
-import { usualIcons } from '../model/usualIcons'
+import { deviceTypeIcons } from '../model/deviceTypeIcons'
 
 /** A value of a device, as the picker's endpoint returns it. */
 export interface PickerProperty {
@@ -84,7 +84,7 @@ export function valueText(value: unknown): string {
 
 const icons: Record<string, string> = {
   device: 'devices',
-  ...usualIcons,
+  ...deviceTypeIcons,
   video: 'camera',
 }
 

@@ -1,7 +1,7 @@
 export type Channels = [red: number, green: number, blue: number]
 
 /** Returns red, green and blue (0 to 255) of a colour in the form `#rrggbb` or `rgb(r, g, b)`. */
-export function channelsOf(color: string): Channels | undefined {
+export function parseRgb(color: string): Channels | undefined {
   const parts = color.startsWith('#')
     ? /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i
         .exec(color)
@@ -11,15 +11,15 @@ export function channelsOf(color: string): Channels | undefined {
   return parts as Channels | undefined
 }
 
-const darkInk = 'rgb(24 24 27)'
+const darkText = 'rgb(24 24 27)'
 
 /**
  * Returns a readable text colour for this background. CSS variables can't be parsed here, but the
  * colours of the device classes are all bright, so they get dark text.
  */
-export function inkOn(color = ''): string {
-  const [red, green, blue] = channelsOf(color) ?? [255, 255, 255]
-  return 0.3 * red + 0.59 * green + 0.11 * blue > 115 ? darkInk : 'white'
+export function textColorOn(color = ''): string {
+  const [red, green, blue] = parseRgb(color) ?? [255, 255, 255]
+  return 0.3 * red + 0.59 * green + 0.11 * blue > 115 ? darkText : 'white'
 }
 
 /** The colours of active grid cells, by name. */

@@ -3,13 +3,13 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { normalizeDevice } from '@/devices/model/normalizers'
 import DeviceWidget from './DeviceWidget.vue'
-import { widgets } from './kinds'
+import { widgets } from './widgetRegistry'
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(async () => []) }))
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('every widget is listed in kinds.ts', () => {
+test('every widget is listed in widgetRegistry.ts', () => {
   const files = import.meta.glob('./*/*Widget.vue', { eager: true, import: 'default' })
   const used = new Set<unknown>(Object.values(widgets))
   const unused = Object.keys(files).filter((file) => !used.has(files[file]))

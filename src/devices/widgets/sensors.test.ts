@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { detectorKind } from './binarySensor/kinds'
+import { detectorKind } from './binarySensor/detectorKinds'
 import { button, report, sent, show, stage } from './harness'
 import { levelOf, spacedName, unitOf } from './sensor/readings'
 

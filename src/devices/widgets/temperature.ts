@@ -1,7 +1,7 @@
 import type { Device } from '@/devices/model/types'
 import { findValueByKeys } from '@/devices/model/useDeviceControl'
 import type { Channels } from './colors'
-import { hundredthsOf, shareOf } from './numbers'
+import { toTwoDecimals, positionInRange } from './numbers'
 
 const blue: Channels = [59, 130, 246]
 const amber: Channels = [245, 158, 11]
@@ -14,7 +14,8 @@ const blend = (from: Channels, to: Channels, part: number) =>
 export const ROOM = { min: 16, max: 24, step: 0.5 }
 
 /** Returns the colour for a target temperature, from blue at 16 °C to red at 24 °C. */
-export const roomColor = (target: number) => blend(blue, red, shareOf(target, ROOM.min, ROOM.max))
+export const roomColor = (target: number) =>
+  blend(blue, red, positionInRange(target, ROOM.min, ROOM.max))
 
 /**
  * Returns a colour from blue through amber to red, for a device with a range of its own. `share` is
@@ -35,5 +36,5 @@ export function roomTemperature(
   const others = deviceValues.filter(({ valueKey }) => !/target|setpoint/i.test(valueKey))
   const key =
     keys.find((name) => live.has(name)) ?? findValueByKeys({ deviceValues: others }, keys)?.valueKey
-  return key === undefined ? null : hundredthsOf(live.get(key))
+  return key === undefined ? null : toTwoDecimals(live.get(key))
 }

@@ -1,4 +1,8 @@
-import { findValueByKeys, useDeviceControl, withoutMeter } from '@/devices/model/useDeviceControl'
+import {
+  findValueByKeys,
+  useDeviceControl,
+  withoutPowerMeter,
+} from '@/devices/model/useDeviceControl'
 import { useDeviceLiveValues } from '@/devices/model/useDeviceLiveValues'
 import type { WidgetProps } from './widget'
 
@@ -25,7 +29,7 @@ export function useWidget(props: WidgetProps) {
    */
   function keyOf(...names: string[]): string | undefined {
     const values = props.device.deviceValues
-    const keys = withoutMeter(names, values)
+    const keys = withoutPowerMeter(names, values)
     return (
       keys.find((name) => live.has(name)) ??
       values?.find(({ valueKey }) => keys.includes((valueKey ?? '').toLowerCase()))?.valueKey

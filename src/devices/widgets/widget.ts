@@ -34,7 +34,7 @@ export interface WidgetEvents {
 /** How a tile signals an alarm: with a ring that spreads around it, or by blinking. */
 export type TileAlert = 'ring' | 'blink'
 
-/** Returns the class under which `kinds.ts` lists the device's widget. */
+/** Returns the class under which `widgetRegistry.ts` lists the device's widget. */
 export function widgetKind(
   device: Pick<Device, 'deviceControl' | 'deviceType'> & { controlType?: string },
 ): string {

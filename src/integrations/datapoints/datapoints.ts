@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { isRecord, recordsOf } from '@/core/hubList'
+import { isRecord, recordsOrEmpty } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 
 /* Datapoints are the single values that the hub reads and writes through an integration. */
@@ -90,15 +90,15 @@ export async function readDatapoints(integrationId: string): Promise<DatapointSe
   const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
   const { knx, modbus, bacnet, custom, matter } = isRecord(answer) ? answer : {}
   return {
-    knx: recordsOf(knx),
-    modbus: recordsOf(modbus),
-    bacnet: recordsOf(bacnet),
-    custom: recordsOf(custom),
-    matter: recordsOf<MatterNodeTree>(matter).map((node) => ({
+    knx: recordsOrEmpty(knx),
+    modbus: recordsOrEmpty(modbus),
+    bacnet: recordsOrEmpty(bacnet),
+    custom: recordsOrEmpty(custom),
+    matter: recordsOrEmpty<MatterNodeTree>(matter).map((node) => ({
       ...node,
-      endpoints: recordsOf<MatterEndpointTree>(node.endpoints).map((endpoint) => ({
+      endpoints: recordsOrEmpty<MatterEndpointTree>(node.endpoints).map((endpoint) => ({
         ...endpoint,
-        properties: recordsOf(endpoint.properties),
+        properties: recordsOrEmpty(endpoint.properties),
       })),
     })),
   }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 
 /**
  * Formats the value of a datapoint. The hub may have decoded it, or sent the bytes of the telegram.

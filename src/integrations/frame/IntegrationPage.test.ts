@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import IntegrationPage from './IntegrationPage.vue'
-import { integrationChanged, type IntegrationRecord } from './integrations'
+import { notifyIntegrationChanged, type IntegrationRecord } from './integrations'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -34,7 +34,7 @@ test("an event about the connection isn't overwritten by an older response", asy
   await flushPromises()
   expect(page.text()).toContain('Wires: away')
 
-  integrationChanged('knx')
+  notifyIntegrationChanged('knx')
   answers[1]!()
   await flushPromises()
   expect(page.text()).toContain('Wires: connected')

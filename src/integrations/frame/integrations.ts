@@ -1,7 +1,7 @@
 import { createEventHook } from '@vueuse/core'
 import { apiPath } from '@/core/apiPath'
-import { withDefaults, isRecord } from '@/core/hubList'
-import { apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { fillDefaults, isRecord } from '@/core/parseRecords'
+import { apiJson, apiSend, isHubUnavailable } from '@/core/transport'
 import type { MessageKey } from '@/locales/catalogs'
 import type { Component } from 'vue'
 
@@ -47,23 +47,23 @@ export async function readIntegration(id: string): Promise<IntegrationRecord> {
   // Throw instead of returning defaults, because the next save would write them over the real
   // record.
   if (!isRecord(answer)) throw new TypeError('Unexpected response from the hub')
-  return withDefaults(answer as IntegrationRecord, blankIntegration)
+  return fillDefaults(answer as IntegrationRecord, blankIntegration)
 }
 
-const changed = createEventHook<string>()
+const changeHook = createEventHook<string>()
 /**
  * Calls a listener with the id of each integration that was changed in this app, even if the user
  * has opened another tab since.
  */
-export const onIntegrationChanged = changed.on
+export const onIntegrationChanged = changeHook.on
 
 /**
  * Makes the integration's page reload the record. If the hub needs time to apply the change,
  * `later` delays that by so many milliseconds.
  */
-export function integrationChanged(id: string, later = 0) {
-  if (later) setTimeout(() => void changed.trigger(id), later)
-  else void changed.trigger(id)
+export function notifyIntegrationChanged(id: string, later = 0) {
+  if (later) setTimeout(() => void changeHook.trigger(id), later)
+  else void changeHook.trigger(id)
 }
 
 export type IntegrationChanges = Partial<
@@ -79,8 +79,8 @@ export async function saveIntegration(id: string, changes: IntegrationChanges): 
     await apiSend('PUT', apiPath`/integrations/${id}`, changes)
   } catch (error) {
     // Without a response, the hub may still have saved the change, so reload the record.
-    if (isUnanswered(error)) integrationChanged(id)
+    if (isHubUnavailable(error)) notifyIntegrationChanged(id)
     throw error
   }
-  integrationChanged(id)
+  notifyIntegrationChanged(id)
 }

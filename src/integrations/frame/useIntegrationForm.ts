@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { inTurn } from '@/core/async'
+import { limitConcurrency } from '@/core/async'
 import { beginEdit } from '@/core/useRecordForm'
 import { useActions } from '@/ui/useActions'
 import {
@@ -13,7 +13,7 @@ import {
  * Runs one save after another, even those of tabs that were closed, because each has to read what
  * the one before has saved.
  */
-const afterOthers = inTurn(1)
+const oneSaveAtATime = limitConcurrency(1)
 
 interface Options<F> {
   fill: (integration: IntegrationRecord) => F
@@ -51,7 +51,7 @@ export function useIntegrationForm<F extends object>(
    * is left out.
    */
   const save = (typing?: keyof F) =>
-    afterOthers(async () => {
+    oneSaveAtATime(async () => {
       let now = integration()
       const { id } = now
       const mine = { ...form }
@@ -70,7 +70,11 @@ export function useIntegrationForm<F extends object>(
     save,
     /** Saves the form by a Save button. `SaveRow` shows whether it has worked. */
     submit: () =>
-      actions.run(() => save(), { done: 'Settings saved', lead: '', failed: 'Failed to save' }),
+      actions.run(() => save(), {
+        done: 'Settings saved',
+        errorPrefix: '',
+        failed: 'Failed to save',
+      }),
     actions,
   }
 }

@@ -1,11 +1,11 @@
 import { apiPath } from '@/core/apiPath'
 import { apiSend } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
-import { integrationChanged } from './integrations'
-import { refusalText } from './refusalText'
+import { notifyIntegrationChanged } from './integrations'
+import { requestErrorText } from './requestErrorText'
 
 /** How long the hub takes to know whether the new connection works. */
-const SETTLES_MS = 2000
+const CONNECT_MS = 2000
 
 /**
  * Returns a function that makes the hub reconnect. If that fails, it shows a toast instead of
@@ -19,9 +19,9 @@ export function useReconnect(integrationId: string) {
       await apiSend('POST', path)
     } catch (error) {
       console.error('Error reconnecting:', error)
-      toast.error(`Failed to reconnect: ${refusalText(error, 'Failed to reconnect')}`)
+      toast.error(`Failed to reconnect: ${requestErrorText(error, 'Failed to reconnect')}`)
     } finally {
-      integrationChanged(integrationId, SETTLES_MS)
+      notifyIntegrationChanged(integrationId, CONNECT_MS)
     }
   }
 }

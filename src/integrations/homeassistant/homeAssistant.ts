@@ -1,7 +1,7 @@
 import { apiPath } from '@/core/apiPath'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
-import { listIn } from '../radio/answers'
+import { listFromResponse } from '../radio/listFromResponse'
 
 /* Requests about the Home Assistant instance that the hub is connected to. */
 
@@ -42,12 +42,13 @@ export interface HaImportResult {
 }
 
 /** The container's host name within its Docker network. */
-export const CONTAINER = 'homeassistant'
+export const CONTAINER_NAME = 'homeassistant'
 const DEFAULT_PORT = 8123
 
-export const containerUrl = (port: number | null) => `http://${CONTAINER}:${port ?? DEFAULT_PORT}`
+export const containerUrl = (port: number | null) =>
+  `http://${CONTAINER_NAME}:${port ?? DEFAULT_PORT}`
 
-export function connectionIn(config: Record<string, unknown>): HaConnection {
+export function haConnectionFromConfig(config: Record<string, unknown>): HaConnection {
   return {
     installType: config.installType === 'docker' ? 'docker' : 'network',
     url: String(config.url ?? ''),
@@ -58,7 +59,7 @@ export function connectionIn(config: Record<string, unknown>): HaConnection {
 }
 
 /** Returns the connection with the URL to use. For a container, the URL follows from the port. */
-export const effective = (form: HaConnection): HaConnection => ({
+export const withActualUrl = (form: HaConnection): HaConnection => ({
   ...form,
   url: form.installType === 'docker' ? containerUrl(form.dockerPort) : form.url,
   dockerPort: form.dockerPort ?? DEFAULT_PORT,
@@ -69,7 +70,7 @@ const messageIn = (answer: unknown) =>
 
 /** Tests the connection, and returns the hub's message. */
 export async function testConnection(id: string, form: HaConnection): Promise<string> {
-  const { url, accessToken, verifySsl } = effective(form)
+  const { url, accessToken, verifySsl } = withActualUrl(form)
   const path = apiPath`/integrations/${id}/ha/test-connection`
   return messageIn(await apiSend('POST', path, { url, accessToken, verifySsl }))
 }
@@ -88,13 +89,17 @@ export async function readContainer(id: string): Promise<HaContainerStatus> {
 
 export type ContainerAction = 'start' | 'stop' | 'update'
 
-export const commandContainer = async (id: string, action: ContainerAction): Promise<string> =>
+export const controlContainer = async (id: string, action: ContainerAction): Promise<string> =>
   messageIn(
     await apiSend('POST', apiPath`/integrations/${id}/ha/docker/${action}`, null, { slow: true }),
   )
 
 const entitiesIn = (answer: unknown) =>
-  listIn<HaEntity>(answer, 'entities', 'entityId', { entityId: '', domain: '', friendlyName: '' })
+  listFromResponse<HaEntity>(answer, 'entities', 'entityId', {
+    entityId: '',
+    domain: '',
+    friendlyName: '',
+  })
 
 export const readEntities = async (id: string) =>
   entitiesIn(await apiJson(apiPath`/integrations/${id}/ha/entities`))
@@ -113,4 +118,4 @@ export async function importEntities(
 }
 
 export const readRooms = async () =>
-  listIn<{ id: string; roomName: string }>(await apiJson('/rooms'), 'rooms', 'id')
+  listFromResponse<{ id: string; roomName: string }>(await apiJson('/rooms'), 'rooms', 'id')

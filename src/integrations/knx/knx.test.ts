@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { ApiError } from '@/core/transport'
-import { refusalText } from '../frame/refusalText'
+import { requestErrorText } from '../frame/requestErrorText'
 import {
-  anyTelegram,
+  emptyFilter,
   dptText,
-  passes,
+  matchesFilter,
   summaryOf,
   valueText,
   type BusTelegram,
@@ -39,7 +39,7 @@ test('the filter applies to the telegrams, but not to their counts', () => {
     payloadHex,
   })
   const all = [telegram('1.1.1', 'Read', ''), telegram('1.1.5', 'Response', '0c1a')]
-  const left = (filter: object) => all.filter(passes({ ...anyTelegram(), ...filter })).length
+  const left = (filter: object) => all.filter(matchesFilter({ ...emptyFilter(), ...filter })).length
   expect(left({ minLength: null })).toBe(2)
   expect(left({ minLength: 2 })).toBe(1)
   expect(left({ minLength: 3 })).toBe(0)
@@ -49,7 +49,7 @@ test('the filter applies to the telegrams, but not to their counts', () => {
 
 test("a refused ETS project shows the hub's reason, and file sizes are readable", () => {
   const refusal = (data: unknown) =>
-    refusalText(new ApiError('API error: 422', 422, data), 'Failed')
+    requestErrorText(new ApiError('API error: 422', 422, data), 'Failed')
   expect(refusal({ message: 'Locked', error: 'Failure' })).toBe('Locked')
   expect(refusal({ error: 'Failure' })).toBe('Failure')
   expect(refusal('The project has a password')).toBe('The project has a password')

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { inSteps } from '@/core/async'
+import { createBatcher } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 
 export interface IntegrationLogEntry {
   timestamp: string
@@ -10,11 +10,11 @@ export interface IntegrationLogEntry {
   message: string
 }
 
-const KEPT = 1000
-const DRAWN_EVERY_MS = 250
+const MAX_ENTRIES = 1000
+const UPDATE_INTERVAL_MS = 250
 
 /** Example entries, with which every log begins. */
-const firstEntries = (): IntegrationLogEntry[] =>
+const exampleEntries = (): IntegrationLogEntry[] =>
   (
     [
       [5, 'info', 'connection', 'Connected to KNX device'],
@@ -30,12 +30,12 @@ const firstEntries = (): IntegrationLogEntry[] =>
 
 /** Collects the log entries of an integration while the component is mounted, newest first. */
 export function useIntegrationLogs(integrationId: string) {
-  const entries = shallowRef(firstEntries())
+  const entries = shallowRef(exampleEntries())
   const live = ref(true)
   const filter = reactive({ severity: '', eventType: '', search: '' })
 
-  const steps = inSteps<IntegrationLogEntry>(DRAWN_EVERY_MS, (arrived) => {
-    entries.value = [...arrived.reverse(), ...entries.value].slice(0, KEPT)
+  const steps = createBatcher<IntegrationLogEntry>(UPDATE_INTERVAL_MS, (arrived) => {
+    entries.value = [...arrived.reverse(), ...entries.value].slice(0, MAX_ENTRIES)
   })
   onHubEvent<unknown>(`logs:${integrationId}`, (entry) => {
     if (live.value && isRecord(entry)) steps.add(entry as unknown as IntegrationLogEntry)

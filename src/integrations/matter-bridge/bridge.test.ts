@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { formatPairingCode } from './commissioning/pairingCode'
-import { bridgeRequests, spacedType } from './devices/bridgeDevices'
+import { bridgeRequests, splitWords } from './devices/bridgeDevices'
 import { useBridgeDeviceForm } from './devices/useBridgeDeviceForm'
 import { isPasscode, newPasscode } from './settings/passcode'
 
@@ -121,4 +121,4 @@ test.each([
 ])('the pairing code %s is shown as %s', (code, text) => expect(formatPairingCode(code)).toBe(text))
 
 test('the name of a device type is split into words', () =>
-  expect(spacedType('OnOffLight')).toBe('On Off Light'))
+  expect(splitWords('OnOffLight')).toBe('On Off Light'))

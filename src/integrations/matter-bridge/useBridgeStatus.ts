@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord, withDefaults } from '@/core/hubList'
-import { sharedRead } from '@/core/sharedRead'
+import { isRecord, fillDefaults } from '@/core/parseRecords'
+import { createSharedLoader } from '@/core/createSharedLoader'
 import { apiJson } from '@/core/transport'
 import type { IntegrationRecord } from '../frame/integrations'
 
@@ -26,13 +26,13 @@ const unknown: MatterBridgeStatus = {
 }
 
 /** Loads the state of a bridge. The page's header and the tab below it share one request. */
-export const useBridgeStatus = sharedRead(async (integrationId) => {
+export const useBridgeStatus = createSharedLoader(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-bridge/status`)
-  return withDefaults((isRecord(answer) ? answer : {}) as unknown as MatterBridgeStatus, unknown)
+  return fillDefaults((isRecord(answer) ? answer : {}) as unknown as MatterBridgeStatus, unknown)
 })
 
 /** Like `useBridgeStatus`, but also reloads the state when the integration's record changes. */
-export function useStatusOf(integration: () => IntegrationRecord) {
+export function useCurrentBridgeStatus(integration: () => IntegrationRecord) {
   const status = useBridgeStatus(() => integration().id)
   watch([integration, () => integration().connected], () => status.reload())
   return status

@@ -1,23 +1,23 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiDelete, apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { blankIntegration, type IntegrationRecord } from '../frame/integrations'
 
 /** Types of integration that have settings pages of their own. */
-const elsewhere = new Set(['cameras', 'media_player', 'matter_bridge'])
+const typesWithOwnSettings = new Set(['cameras', 'media_player', 'matter_bridge'])
 
 export async function readIntegrations(): Promise<IntegrationRecord[]> {
-  const list = hubList(await apiJson('/integrations'), 'id', blankIntegration)
-  return list.filter(({ integrationType }) => !elsewhere.has(integrationType))
+  const list = parseRecords(await apiJson('/integrations'), 'id', blankIntegration)
+  return list.filter(({ integrationType }) => !typesWithOwnSettings.has(integrationType))
 }
 
 export const useIntegrations = () =>
   useHubRecord<IntegrationRecord[]>({
     initial: [],
     load: readIntegrations,
-    reason: (error) => reasonOf(error, 'Failed to load integrations'),
+    errorText: (error) => reasonOf(error, 'Failed to load integrations'),
   })
 
 /** Deletes an integration with all its devices. */

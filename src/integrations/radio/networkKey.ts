@@ -5,7 +5,7 @@ export function randomKey(): string {
 }
 
 /** Returns why a key is invalid, or an empty text. An empty key is valid. */
-export const hexRefusal = (key: string, digits: number): string =>
+export const hexKeyError = (key: string, digits: number): string =>
   key === '' || (key.length === digits && /^[\da-f]+$/i.test(key))
     ? ''
     : `This must be ${digits} hexadecimal digits (0–9, a–f), or empty`

@@ -1,7 +1,7 @@
 import { apiPath } from '@/core/apiPath'
-import { recordsOf } from '@/core/hubList'
+import { recordsOrEmpty } from '@/core/parseRecords'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
-import { listIn } from '../radio/answers'
+import { listFromResponse } from '../radio/listFromResponse'
 
 /* Requests to the hub's Zigbee coordinator. */
 
@@ -70,7 +70,7 @@ export interface ZigbeeDevice {
 const list =
   <T extends object>(call: string, name: string, key: string & keyof T) =>
   async (id: string) =>
-    listIn<T>(await apiJson(`${apiPath`/integrations/${id}`}/${call}`), name, key)
+    listFromResponse<T>(await apiJson(`${apiPath`/integrations/${id}`}/${call}`), name, key)
 
 const nodesIn = list<ZigbeeNode>('zigbee-nodes', 'nodes', 'ieeeAddress')
 export const readNodes = async (id: string) => (await nodesIn(id)).map(wholeNode)
@@ -80,11 +80,11 @@ export const readAdapters = list<ZigbeeAdapter>('zigbee/adapters', 'adapters', '
 
 const wholeNode = (node: ZigbeeNode): ZigbeeNode => ({
   ...node,
-  endpoints: recordsOf<ZigbeeEndpoint>(node.endpoints).map((endpoint) => ({
+  endpoints: recordsOrEmpty<ZigbeeEndpoint>(node.endpoints).map((endpoint) => ({
     ...endpoint,
-    clusters: recordsOf<ZigbeeCluster>(endpoint.clusters).map((cluster) => ({
+    clusters: recordsOrEmpty<ZigbeeCluster>(endpoint.clusters).map((cluster) => ({
       ...cluster,
-      attributes: recordsOf(cluster.attributes),
+      attributes: recordsOrEmpty(cluster.attributes),
     })),
   })),
 })

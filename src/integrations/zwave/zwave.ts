@@ -1,7 +1,7 @@
 import { apiPath } from '@/core/apiPath'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
-import { listIn } from '../radio/answers'
+import { listFromResponse } from '../radio/listFromResponse'
 
 /* Requests to the hub's Z-Wave controller. */
 
@@ -50,12 +50,21 @@ export const progressText = ({ stage, message }: ZWaveProgressEvent) =>
   `[${stage ?? ''}] ${message ?? ''}`
 
 export const readNodes = async (id: string) =>
-  listIn<ZWaveNode>(await apiJson(apiPath`/integrations/${id}/zwave-nodes`), 'nodes', 'id', {
-    status: '',
-  })
+  listFromResponse<ZWaveNode>(
+    await apiJson(apiPath`/integrations/${id}/zwave-nodes`),
+    'nodes',
+    'id',
+    {
+      status: '',
+    },
+  )
 
 export const readDevices = async (id: string) =>
-  listIn<ZWaveDevice>(await apiJson(apiPath`/devices?integrationId=${id}`), 'devices', 'id')
+  listFromResponse<ZWaveDevice>(
+    await apiJson(apiPath`/devices?integrationId=${id}`),
+    'devices',
+    'id',
+  )
 
 export async function readNeighbors(id: string, nodeId: number): Promise<unknown[]> {
   const answer = await apiJson(apiPath`/integrations/${id}/zwave-nodes/${nodeId}/neighbors`)

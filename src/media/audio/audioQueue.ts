@@ -1,6 +1,6 @@
-import { within } from '@/core/async'
-import { apiAddress } from '@/core/hubAddress'
-import { keptAudioContext } from './context'
+import { withTimeout } from '@/core/async'
+import { apiBaseUrl } from '@/core/hubFileUrl'
+import { lazyAudioContext } from './context'
 
 /*
  * Plays announcements and the voice assistant's replies one after another, all at the same volume.
@@ -10,18 +10,18 @@ import { keptAudioContext } from './context'
  * Browsers block sound until the user first touches the page. After this time a waiting sound is
  * dropped, because it would come too late.
  */
-const OCCASION_MS = 10_000
+const MAX_BLOCKED_MS = 10_000
 
 interface Entry {
   url: string
   /** Replaces the common volume for this sound. */
   volume?: number
-  asked: number
+  requestedAt: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
   stop: AbortController
 }
 
-const audioContext = keptAudioContext()
+const audioContext = lazyAudioContext()
 let playing: Entry | undefined
 let waiting: Entry[] = []
 let volume = 1
@@ -45,7 +45,13 @@ export function enqueueAudio(
   if (priority === 'urgent') interruptAll()
   return new Promise((resolve, reject) => {
     const settle = { resolve, reject }
-    waiting.push({ url, volume: ownVolume, asked: Date.now(), settle, stop: new AbortController() })
+    waiting.push({
+      url,
+      volume: ownVolume,
+      requestedAt: Date.now(),
+      settle,
+      stop: new AbortController(),
+    })
     playNext()
   })
 }
@@ -78,17 +84,22 @@ function playNext() {
     })
 }
 
-async function playToEnd({ url, volume: own, asked, stop: { signal } }: Entry): Promise<void> {
+async function playToEnd({
+  url,
+  volume: own,
+  requestedAt,
+  stop: { signal },
+}: Entry): Promise<void> {
   const context = audioContext()
   if (context.state !== 'running') {
-    const left = asked + OCCASION_MS - Date.now()
-    const isAwake = await within(
+    const left = requestedAt + MAX_BLOCKED_MS - Date.now()
+    const isAwake = await withTimeout(
       Math.max(0, left),
       context.resume().then(() => true),
     )
     if (!isAwake) throw new Error('Sound was blocked for too long')
   }
-  const response = await fetch(new URL(url, apiAddress()), { signal })
+  const response = await fetch(new URL(url, apiBaseUrl()), { signal })
   if (!response.ok) throw new Error(`Audio fetch failed: ${response.status}`)
   const buffer = await context.decodeAudioData(await response.arrayBuffer())
   signal.throwIfAborted()

@@ -1,4 +1,4 @@
-import { keptAudioContext } from './context'
+import { lazyAudioContext } from './context'
 
 /*
  * Plays a live announcement. It arrives in chunks of mono 16-bit samples, which are played without
@@ -10,7 +10,7 @@ const START_LEAD = 0.1
 /** A chunk that arrives late isn't dropped: it starts after this delay, in seconds. */
 const LATE_MARGIN = 0.01
 
-const audioContext = keptAudioContext({ sampleRate: SAMPLE_RATE })
+const audioContext = lazyAudioContext({ sampleRate: SAMPLE_RATE })
 /** When the next chunk starts, in the context's time. Undefined if there is no broadcast. */
 let nextStart: number | undefined
 

@@ -1,5 +1,5 @@
 import { computed, shallowReactive } from 'vue'
-import { keptAudioContext } from './context'
+import { lazyAudioContext } from './context'
 
 /*
  * The ring of an incoming call, and the ringback tone that a caller hears until the call is
@@ -47,13 +47,13 @@ const ringback: Pattern = {
   every: 6000,
 }
 
-const audioContext = keptAudioContext()
+const audioContext = lazyAudioContext()
 /** One entry for each call that is waiting to be answered, incoming or outgoing. */
-const wanted = shallowReactive<{ pattern: Pattern }[]>([])
+const waitingCalls = shallowReactive<{ pattern: Pattern }[]>([])
 let running: { pattern: Pattern; timer: number; output: GainNode } | undefined
 
 /** True while there is an incoming call: from the door, another room, or from outside. */
-export const isRinging = computed(() => wanted.some(({ pattern }) => pattern === ring))
+export const isRinging = computed(() => waitingCalls.some(({ pattern }) => pattern === ring))
 
 /** Both return a function that stops the tone of this call. Tones of other calls go on. */
 export const startRingTone = () => startCallTone(ring)
@@ -61,13 +61,13 @@ export const startRingbackTone = () => startCallTone(ringback)
 
 function startCallTone(pattern: Pattern): () => void {
   const mine = { pattern }
-  wanted.push(mine)
-  sound()
+  waitingCalls.push(mine)
+  updateTone()
   return () => {
-    const index = wanted.indexOf(mine)
+    const index = waitingCalls.indexOf(mine)
     if (index < 0) return
-    wanted.splice(index, 1)
-    sound()
+    waitingCalls.splice(index, 1)
+    updateTone()
   }
 }
 
@@ -75,8 +75,8 @@ function startCallTone(pattern: Pattern): () => void {
  * Plays one tone at a time. If there are both, the ring of an incoming call comes before the
  * ringback tone.
  */
-function sound() {
-  const pattern = isRinging.value ? ring : wanted[0]?.pattern
+function updateTone() {
+  const pattern = isRinging.value ? ring : waitingCalls[0]?.pattern
   if (running?.pattern === pattern) return
   if (running) {
     window.clearInterval(running.timer)

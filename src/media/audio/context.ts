@@ -4,7 +4,7 @@ import { unlockByTouch } from './safari'
  * Returns a function that gives the same audio context each time. It creates the context at the
  * first call, and again if it was closed.
  */
-export function keptAudioContext(options?: AudioContextOptions): () => AudioContext {
+export function lazyAudioContext(options?: AudioContextOptions): () => AudioContext {
   let context: AudioContext | undefined
   let isUsed = false
 

@@ -59,7 +59,7 @@ export const isMicrophoneRefused = (error: unknown): boolean =>
 /**
  * Returns the text that tells the user why the microphone, or another device, could not be opened.
  */
-export function whyNoMicrophone(error: unknown, wanted = 'microphone'): string {
+export function microphoneErrorText(error: unknown, wanted = 'microphone'): string {
   if (isMicrophoneRefused(error)) {
     return 'Microphone permission denied. Please allow microphone access in app settings.'
   }
@@ -67,7 +67,7 @@ export function whyNoMicrophone(error: unknown, wanted = 'microphone'): string {
 }
 
 export async function openPcmMicrophone(
-  hear: (samples: Float32Array) => void,
+  onSamples: (samples: Float32Array) => void,
 ): Promise<PcmMicrophone> {
   const stream = await openMicrophone()
   const context = openAudioContext({ sampleRate: SAMPLE_RATE })
@@ -82,7 +82,7 @@ export async function openPcmMicrophone(
   try {
     const source = context.createMediaStreamSource(stream)
     processor = context.createScriptProcessor(BLOCK, 1, 1)
-    processor.onaudioprocess = ({ inputBuffer }) => hear(inputBuffer.getChannelData(0))
+    processor.onaudioprocess = ({ inputBuffer }) => onSamples(inputBuffer.getChannelData(0))
     source.connect(processor)
     // The processor writes no sound to its output, but browsers only run it while it is connected
     // to one.

@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { keptAudioContext } from './context'
+import { lazyAudioContext } from './context'
 import { closeMicrophone, openMicrophone } from './microphone'
 import { beginAudioUse, unlockByTouch } from './safari'
 
@@ -40,7 +40,7 @@ beforeEach(() => {
 })
 
 test('after one touch, later sounds start by themselves, and no context keeps running without a sound', async () => {
-  const [ring, answer] = [keptAudioContext(), keptAudioContext()]
+  const [ring, answer] = [lazyAudioContext(), lazyAudioContext()]
   await touch('pointerup', false)
   expect(states()).toEqual(['suspended', 'suspended'])
   await touch('click')
@@ -55,7 +55,7 @@ test('after one touch, later sounds start by themselves, and no context keeps ru
 })
 
 test('a sound that was requested before the first touch starts with it', async () => {
-  keptAudioContext()()
+  lazyAudioContext()()
   expect(states()).toEqual(['suspended'])
   await touch('click')
   expect(states()).toEqual(['running'])

@@ -1,9 +1,9 @@
 import { Canvas, Point } from 'fabric'
 import { shallowReactive } from 'vue'
-import { painted, type Bitmap } from './bitmap'
+import { drawOnCanvas, type Bitmap } from './bitmap'
 import {
-  fitted,
-  limited,
+  centeredView,
+  fitWithin,
   radians,
   wholePixels,
   zoomedIn,
@@ -147,9 +147,9 @@ export class Scene {
     if (!base) throw new Error('There is no picture')
     // While several layers are selected, their places are relative to each other.
     this.canvas.discardActiveObject()
-    const size = limited(base, limit)
+    const size = fitWithin(base, limit)
     const scale = { x: size.width / base.width, y: size.height / base.height }
-    return painted(size, (context) => {
+    return drawOnCanvas(size, (context) => {
       if (background) {
         context.fillStyle = background
         context.fillRect(0, 0, size.width, size.height)
@@ -172,7 +172,7 @@ export class Scene {
    * Handles an arrow key: it moves the selected object. With Shift, it resizes or rotates it.
    * Returns false for other keys.
    */
-  press({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
+  handleArrowKey({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)
     const step = STEPS[key]
     if (!step || !object) return false
@@ -201,7 +201,7 @@ export class Scene {
     this.isFitted = true
     const room = this.follow()
     if (!this.base || !room) return
-    const { zoom, left, top } = fitted(room, this.base, this.base.angle)
+    const { zoom, left, top } = centeredView(room, this.base, this.base.angle)
     this.state.zoom = zoom
     this.canvas.setViewportTransform([zoom, 0, 0, zoom, left, top])
   }

@@ -1,4 +1,4 @@
-import { radians, turned, type Box, type Size } from './geometry'
+import { radians, rotatedSize, type Box, type Size } from './geometry'
 import type { ImageFormat, ImageSource } from './useImageEditor'
 
 export type Bitmap = HTMLImageElement | HTMLCanvasElement
@@ -38,13 +38,13 @@ export async function readBitmap(source: ImageSource): Promise<Bitmap> {
  * Every device can draw a canvas of this many pixels. On a larger one, some devices draw nothing at
  * all, without an error.
  */
-const ALWAYS_POSSIBLE = 4096 * 4096
+const SAFE_PIXELS = 4096 * 4096
 
 /**
  * Creates a canvas and lets `paint` draw on it. Throws if the device can't draw a canvas this
  * large.
  */
-export function painted(
+export function drawOnCanvas(
   { width, height }: Size,
   paint: (context: CanvasRenderingContext2D) => void,
 ): HTMLCanvasElement {
@@ -52,7 +52,7 @@ export function painted(
   canvas.width = width
   canvas.height = height
   const context = canvas.getContext('2d')
-  if (!context || (width * height > ALWAYS_POSSIBLE && !canDraw(context))) {
+  if (!context || (width * height > SAFE_PIXELS && !canDraw(context))) {
     release(canvas)
     throw new Error('The picture is too large')
   }
@@ -74,18 +74,18 @@ export function release(bitmap: Bitmap | undefined) {
 }
 
 export const cropped = (bitmap: Bitmap, { left, top, ...size }: Box) =>
-  painted(size, (context) => {
+  drawOnCanvas(size, (context) => {
     context.imageSmoothingEnabled = false
     context.drawImage(bitmap, -left, -top)
   })
 
 export const resized = (bitmap: Bitmap, size: Size) =>
-  painted(size, (context) => context.drawImage(bitmap, 0, 0, size.width, size.height))
+  drawOnCanvas(size, (context) => context.drawImage(bitmap, 0, 0, size.width, size.height))
 
 export function rotated(bitmap: Bitmap, degrees: number) {
   const { width, height } = sizeOf(bitmap)
-  const room = turned({ width, height }, degrees)
-  return painted(room, (context) => {
+  const room = rotatedSize({ width, height }, degrees)
+  return drawOnCanvas(room, (context) => {
     // Smoothing would blur the picture. It is only needed if the new pixels don't match the old
     // ones.
     context.imageSmoothingEnabled = degrees % 90 !== 0
@@ -97,7 +97,7 @@ export function rotated(bitmap: Bitmap, degrees: number) {
 
 export function mirrored(bitmap: Bitmap, direction: 'horizontal' | 'vertical') {
   const { width, height } = sizeOf(bitmap)
-  return painted({ width, height }, (context) => {
+  return drawOnCanvas({ width, height }, (context) => {
     context.imageSmoothingEnabled = false
     if (direction === 'horizontal') context.setTransform(-1, 0, 0, 1, width, 0)
     else context.setTransform(1, 0, 0, -1, 0, height)
@@ -105,7 +105,7 @@ export function mirrored(bitmap: Bitmap, direction: 'horizontal' | 'vertical') {
   })
 }
 
-export const encoded = (canvas: HTMLCanvasElement, format: ImageFormat, quality?: number) =>
+export const encodeCanvas = (canvas: HTMLCanvasElement, format: ImageFormat, quality?: number) =>
   new Promise<Blob>((resolve, reject) => {
     const take = (blob: Blob | null) =>
       blob ? resolve(blob) : reject(new Error('The picture could not be encoded'))

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
   cropFrame,
-  fitted,
+  centeredView,
   layerScale,
-  limited,
-  turned,
+  fitWithin,
+  rotatedSize,
   wholePixels,
   zoomedIn,
   zoomedOut,
@@ -26,7 +26,7 @@ test.each([
   [size(5000, 2), size(512, 512), size(512, 1)],
   [size(4000, 3000), undefined, size(4000, 3000)],
 ])('%o is scaled down to fit into %o: %o', (picture, limit, result) => {
-  expect(limited(picture, limit)).toEqual(result)
+  expect(fitWithin(picture, limit)).toEqual(result)
 })
 
 test.each([
@@ -36,7 +36,7 @@ test.each([
   [size(100, 100), 45, size(142, 142)],
   [size(100, 100), 0.5, size(101, 101)],
 ])('%o rotated by %d° needs %o', (picture, degrees, result) => {
-  expect(turned(picture, degrees)).toEqual(result)
+  expect(rotatedSize(picture, degrees)).toEqual(result)
 })
 
 test.each([
@@ -52,8 +52,12 @@ test('a crop frame is cut to whole pixels, but a rounding error costs no pixel',
 })
 
 test('a picture is centred and fills nine tenths of the available space, even if it is rotated', () => {
-  expect(fitted(size(1000, 500), size(2000, 500))).toEqual({ zoom: 0.45, left: 50, top: 137.5 })
-  expect(fitted(size(1000, 500), size(1000, 500), 90)).toEqual({
+  expect(centeredView(size(1000, 500), size(2000, 500))).toEqual({
+    zoom: 0.45,
+    left: 50,
+    top: 137.5,
+  })
+  expect(centeredView(size(1000, 500), size(1000, 500), 90)).toEqual({
     zoom: 0.45,
     left: 275,
     top: 137.5,

@@ -1,4 +1,4 @@
-import { withoutNoise } from '@/ui/numbers'
+import { withoutRoundingError } from '@/ui/numbers'
 
 export interface Size {
   width: number
@@ -20,8 +20,8 @@ const MIN_ZOOM = 0.05
 /**
  * Returns the zoom and offset that centre a picture in the available space, even if it is rotated.
  */
-export function fitted(room: Size, picture: Size, degrees = 0) {
-  const needed = turned(picture, degrees)
+export function centeredView(room: Size, picture: Size, degrees = 0) {
+  const needed = rotatedSize(picture, degrees)
   const zoom = Math.min(room.width / needed.width, room.height / needed.height) * FILLED
   return {
     zoom,
@@ -38,7 +38,7 @@ export const zoomedIn = (zoom: number) => Math.min(zoom * ZOOM_STEP, MAX_ZOOM)
 export const zoomedOut = (zoom: number) => Math.max(zoom / ZOOM_STEP, Math.min(zoom, MIN_ZOOM))
 
 /** Scaled down to fit into the limit; what is smaller stays as it is. */
-export function limited({ width, height }: Size, limit?: Size): Size {
+export function fitWithin({ width, height }: Size, limit?: Size): Size {
   const factor = limit ? Math.min(1, limit.width / width, limit.height / height) : 1
   return {
     width: Math.max(1, Math.round(width * factor)),
@@ -66,19 +66,19 @@ export function wholePixels({ left, top, width, height }: Box): Box {
   return {
     left: Math.round(left),
     top: Math.round(top),
-    width: Math.max(1, Math.floor(withoutNoise(width))),
-    height: Math.max(1, Math.floor(withoutNoise(height))),
+    width: Math.max(1, Math.floor(withoutRoundingError(width))),
+    height: Math.max(1, Math.floor(withoutRoundingError(height))),
   }
 }
 
 /** Returns the size of the rectangle that a rotated picture needs. */
-export function turned({ width, height }: Size, degrees: number): Size {
+export function rotatedSize({ width, height }: Size, degrees: number): Size {
   const angle = radians(degrees)
   const cos = Math.abs(Math.cos(angle))
   const sin = Math.abs(Math.sin(angle))
   return {
-    width: Math.ceil(withoutNoise(width * cos + height * sin)),
-    height: Math.ceil(withoutNoise(width * sin + height * cos)),
+    width: Math.ceil(withoutRoundingError(width * cos + height * sin)),
+    height: Math.ceil(withoutRoundingError(width * sin + height * cos)),
   }
 }
 

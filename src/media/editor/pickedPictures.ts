@@ -26,17 +26,17 @@ export async function isLarge(picture: File): Promise<boolean> {
  * Asks the user if a large picture should be made smaller. Returns the result of `edit`, the
  * unchanged picture, or undefined if the user closes the dialog.
  */
-export async function lessened(
+export async function askToShrink(
   picture: File,
-  texts: { title: (size: string) => string; asItIs: string; withdraw?: string },
+  texts: { title: (size: string) => string; keepLabel: string; cancelLabel?: string },
   edit: () => Promise<File>,
 ): Promise<File | undefined> {
   let isKept = false
   const wantsEditor = await confirmDialog({
     title: texts.title(`${(picture.size / 1024 ** 2).toFixed(1)} MB`),
     confirmLabel: 'Open editor',
-    cancelLabel: texts.withdraw,
-    furtherNo: { label: texts.asItIs, onSelect: () => (isKept = true) },
+    cancelLabel: texts.cancelLabel,
+    extraButton: { label: texts.keepLabel, onSelect: () => (isKept = true) },
   })
   if (wantsEditor) return edit()
   return isKept ? picture : undefined
@@ -46,7 +46,7 @@ export async function lessened(
  * Returns a text for the user if the browser can't read the file as a picture. Such a file can't be
  * edited, and must not replace a picture that works.
  */
-export const unreadable = (picture: File): Promise<string | null> =>
+export const pictureFileError = (picture: File): Promise<string | null> =>
   readBitmap(picture).then(
     () => null,
     () => 'This file could not be read as a picture',
@@ -62,9 +62,9 @@ export const editedFile = ({ blob, format }: EditedImage, name: string) =>
  * Returns why pictures can't be uploaded now, or null. Check it before the user starts to edit, so
  * that their work isn't lost.
  */
-export const sendingRefusal = () =>
+export const uploadBlockedText = () =>
   isCloudMode() ? 'Pictures can only be sent while you are at home' : null
 
 /** True if files are dragged over the page, and not text or links. */
-export const areFiles = (items: DataTransferItemList) =>
+export const containsFiles = (items: DataTransferItemList) =>
   [...items].some(({ kind }) => kind === 'file')

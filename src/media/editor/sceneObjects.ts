@@ -1,6 +1,6 @@
 import { FabricImage, Rect, type FabricObject } from 'fabric'
 import { release, resized, sizeOf, type Bitmap } from './bitmap'
-import { cropFrame, layerScale, limited, type Box, type Size } from './geometry'
+import { cropFrame, layerScale, fitWithin, type Box, type Size } from './geometry'
 
 /**
  * The largest size of a preview. A screen shows no more pixels of a picture that is fitted into it.
@@ -19,7 +19,7 @@ export class Picture extends FabricImage {
   constructor(readonly bitmap: Bitmap) {
     super(bitmap)
     const size = sizeOf(bitmap)
-    const small = limited(size, PREVIEW)
+    const small = fitWithin(size, PREVIEW)
     if (small.width < size.width) this.preview = resized(bitmap, small)
   }
 

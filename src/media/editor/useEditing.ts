@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { useToast } from '@/shell/useToast'
-import { encoded, readBitmap, release, type Change } from './bitmap'
+import { encodeCanvas, readBitmap, release, type Change } from './bitmap'
 import type { Box } from './geometry'
 import { Scene } from './Scene'
 import type { EditedImage, ImageEditorOptions, ImageSource } from './useImageEditor'
@@ -100,7 +100,7 @@ export function useEditing(
     const write = async () => {
       const canvas = scene.flatten(options.maxOutputSize, chosen === 'png' ? undefined : '#ffffff')
       const { width, height } = canvas
-      const blob = await encoded(canvas, chosen, options.quality)
+      const blob = await encodeCanvas(canvas, chosen, options.quality)
       release(canvas)
       return { blob, width, height, format: chosen }
     }

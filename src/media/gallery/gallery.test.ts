@@ -12,7 +12,7 @@ import { addToAlbum, removeFromAlbum } from './galleryApi'
 import { byMonth, dayOf, inRows } from './photos/months'
 import { usePhotoPages } from './photos/usePhotoPages'
 import { useTimeline } from './photos/useTimeline'
-import { sharedItems } from './sharedItems'
+import { createPhotoCache } from './photoCache'
 import type { GalleryAlbum, GalleryItem } from './types'
 import { saveCaption } from './viewer/itemActions'
 
@@ -41,9 +41,11 @@ test('photos are grouped by month, in the order of the hub', () => {
 })
 
 async function openGallery() {
-  const adopt = sharedItems()
+  const cachePhotos = createPhotoCache()
   const scope = effectScope()
-  const [timeline, albums] = scope.run(() => [useTimeline(adopt), useAlbums(adopt)] as const)!
+  const [timeline, albums] = scope.run(
+    () => [useTimeline(cachePhotos), useAlbums(cachePhotos)] as const,
+  )!
   await vi.waitFor(() => expect([timeline.loading, albums.loaded]).toEqual([false, true]))
   return { timeline, albums, close: () => scope.stop() }
 }
@@ -125,11 +127,11 @@ test('photos are removed from an album together, and after a failure the album i
   await albums.show(album)
   const before = albums.items
   const ids = before.map(({ id }) => id)
-  expect(await albums.takeOut(new Set(ids.slice(0, 3)))).toBe(true)
+  expect(await albums.removeItems(new Set(ids.slice(0, 3)))).toBe(true)
   expect(albums.open?.itemCount).toBe(album.itemCount - 3)
 
   hub.faults.fail(`DELETE /gallery/albums/${album.id}/items/${ids[3]}`, 503, { error: 'Busy' })
-  expect(await albums.takeOut(new Set(ids.slice(3, 5)))).toBe(false)
+  expect(await albums.removeItems(new Set(ids.slice(3, 5)))).toBe(false)
   await vi.waitFor(() => expect(question.value?.title).toBe('Busy'))
   question.value!.answer(true)
   await vi.waitFor(() => {
@@ -144,7 +146,7 @@ test('photos are removed from an album together, and after a failure the album i
   hub.journal.clear()
   const left = new Set(albums.items.map(({ id }) => id))
   expect(left.size).toBeGreaterThan(12)
-  expect(await albums.takeOut(left)).toBe(false)
+  expect(await albums.removeItems(left)).toBe(false)
   expect(hub.journal.entries.filter(({ method }) => method === 'DELETE').length).toBeLessThan(12)
   await vi.waitFor(() => expect(question.value).toBeDefined())
   question.value!.answer(true)
@@ -169,13 +171,13 @@ test('a long album is loaded page by page, and removed photos cause no gaps', as
 
   // Another user removes photos, so that later ones move to a page that was already loaded.
   await Promise.all(ids.slice(1, 4).map((gone) => removeFromAlbum(id, gone)))
-  albums.readOn()
+  albums.loadMoreItems()
   await vi.waitFor(() => expect(read()).toEqual([ids[0], ...ids.slice(4, 1003)]))
 
   hub.faults.fail('GET /gallery', 503, { error: 'Busy' })
-  expect([await albums.readAll(), albums.moreError]).toEqual([false, 'Busy'])
+  expect([await albums.loadAllItems(), albums.moreError]).toEqual([false, 'Busy'])
   hub.journal.clear()
-  expect(await Promise.all([albums.readAll(), albums.readAll()])).toEqual([true, true])
+  expect(await Promise.all([albums.loadAllItems(), albums.loadAllItems()])).toEqual([true, true])
   expect(hub.journal.of('GET /gallery')).toHaveLength(2)
   expect([read(), albums.itemCount]).toEqual([[ids[0], ...ids.slice(4)], 1197])
   close()
@@ -184,7 +186,7 @@ test('a long album is loaded page by page, and removed photos cause no gaps', as
 test('an older response doesn’t bring back a removed photo', async () => {
   const all = ['a', 'b', 'c', 'd'].map((id) => photo(id, null))
   const read = async (page: number) => ({ items: all.slice(2 * page - 2, 2 * page), pages: 2 })
-  const pages = usePhotoPages(sharedItems(), 2, read)
+  const pages = usePhotoPages(createPhotoCache(), 2, read)
   await pages.restart()
   const more = pages.loadMore()
   pages.remove([pages.items.value[1]!])

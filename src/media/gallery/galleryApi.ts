@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import type { AlbumForm, GalleryAlbum, GalleryItem } from './types'
 
@@ -47,11 +47,11 @@ export interface GalleryPage {
 }
 
 const itemsOf = (answer: unknown) =>
-  hubList<GalleryItem>(isRecord(answer) ? answer.items : answer, 'id', itemDefaults)
+  parseRecords<GalleryItem>(isRecord(answer) ? answer.items : answer, 'id', itemDefaults)
 
 async function readPage(page: number, query: Parameters<typeof withQuery>[1]) {
   const answer = await apiJson<GalleryPage>(withQuery('/gallery', { page, ...query }))
-  return { ...withDefaults(answer, { pages: page }), items: itemsOf(answer) }
+  return { ...fillDefaults(answer, { pages: page }), items: itemsOf(answer) }
 }
 
 export const readTimeline = (page: number, filter: MediaFilter): Promise<GalleryPage> =>
@@ -61,12 +61,12 @@ export const readAlbumItems = (albumId: string, page: number): Promise<GalleryPa
   readPage(page, { albumId, limit: ALBUM_PAGE })
 
 export async function readAlbums(): Promise<GalleryAlbum[]> {
-  const albums = hubList<GalleryAlbum & { _count?: { items?: unknown } }>(
+  const albums = parseRecords<GalleryAlbum & { _count?: { items?: unknown } }>(
     await apiJson('/gallery/albums'),
     'id',
   )
   return albums.map(({ _count, ...album }) =>
-    withDefaults(album, { ...albumDefaults, itemCount: Number(_count?.items) || 0 }),
+    fillDefaults(album, { ...albumDefaults, itemCount: Number(_count?.items) || 0 }),
   )
 }
 

@@ -5,11 +5,11 @@ import { hubPictureUrl } from '@/shell/pictures'
 import { question } from '@/ui/confirmDialog'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import { uploadImages } from './uploadImages'
-import { addressOf, useImages } from './useImages'
+import { imageAddress, useImages } from './useImages'
 
 vi.mock('@/media/editor/pickedPictures', async (original) => ({
   ...(await original()),
-  unreadable: async ({ name }: File) => (name.startsWith('broken') ? 'Broken' : null),
+  pictureFileError: async ({ name }: File) => (name.startsWith('broken') ? 'Broken' : null),
 }))
 
 runHub()
@@ -53,11 +53,11 @@ test('the old picture is deleted only after a readable new one is stored', async
 
   // A user has only one picture, so the hub has replaced the old one itself.
   const [face] = of('Anna Novak')
-  const address = hubPictureUrl(addressOf(face!))
+  const address = hubPictureUrl(imageAddress(face!))
   await replace('Anna Novak')
   expect(hub.journal.of(`DELETE /images/${face!.id}`)).toEqual([])
   expect(of('Anna Novak').map(({ fileName }) => fileName)).toEqual(['new.png'])
-  expect(hubPictureUrl(addressOf(face!))).not.toBe(address)
+  expect(hubPictureUrl(imageAddress(face!))).not.toBe(address)
   close()
 })
 

@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { withoutExtension } from '@/media/editor/pickedPictures'
 import type { EntityImage } from './types'
@@ -27,15 +27,20 @@ export async function readImages({
 }): Promise<EntityImage[]> {
   const path = withQuery('/images', { entityType, imageType })
   const answer = await apiJson<{ images?: unknown } | null>(path)
-  return hubList<EntityImage>(answer?.images, 'id', defaults)
+  return parseRecords<EntityImage>(answer?.images, 'id', defaults)
 }
 
 export const deleteImage = (id: string) => apiSend('DELETE', apiPath`/images/${id}`)
 
-type Sending = (entityId: string, image: File, imageType: string, name: string) => [string, object]
+type UploadRequest = (
+  entityId: string,
+  image: File,
+  imageType: string,
+  name: string,
+) => [string, object]
 
 /** The path and the form fields with which a picture is uploaded, for each kind of record. */
-const sendings: Record<string, Sending> = {
+const uploadRequests: Record<string, UploadRequest> = {
   room: (id, image, type) => [apiPath`/rooms/${id}/images`, { image, type }],
   dashboard: (id, image, _type, name) => [
     apiPath`/dashboards/${id}/floor-plans`,
@@ -46,14 +51,14 @@ const sendings: Record<string, Sending> = {
 }
 
 /** False for notes: their pictures can only be changed in the note's own editor. */
-export const takesImages = (entityType: string) => Object.hasOwn(sendings, entityType)
+export const canReplaceImages = (entityType: string) => Object.hasOwn(uploadRequests, entityType)
 
 export async function sendImage(
   { entityType, entityId, imageType }: Pick<EntityImage, 'entityType' | 'entityId' | 'imageType'>,
   image: File,
   name = withoutExtension(image.name),
 ) {
-  const [path, fields] = sendings[entityType]!(entityId, image, imageType, name)
+  const [path, fields] = uploadRequests[entityType]!(entityId, image, imageType, name)
   const body = new FormData()
   for (const [field, value] of Object.entries(fields)) body.set(field, value as string | File)
   await apiJson(path, { method: 'POST', body })
@@ -65,9 +70,9 @@ export interface Choice {
 }
 
 /** Loads the records of one kind, so that the user can choose one for a picture. */
-export async function readChoices(entityType: string): Promise<Choice[]> {
+export async function loadRecordChoices(entityType: string): Promise<Choice[]> {
   const read = async <T extends Choice>(path: string, nameOf: (record: T) => unknown) =>
-    hubList<T>(await apiJson(path), 'id').map((record) => ({
+    parseRecords<T>(await apiJson(path), 'id').map((record) => ({
       id: record.id,
       name: String(nameOf(record) ?? record.id),
     }))

@@ -1,5 +1,10 @@
-import { editedFile, isLarge, unreadable, withoutExtension } from '@/media/editor/pickedPictures'
-import { saveEdited } from '@/media/editor/saveEdited'
+import {
+  editedFile,
+  isLarge,
+  pictureFileError,
+  withoutExtension,
+} from '@/media/editor/pickedPictures'
+import { saveWithRetry } from '@/media/editor/saveWithRetry'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { sendImage } from './imagesApi'
 import type { EntityImage } from './types'
@@ -24,25 +29,25 @@ export type LeftOut = Map<string, string[]>
 export async function uploadImages(files: File[], target: Target, sent: (file: File) => void) {
   const leftOut: LeftOut = new Map()
   for (const file of files) {
-    const refusal = await refusalOf(file)
+    const refusal = await fileError(file)
     if (refusal) {
       leftOut.set(refusal, [...(leftOut.get(refusal) ?? []), file.name])
       continue
     }
-    const picture = await prepared(file, isSquare(target))
+    const picture = await editIfNeeded(file, isSquare(target))
     const send = () => sendImage(target, picture)
-    await (picture === file ? send() : saveEdited(send))
+    await (picture === file ? send() : saveWithRetry(send))
     sent(file)
   }
   return leftOut
 }
 
-async function refusalOf(file: File) {
+async function fileError(file: File) {
   if (file.size > MAX_BYTES) return 'Too large (max 50MB)'
-  return (await unreadable(file)) ? 'Not a readable picture' : null
+  return (await pictureFileError(file)) ? 'Not a readable picture' : null
 }
 
-async function prepared(file: File, square: boolean): Promise<File> {
+async function editIfNeeded(file: File, square: boolean): Promise<File> {
   if (!square && !(await isLarge(file))) return file
   const edited = await useImageEditor().open(file, {
     title: `Edit — ${file.name}`,

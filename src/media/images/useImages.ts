@@ -1,8 +1,8 @@
 import { reactive, ref, toRefs, watch } from 'vue'
 import { sameSession } from '@/core/session'
 import { useHubRecord } from '@/core/useHubRecord'
-import { editedFile, sendingRefusal, unreadable } from '@/media/editor/pickedPictures'
-import { saveEdited } from '@/media/editor/saveEdited'
+import { editedFile, uploadBlockedText, pictureFileError } from '@/media/editor/pickedPictures'
+import { saveWithRetry } from '@/media/editor/saveWithRetry'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { hubPictureUrl, renewPicture, renewUserPicture } from '@/shell/pictures'
 import { useSystemStore } from '@/shell/useSystemStore'
@@ -16,7 +16,7 @@ export const MAX_BYTES = 50 * 1024 ** 2
 const NONE =
   'No images uploaded yet. Upload images using the Rooms view or the upload button above.'
 
-export const addressOf = ({ imageUrl, filePath }: EntityImage) => imageUrl || filePath
+export const imageAddress = ({ imageUrl, filePath }: EntityImage) => imageUrl || filePath
 
 /**
  * The pictures that the hub stores for its records, with the actions to edit, replace and delete
@@ -41,7 +41,7 @@ export function useImages() {
       if (answer.length === 0 && asked === filter()) actions.status.show(NONE, 'info', Infinity)
       return answer
     },
-    reason: (error) => `Error loading images: ${reasonOf(error)}`,
+    errorText: (error) => `Error loading images: ${reasonOf(error)}`,
     log: 'Error loading images:',
   })
   const { record: images, loading, loadError: error } = toRefs(read)
@@ -51,8 +51,8 @@ export function useImages() {
    * Makes other components load the changed picture, such as the user's menu and the tiles of
    * rooms.
    */
-  function changed(image: EntityImage) {
-    renewPicture(addressOf(image))
+  function refreshShownPicture(image: EntityImage) {
+    renewPicture(imageAddress(image))
     if (image.entityType === 'user') renewUserPicture(image.entityId)
     if (image.entityType === 'system') void useSystemStore().load()
   }
@@ -63,7 +63,7 @@ export function useImages() {
     await actions.run(async () => {
       await deleteImage(image.id)
       images.value = images.value.filter(({ id }) => id !== image.id)
-      changed(image)
+      refreshShownPicture(image)
     }, 'Image deleted successfully')
   }
 
@@ -72,7 +72,7 @@ export function useImages() {
    * Some hubs then replace the old one themselves. Only if both are still there, the old one is
    * deleted.
    */
-  async function exchange(image: EntityImage, send: () => Promise<unknown>, done: string) {
+  async function replaceOnHub(image: EntityImage, send: () => Promise<unknown>, done: string) {
     const known = new Set(images.value.map(({ id }) => id))
     await actions.run(async () => {
       await send()
@@ -82,33 +82,33 @@ export function useImages() {
         standing.some(({ id }) => id === image.id) && standing.some(({ id }) => !known.has(id))
       if (isBeside) await deleteImage(image.id)
     }, done)
-    changed(image)
+    refreshShownPicture(image)
     await read.reload()
   }
 
   async function edit(image: EntityImage) {
-    const refusal = sendingRefusal()
+    const refusal = uploadBlockedText()
     if (refusal) return actions.fail(new Error(refusal))
-    const edited = await useImageEditor().open(hubPictureUrl(addressOf(image)) ?? '', {
+    const edited = await useImageEditor().open(hubPictureUrl(imageAddress(image)) ?? '', {
       title: `Edit — ${image.entityName} ${image.imageType}`,
     })
     if (!edited) return
     const file = editedFile(edited, 'edited')
-    const send = () => saveEdited(() => sendImage(image, file, file.name))
-    await exchange(image, send, 'Image updated successfully')
+    const send = () => saveWithRetry(() => sendImage(image, file, file.name))
+    await replaceOnHub(image, send, 'Image updated successfully')
   }
 
   async function replace(image: EntityImage, file: File) {
-    const refusal = sendingRefusal()
+    const refusal = uploadBlockedText()
     if (refusal) return actions.fail(new Error(refusal))
     if (file.size > MAX_BYTES) return noticeDialog('File is too large (max 50MB)')
     const isSame = sameSession()
-    const reason = await unreadable(file)
+    const reason = await pictureFileError(file)
     if (!isSame()) return
     if (reason) return noticeDialog(reason)
     const title = `Replace ${image.imageType} image for ${image.entityName}?`
     if (!(await confirmDialog({ title, confirmLabel: 'Replace' })) || !isSame()) return
-    await exchange(image, () => sendImage(image, file), 'Image replaced successfully')
+    await replaceOnHub(image, () => sendImage(image, file), 'Image replaced successfully')
   }
 
   return reactive({

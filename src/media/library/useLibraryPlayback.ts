@@ -1,6 +1,6 @@
 import { isCloudMode } from '@/core/runtimeConfig'
 import { useToast } from '@/shell/useToast'
-import { useTold } from '@/shell/useTold'
+import { useToastOnError } from '@/shell/useToastOnError'
 import { libraryStreamUrl } from '../libraryFiles'
 import { useBrowserPlayer } from '../player/useBrowserPlayer'
 import type { MediaLibraryItem, MediaPlayer } from '../types'
@@ -10,7 +10,7 @@ import { useMediaPlayersStore } from '../useMediaPlayersStore'
 export function useLibraryPlayback() {
   const { playInBrowser } = useBrowserPlayer()
   const toast = useToast()
-  const { told } = useTold()
+  const { toastOnError } = useToastOnError()
 
   async function playHere(item: MediaLibraryItem) {
     // The relay carries no streams.
@@ -26,7 +26,7 @@ export function useLibraryPlayback() {
     if (isCloudMode()) return void toast.warning('Casting only works while you are at home')
     const { id, title, mimeType: contentType } = item
     const command = { command: 'cast' as const, uri: libraryStreamUrl(id), contentType, title }
-    await told(useMediaPlayersStore().sendCommand(player.id, command))
+    await toastOnError(useMediaPlayersStore().sendCommand(player.id, command))
   }
 
   return { playHere, cast }

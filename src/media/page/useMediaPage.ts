@@ -2,7 +2,7 @@ import { useDocumentVisibility, useIntervalFn, useTimeoutFn } from '@vueuse/core
 import { ref, watch } from 'vue'
 import { latestWins } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { onReturn } from '@/core/onReturn'
+import { refreshWhenVisible } from '@/core/refreshWhenVisible'
 import { usePanelsStore } from '@/panel/usePanelsStore'
 import { reasonOf } from '@/ui/useActions'
 import type { LibraryFilter } from '../types'
@@ -28,7 +28,7 @@ export function useMediaPage() {
   // Ignore a failure here: the store keeps it, and the page shows it from there.
   const panels = usePanelsStore()
   panels.loadPanels().catch(() => {})
-  onReturn(() => {
+  refreshWhenVisible(() => {
     void zones.reread()
     void panels.reread()
   }, 10 * 60_000)

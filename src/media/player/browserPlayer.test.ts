@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import type { MediaLibraryItem } from '../types'
 import BrowserPlayer from './BrowserPlayer.vue'
@@ -98,7 +98,7 @@ test('a film is muted during a talk, and afterwards has its sound back', async (
   /** Returns whether the film has sound before, during and after a talk. */
   async function sounds() {
     const before = !video.muted
-    const leaveFloor = takeFloor(() => {})
+    const leaveFloor = startTalk(() => {})
     await nextTick()
     // If the hub is slow, the film's metadata may only arrive during the talk.
     video.dispatchEvent(new Event('loadedmetadata'))

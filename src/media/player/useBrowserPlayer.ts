@@ -3,7 +3,7 @@ import { singleFlight } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
 import { readStored, writeStored } from '@/core/storage'
 import { useAuthStore } from '@/core/useAuthStore'
-import { hushInTalks } from '@/media/audio/hushInTalks'
+import { muteDuringTalks } from '@/media/audio/muteDuringTalks'
 import { formatDuration } from '@/shell/formatDuration'
 import { useToast } from '@/shell/useToast'
 import { libraryStreamUrl } from '../libraryFiles'
@@ -38,7 +38,7 @@ watch([browserVolume, browserMuted], ([volume, muted]) => {
   writeStored(MUTED_KEY, String(muted))
 })
 
-hushInTalks(element)
+muteDuringTalks(element)
 onSessionEnd(stopBrowser)
 
 function storedVolume(): number {
@@ -78,7 +78,7 @@ async function playInBrowser(
 async function toggleBrowserPlay(): Promise<void> {
   const active = element.value
   if (browserPlaying.value) active?.pause()
-  else if (active?.error) await playAnew(active)
+  else if (active?.error) await resumeBrokenStream(active)
   else await active?.play().catch(() => {})
 }
 
@@ -86,7 +86,7 @@ async function toggleBrowserPlay(): Promise<void> {
  * Continues a stream that broke off, at the same position. The token in its address has often
  * expired by then, so it gets a new address.
  */
-const playAnew = singleFlight(async (broken: HTMLMediaElement) => {
+const resumeBrokenStream = singleFlight(async (broken: HTMLMediaElement) => {
   const item = currentItem.value!
   const auth = useAuthStore()
   await auth.confirmToken(auth.token ?? '')

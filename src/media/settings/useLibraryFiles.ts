@@ -5,15 +5,15 @@ import { apiDelete, apiJson } from '@/core/transport'
 import { readRecord, useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
-import { logAndRaise } from './logAndRaise'
+import { logAndRethrow } from './logAndRethrow'
 
 /**
  * Kept outside the composable, so that an upload continues when the user leaves the page, and is
  * shown again when they come back.
  */
-let underWay: Promise<void> | null = null
+let currentUpload: Promise<void> | null = null
 const progress = ref(0)
-onSessionEnd(() => (underWay = null))
+onSessionEnd(() => (currentUpload = null))
 
 /** Uploads files to the hub's library, and deletes them. */
 export function useLibraryFiles() {
@@ -24,7 +24,7 @@ export function useLibraryFiles() {
   })
   const actions = useActions()
 
-  async function readAnew() {
+  async function reloadLibrary() {
     void stats.reload()
     await store.loadLibrary()
   }
@@ -32,15 +32,15 @@ export function useLibraryFiles() {
   function upload(files: File[]) {
     return actions.run(async () => {
       const mine = send(files)
-      underWay = mine
-      await mine.catch(logAndRaise('Upload failed')).finally(() => {
-        if (underWay === mine) underWay = null
+      currentUpload = mine
+      await mine.catch(logAndRethrow('Upload failed')).finally(() => {
+        if (currentUpload === mine) currentUpload = null
       })
     })
   }
   // Show an upload that was started before the user left the page. Ignore its failure here, because
   // the first page reports it in a toast.
-  if (underWay) void actions.run(() => underWay!.then(stats.reload, () => {}))
+  if (currentUpload) void actions.run(() => currentUpload!.then(stats.reload, () => {}))
 
   async function send(files: File[]) {
     const form = new FormData()
@@ -51,12 +51,12 @@ export function useLibraryFiles() {
       body: form,
       onUploadProgress: (fraction) => (progress.value = fraction),
     })
-    await readAnew()
+    await reloadLibrary()
   }
 
   async function remove(itemId: string) {
     await apiDelete(apiPath`/media-library/${itemId}`)
-    await readAnew()
+    await reloadLibrary()
   }
 
   return { stats: toRef(stats, 'record'), progress, actions, upload, remove }

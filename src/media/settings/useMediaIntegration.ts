@@ -1,4 +1,4 @@
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord, type HubRecord } from '@/core/useHubRecord'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
@@ -9,7 +9,7 @@ import type { MediaIntegration } from './types'
  * several, the first one is used.
  */
 export async function readMediaIntegration(): Promise<MediaIntegration | null> {
-  const integrations = hubList<MediaIntegration>(await apiJson('/integrations'), 'id')
+  const integrations = parseRecords<MediaIntegration>(await apiJson('/integrations'), 'id')
   return integrations.find(({ integrationType }) => integrationType === 'media_player') ?? null
 }
 

@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { createOnce } from '@/core/createOnce'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import type { MediaPlayer } from '../types'
 import { useMediaPlayersStore } from '../useMediaPlayersStore'
-import { logAndRaise } from './logAndRaise'
+import { logAndRethrow } from './logAndRethrow'
 import type { DiscoveredMediaDevice, Discovery, PlexLibrary, SpotifyDevice } from './types'
 
 export interface MediaSources {
@@ -18,7 +18,7 @@ export interface MediaSources {
   discover(): Promise<void>
   add(device: DiscoveredMediaDevice): Promise<void>
   /** Call this when an account has just been linked. */
-  spotifyWasLinked(): void
+  onSpotifyLinked(): void
 }
 
 const identityOf = ({ udn, id }: DiscoveredMediaDevice) => udn ?? id
@@ -36,9 +36,9 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
     spotifyDevices: [],
     plexConnected: false,
     plexLibraries: [],
-    discover: () => discover().catch(logAndRaise('Discovery failed')),
-    add: (device) => add(device).catch(logAndRaise('Failed to add device')),
-    spotifyWasLinked() {
+    discover: () => discover().catch(logAndRethrow('Discovery failed')),
+    add: (device) => add(device).catch(logAndRethrow('Failed to add device')),
+    onSpotifyLinked() {
       sources.spotifyLinked = true
       readSpotifyDevices().catch(() => {})
     },
@@ -47,20 +47,20 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
   async function discover() {
     const answer = (await store.discoverDevices(integrationId)) as Partial<Discovery> | null
     sources.found = [
-      ...hubList<DiscoveredMediaDevice>(answer?.dlna ?? [], null),
-      ...hubList<DiscoveredMediaDevice>(answer?.chromecasts ?? [], null),
+      ...parseRecords<DiscoveredMediaDevice>(answer?.dlna ?? [], null),
+      ...parseRecords<DiscoveredMediaDevice>(answer?.chromecasts ?? [], null),
     ]
     sources.spotifyLinked = answer?.spotifyAuthenticated ?? false
     sources.plexConnected = answer?.plexConnected ?? false
     if (sources.spotifyLinked) await readSpotifyDevices()
     if (sources.plexConnected) {
       const path = apiPath`/integrations/${integrationId}/plex/libraries`
-      sources.plexLibraries = hubList(await apiJson(path), 'key')
+      sources.plexLibraries = parseRecords(await apiJson(path), 'key')
     }
   }
 
   const addPlayer = createOnce<ReturnType<typeof playerFrom>, MediaPlayer, unknown>({
-    before: () => store.players,
+    existing: () => store.players,
     async read() {
       await store.refresh()
       return store.players
@@ -78,7 +78,7 @@ export function useMediaSources(integrationId: string, spotifyLinked: boolean): 
 
   async function readSpotifyDevices() {
     const path = apiPath`/integrations/${integrationId}/spotify/devices`
-    sources.spotifyDevices = hubList(await apiJson(path), 'id')
+    sources.spotifyDevices = parseRecords(await apiJson(path), 'id')
   }
 
   return sources

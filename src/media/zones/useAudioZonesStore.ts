@@ -4,7 +4,7 @@ import { apiPath } from '@/core/apiPath'
 import { singleFlight } from '@/core/async'
 import { createOnce } from '@/core/createOnce'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
 import { onSessionEnd } from '@/core/session'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
@@ -16,18 +16,18 @@ import type { AudioZone, AudioZoneMember, AudioZoneState, RepeatMode, ZoneQueue 
  */
 export const useAudioZonesStore = defineStore('audioZones', () => {
   const read = async () =>
-    hubList<AudioZone>(await apiJson('/audio-zones'), 'id', { name: '', members: [] })
+    parseRecords<AudioZone>(await apiJson('/audio-zones'), 'id', { name: '', members: [] })
   const live = liveList<AudioZone>({
     read,
-    onRead(answer) {
-      for (const { id, playback } of answer) if (playback) keep(id, playback)
+    onLoaded(answer) {
+      for (const { id, playback } of answer) if (playback) storeState(id, playback)
       if (!activeZone.value) activeZoneId.value = answer[0]?.id ?? null
     },
   })
   const { list: zones, loading, loaded, error } = live
   const playbackStates = shallowReactive(new Map<string, AudioZoneState>())
   /** When the hub last reported each zone's position in its song, as a timestamp. */
-  const positionsToldAt = new Map<string, number>()
+  const positionReportedAt = new Map<string, number>()
   const activeZoneId = ref<string | null>(null)
 
   const activeZone = computed(() => live.get(activeZoneId.value ?? '') ?? null)
@@ -51,7 +51,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     })
 
   const create = createOnce<object, AudioZone>({
-    before: () => zones.value,
+    existing: () => zones.value,
     read,
     create: async (body) => ({
       ...(await apiSend<AudioZone>('POST', '/audio-zones', body)),
@@ -111,7 +111,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
    * Sends a request about a zone. If the response is 404, the zone was deleted. The hub sends no
    * event for that, so the list is loaded again.
    */
-  async function askZone<A>(request: Promise<A>): Promise<A> {
+  async function reloadIfDeleted<A>(request: Promise<A>): Promise<A> {
     try {
       return await request
     } catch (reason) {
@@ -130,16 +130,19 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     body?: object,
     method: 'POST' | 'DELETE' = 'POST',
   ) {
-    if (zoneId) await askZone(apiSend(method, apiPath`/audio-zones/${zoneId}/` + name, body))
+    if (zoneId)
+      await reloadIfDeleted(apiSend(method, apiPath`/audio-zones/${zoneId}/` + name, body))
   }
 
   async function refreshZoneState(zoneId: string) {
-    const request = askZone(apiJson<AudioZoneState | null>(apiPath`/audio-zones/${zoneId}/state`))
+    const request = reloadIfDeleted(
+      apiJson<AudioZoneState | null>(apiPath`/audio-zones/${zoneId}/state`),
+    )
     try {
       await live.readPart(
         request.then((state) => ({ state, toldAt: Date.now() })),
         ({ state, toldAt }) => {
-          if (state) take(zoneId, state, toldAt)
+          if (state) applyState(zoneId, state, toldAt)
         },
       )
     } catch {
@@ -147,13 +150,13 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     }
   }
 
-  function keep(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
-    positionsToldAt.set(zoneId, toldAt)
+  function storeState(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
+    positionReportedAt.set(zoneId, toldAt)
     playbackStates.set(zoneId, state)
   }
-  function take(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
+  function applyState(zoneId: string, state: AudioZoneState, toldAt = Date.now()) {
     live.change(() => {
-      keep(zoneId, state, toldAt)
+      storeState(zoneId, state, toldAt)
       live.update(zoneId, (zone) => ({
         ...zone,
         members: state.members ?? zone.members,
@@ -162,7 +165,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
     })
   }
 
-  onHubEvent<AudioZoneState>('audio:zone:state', (state) => take(state.zoneId, state))
+  onHubEvent<AudioZoneState>('audio:zone:state', (state) => applyState(state.zoneId, state))
   onHubEvent<{ zoneId: string; queue: ZoneQueue }>('audio:zone:queue', ({ zoneId, queue }) => {
     live.change(() => {
       const state = playbackStates.get(zoneId)
@@ -184,7 +187,7 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   return {
     zones,
     playbackStates,
-    positionsToldAt,
+    positionReportedAt,
     activeZoneId,
     loading,
     loaded,

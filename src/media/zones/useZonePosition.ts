@@ -12,8 +12,8 @@ export function useZonePosition(zoneId: () => string) {
   return computed(() => {
     const state = store.playbackStates.get(zoneId())
     if (!state) return 0
-    const told = store.positionsToldAt.get(zoneId()) ?? 0
-    const since = state.state === 'PLAYING' ? Math.max(0, now.value.getTime() - told) : 0
+    const reportedAt = store.positionReportedAt.get(zoneId()) ?? 0
+    const since = state.state === 'PLAYING' ? Math.max(0, now.value.getTime() - reportedAt) : 0
     return ((state.positionMs || 0) + since) / 1000
   })
 }

@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { apiPath } from '@/core/apiPath'
-import { isRecord } from '@/core/hubList'
-import { apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { isRecord } from '@/core/parseRecords'
+import { apiJson, apiSend, isHubUnavailable } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
 import type { AccountRecord, Profile } from './types'
@@ -55,7 +55,7 @@ async function readProfile(): Promise<Profile> {
     const { preferences } = await apiJson<AccountRecord>(apiPath`/users/${account.id}`)
     return profileOf({ ...account, preferences })
   } catch (error) {
-    if (isUnanswered(error)) throw error
+    if (isHubUnavailable(error)) throw error
     console.warn('[Account] The hub does not tell the preferences:', error)
     return { ...profileOf(account), preferences: null }
   }

@@ -26,13 +26,13 @@ export function usePreferences(account: Account) {
   const theme = useThemeStore()
   const locale = useLocaleStore()
   const notifications = useNotificationsStore()
-  let shown = initial
+  let lastSaved = initial
 
   async function load(): Promise<Preferences> {
     const [{ preferences }] = await Promise.all([account.read(), notifications.fetchPreferences()])
     const kinds = notifications.preferences
     const alerts = kinds.find(({ notification_type }) => notification_type === 'device_alert')
-    shown = {
+    lastSaved = {
       theme: theme.choice(),
       language: locale.currentLocale,
       temperatureUnit: preferences?.temperatureUnit === 'fahrenheit' ? 'fahrenheit' : 'celsius',
@@ -40,7 +40,7 @@ export function usePreferences(account: Account) {
       notifyPush: kinds.length === 0 || kinds.some(({ push_enabled }) => push_enabled),
       notifyDeviceAlerts: alerts?.in_app_enabled ?? true,
     }
-    return { ...shown }
+    return { ...lastSaved }
   }
 
   /**
@@ -50,10 +50,12 @@ export function usePreferences(account: Account) {
   async function saveNotifications({ notifyEmail, notifyPush, notifyDeviceAlerts }: Preferences) {
     const updates = notifications.preferences.map(({ notification_type: notificationType }) => ({
       notificationType,
-      ...(notifyEmail !== shown.notifyEmail && { emailEnabled: notifyEmail }),
-      ...(notifyPush !== shown.notifyPush && { pushEnabled: notifyPush }),
+      ...(notifyEmail !== lastSaved.notifyEmail && { emailEnabled: notifyEmail }),
+      ...(notifyPush !== lastSaved.notifyPush && { pushEnabled: notifyPush }),
       ...(notificationType === 'device_alert' &&
-        notifyDeviceAlerts !== shown.notifyDeviceAlerts && { inAppEnabled: notifyDeviceAlerts }),
+        notifyDeviceAlerts !== lastSaved.notifyDeviceAlerts && {
+          inAppEnabled: notifyDeviceAlerts,
+        }),
     }))
     const changed = updates.filter((update) => Object.keys(update).length > 1)
     await eachLimited(changed, 3, notifications.updatePreferences)
@@ -71,11 +73,11 @@ export function usePreferences(account: Account) {
         })
       }
       await saveNotifications(wanted)
-      // Without the others the unit can't be stored: the hub replaces them all.
-      if (!preferences && temperatureUnit !== shown.temperatureUnit) {
+      // The hub replaces all preferences at once, so the unit can't be saved without the stored ones.
+      if (!preferences && temperatureUnit !== lastSaved.temperatureUnit) {
         throw new Error('The hub does not return the preferences')
       }
-      shown = { ...wanted }
+      lastSaved = { ...wanted }
     } catch (error) {
       console.error('[Account] Failed to save preferences:', error)
       throw new Error(t('views.account.preferencesError'), { cause: error })

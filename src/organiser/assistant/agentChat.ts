@@ -2,16 +2,16 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { isCloudMode } from '@/core/runtimeConfig'
-import { ONLY_AT_HOME } from '@/core/sendNow'
+import { ONLY_AT_HOME } from '@/core/emitOrThrow'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { useSocketStore } from '@/core/useSocketStore'
 import { enqueueAudio } from '@/media/audio/audioQueue'
 import type { AgentConversation, AgentMessage } from './types'
 
-const ANSWER_TIMEOUT_MS = 45_000
+const RESPONSE_TIMEOUT_MS = 45_000
 /** Limits the memory on a wall tablet, which stays open for months. */
 const MESSAGES_KEPT = 200
 
@@ -26,14 +26,14 @@ export function agentChat() {
   const lastMessage = computed(() => messages.value.at(-1) ?? null)
 
   const conversationReads = latestWins()
-  let answerTimeout: ReturnType<typeof setTimeout> | undefined
+  let responseTimeout: ReturnType<typeof setTimeout> | undefined
   let lastId = 0
 
   function addMessage(message: AgentMessage) {
     messages.value = [...messages.value, message].slice(-MESSAGES_KEPT)
   }
 
-  function say(role: AgentMessage['role'], content: string) {
+  function addText(role: AgentMessage['role'], content: string) {
     lastId = Math.max(Date.now(), lastId + 1)
     addMessage({ id: `msg_${lastId}`, role, content, timestamp: new Date() })
   }
@@ -43,21 +43,21 @@ export function agentChat() {
     if (!useSocketStore().emit('agent:message', { message: text })) {
       console.error('[AgentStore] Socket not connected')
       isProcessing.value = false
-      say(
+      addText(
         'assistant',
         isCloudMode() ? ONLY_AT_HOME : 'Not connected to server. Please refresh the page.',
       )
       return false
     }
-    say('user', text)
+    addText('user', text)
     isProcessing.value = true
     return true
   }
 
-  function giveUp() {
+  function onTimeout() {
     console.warn('[AgentStore] Message timeout - resetting processing state')
     isProcessing.value = false
-    say('assistant', 'Request timed out. Please try again.')
+    addText('assistant', 'Request timed out. Please try again.')
   }
 
   // Every request, typed or spoken, gets a timeout, because the user can't write while one is being
@@ -65,8 +65,8 @@ export function agentChat() {
   watch(
     isProcessing,
     (processing) => {
-      clearTimeout(answerTimeout)
-      if (processing) answerTimeout = setTimeout(giveUp, ANSWER_TIMEOUT_MS)
+      clearTimeout(responseTimeout)
+      if (processing) responseTimeout = setTimeout(onTimeout, RESPONSE_TIMEOUT_MS)
     },
     { flush: 'sync' },
   )
@@ -94,7 +94,7 @@ export function agentChat() {
 
   async function loadHistory(): Promise<AgentConversation[]> {
     try {
-      return hubList<AgentConversation>((await apiJson('/agent/conversations')) ?? [], 'id')
+      return parseRecords<AgentConversation>((await apiJson('/agent/conversations')) ?? [], 'id')
     } catch (error) {
       console.error('[AgentStore] Error loading history:', error)
       return []
@@ -124,7 +124,7 @@ export function agentChat() {
   })
   onHubEvent<{ error: string }>('agent:error', ({ error }) => {
     isProcessing.value = false
-    say('assistant', `Error: ${error}`)
+    addText('assistant', `Error: ${error}`)
   })
   onHubEvent<{ conversation: AgentConversation }>('agent:conversation', ({ conversation }) =>
     show(conversation),

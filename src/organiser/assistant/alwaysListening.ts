@@ -2,8 +2,8 @@ import { ref, watch, type Ref } from 'vue'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 
-const BREATH_MS = 500
-const AFTER_ANSWER_MS = 1500
+const START_DELAY_MS = 500
+const RESTART_DELAY_MS = 1500
 const LONGEST_REQUEST_MS = 8000
 
 interface Speech {
@@ -34,9 +34,9 @@ export function alwaysListening(speech: Speech) {
     }, delay)
   }
 
-  watch([alwaysListening, () => socket.connected], ([on]) => on && schedule(BREATH_MS))
+  watch([alwaysListening, () => socket.connected], ([on]) => on && schedule(START_DELAY_MS))
   watch(isProcessing, (processing) => {
-    if (!processing && alwaysListening.value && !isListening.value) schedule(AFTER_ANSWER_MS)
+    if (!processing && alwaysListening.value && !isListening.value) schedule(RESTART_DELAY_MS)
   })
   watch(isListening, (listening) => listening || clearTimeout(stop))
 

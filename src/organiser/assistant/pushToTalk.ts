@@ -1,14 +1,14 @@
 import { ref, watch, type Ref } from 'vue'
-import { isTalking } from '@/calls/floor'
+import { isTalking } from '@/calls/talks'
 import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
-import { ONLY_AT_HOME } from '@/core/sendNow'
+import { ONLY_AT_HOME } from '@/core/emitOrThrow'
 import { onSessionEnd } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import { AudioRecorder } from './voice/AudioRecorder'
 
 /** Go on recording for a moment, because people release the button during the last syllable. */
-const LAST_SYLLABLE_MS = 200
+const STOP_DELAY_MS = 200
 
 /** Records a spoken request and sends it to the hub piece by piece while the user speaks. */
 export function pushToTalk(isProcessing: Ref<boolean>) {
@@ -16,10 +16,10 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
   const recordingError = ref<string | null>(null)
   let recorder: AudioRecorder | null = null
   /** The microphone is being opened, or the end of a recording is still being sent. */
-  let changing = false
-  let givenUp = 0
+  let isBusy = false
+  let cancelCount = 0
   /** The connection broke during the recording, so the hub has only a part of it. */
-  let isCut = false
+  let isIncomplete = false
 
   const emit = (event: string, ...payload: ArrayBuffer[]) =>
     useSocketStore().emit(event, ...payload)
@@ -28,15 +28,15 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
    * Cancels the recording without sending `agent:voice:stop`, because the hub would then carry out
    * what it has heard so far.
    */
-  function giveUp() {
-    givenUp++
+  function cancel() {
+    cancelCount++
     recorder?.cancelRecording()
     isListening.value = false
     recordingError.value = null
   }
 
   function fail(text: string) {
-    giveUp()
+    cancel()
     recordingError.value = text
   }
 
@@ -56,24 +56,24 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
 
   // An error message is outdated when the connection is back, or when the next request is being
   // processed.
-  const forget = () => {
+  const clearError = () => {
     recordingError.value = null
   }
   onHubConnect(() => {
-    isCut = true
-    forget()
+    isIncomplete = true
+    clearError()
   })
-  watch(isProcessing, (processing) => processing && forget())
+  watch(isProcessing, (processing) => processing && clearError())
 
   // Cancel the recording when a call begins: what is said there isn't meant for the assistant.
-  watch(isTalking, (talking) => talking && isListening.value && giveUp(), { flush: 'sync' })
+  watch(isTalking, (talking) => talking && isListening.value && cancel(), { flush: 'sync' })
 
   /**
-   * `isWanted` is checked once the browser has allowed the microphone: if the user has left the
+   * `isActive` is checked once the browser has allowed the microphone: if the user has left the
    * page meanwhile, nothing is recorded.
    */
   async function startListening(isWanted = () => true) {
-    if (isListening.value || changing) {
+    if (isListening.value || isBusy) {
       console.warn('[AgentStore] Already listening')
       return
     }
@@ -83,17 +83,17 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
     if (!AudioRecorder.isSupported()) return fail('Audio recording not supported in this browser')
     recordingError.value = null
     recorder ??= createRecorder()
-    const before = givenUp
-    changing = true
+    const before = cancelCount
+    isBusy = true
     try {
       await recorder.startRecording()
-      if (before !== givenUp || !isWanted()) return recorder.cancelRecording()
+      if (before !== cancelCount || !isWanted()) return recorder.cancelRecording()
       isListening.value = true
-      isCut = !emit('agent:voice:start')
+      isIncomplete = !emit('agent:voice:start')
     } catch {
       // The recorder's `error` event has already shown the reason.
     } finally {
-      changing = false
+      isBusy = false
     }
   }
 
@@ -108,23 +108,23 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
       return
     }
     isListening.value = false
-    const before = givenUp
-    changing = true
-    await new Promise((resolve) => setTimeout(resolve, LAST_SYLLABLE_MS))
+    const before = cancelCount
+    isBusy = true
+    await new Promise((resolve) => setTimeout(resolve, STOP_DELAY_MS))
     await recorder.stopRecording()
-    changing = false
-    if (before !== givenUp || (!isCut && emit('agent:voice:stop'))) return
+    isBusy = false
+    if (before !== cancelCount || (!isIncomplete && emit('agent:voice:stop'))) return
     fail('Connection lost. Please try again.')
     isProcessing.value = false
   }
 
   function cancelRecording() {
     console.log('[AgentStore] Force cancelling recording')
-    giveUp()
+    cancel()
     isProcessing.value = false
   }
 
-  onSessionEnd(giveUp)
+  onSessionEnd(cancel)
 
   return { isListening, recordingError, startListening, stopListening, cancelRecording }
 }

@@ -1,13 +1,13 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { dispatchHubEvent, setHubLink } from '@/core/hubEvents'
 import { endSession } from '@/core/session'
 import { useSocketStore } from '@/core/useSocketStore'
 import AgentComposer from './AgentComposer.vue'
-import { readHubConfig } from './hubConfig'
+import { fetchAgentConfig } from './hubAgentConfig'
 import MicButton from './MicButton.vue'
 import { useAgentStore } from './useAgentStore'
 import { AudioRecorder } from './voice/AudioRecorder'
@@ -173,7 +173,7 @@ test('a cancelled or interrupted recording is never carried out', async () => {
   expect(agent.recordingError).toBe('Connection lost. Please try again.')
 
   let hangUp = () => {}
-  expect(await speak(() => (hangUp = takeFloor(() => {})))).toEqual(['agent:voice:start'])
+  expect(await speak(() => (hangUp = startTalk(() => {})))).toEqual(['agent:voice:start'])
   expect(agent.isListening).toBe(false)
   hangUp()
 
@@ -226,7 +226,7 @@ test('a recording ends when its button disappears, and after a minute at the lat
 test('other fields than the settings are dropped from the hub’s response', async () => {
   const record = { id: 4, enabled: false, language: 'sl', voiceEnabled: true }
   vi.stubGlobal('fetch', async () => Response.json(record))
-  expect(await readHubConfig()).toEqual({
+  expect(await fetchAgentConfig()).toEqual({
     geminiApiKey: '',
     language: 'sl',
     voiceEnabled: true,

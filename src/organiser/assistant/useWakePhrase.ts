@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useHubRecord } from '@/core/useHubRecord'
-import { readHubConfig, wakeWords } from './hubConfig'
+import { fetchAgentConfig, wakeWords } from './hubAgentConfig'
 import { useAgentStore } from './useAgentStore'
 
 /**
@@ -14,7 +14,7 @@ export function useWakePhrase(isShown: () => boolean) {
     // Request it whenever it is shown, and after it was changed on this device.
     key: () => isShown() && agent.config.wakeWord,
     async load() {
-      const { wakeWord } = await readHubConfig()
+      const { wakeWord } = await fetchAgentConfig()
       return wakeWords.find(({ value }) => value === wakeWord)?.label ?? wakeWord
     },
   })

@@ -6,7 +6,7 @@ import { useSocketStore } from '@/core/useSocketStore'
 import { wakeWordStreamer } from './voice/WakeWordStreamer'
 
 const STORAGE_KEY = 'wakeWordEnabled'
-const GREETING_MS = 2000
+const DETECTED_MS = 2000
 /**
  * An overlay covers the page during a spoken request. If the hub doesn't report its end, close the
  * overlay after this time.
@@ -25,7 +25,7 @@ export function wakeWord() {
   const wakeWordProcessing = ref(false)
   const wakeWordAudioLevel = ref(0)
   const socket = useSocketStore()
-  let greeting: ReturnType<typeof setTimeout> | undefined
+  let detectedTimeout: ReturnType<typeof setTimeout> | undefined
   let requestTimeout: ReturnType<typeof setTimeout> | undefined
 
   function enable(enabled: boolean) {
@@ -71,14 +71,14 @@ export function wakeWord() {
   }
 
   function endRequest() {
-    clearTimeout(greeting)
+    clearTimeout(detectedTimeout)
     clearTimeout(requestTimeout)
     wakeWordDetected.value = false
     wakeWordListening.value = false
     wakeWordProcessing.value = false
   }
 
-  function follow(phase: 'listening' | 'processing' | 'idle') {
+  function setPhase(phase: 'listening' | 'processing' | 'idle') {
     wakeWordListening.value = phase === 'listening'
     wakeWordProcessing.value = phase === 'processing'
     clearTimeout(requestTimeout)
@@ -87,17 +87,17 @@ export function wakeWord() {
 
   onHubEvent('agent:wakeword:detected', () => {
     wakeWordDetected.value = true
-    follow('listening')
-    clearTimeout(greeting)
-    greeting = setTimeout(() => {
+    setPhase('listening')
+    clearTimeout(detectedTimeout)
+    detectedTimeout = setTimeout(() => {
       wakeWordDetected.value = false
-    }, GREETING_MS)
+    }, DETECTED_MS)
   })
-  onHubEvent('agent:wakeword:processing', () => follow('processing'))
-  onHubEvent('agent:wakeword:done', () => follow('idle'))
+  onHubEvent('agent:wakeword:processing', () => setPhase('processing'))
+  onHubEvent('agent:wakeword:done', () => setPhase('idle'))
   onHubEvent<{ error?: string } | undefined>('agent:wakeword:error', (payload) => {
     console.warn('[AgentStore] Wake word error:', payload?.error)
-    follow('idle')
+    setPhase('idle')
   })
 
   watch(

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { contrastTextColor } from './colors'
-import { beginOf, lastDayOf, firstDayOf } from './days'
+import { localStartOf, lastDayOf, firstDayOf } from './days'
 import { eventEntry } from './entries'
 import { bodyOfForm, endAfterMove, formOfEvent, formOfSelection } from './event/eventForm'
 import { useEventForm } from './event/useEventForm'
@@ -114,7 +114,7 @@ test('an all-day event keeps its day if it was saved in another time zone', () =
     for (const [startAt, endAt, last] of spans) {
       expect([firstDayOf(startAt), lastDayOf(startAt, endAt)], zone).toEqual(['2025-12-12', last])
       const event = { id: 'a', calendarId: 'b', title: 'Trip', allDay: true, startAt, endAt }
-      expect(beginOf(event)).toEqual(new Date('2025-12-12T00:00'))
+      expect(localStartOf(event)).toEqual(new Date('2025-12-12T00:00'))
       const scope = effectScope()
       const { form, body } = scope.run(() => useEventForm(event, {}, () => ''))!
       form.value.title = 'Bled'

@@ -11,20 +11,20 @@ const DAY = /^\d{4}-\d\d-\d\d/
 /** A day without a time. Some hubs store it as midnight in UTC. */
 const DAY_ONLY = /^\d{4}-\d\d-\d\d(T00:00(:00(\.0+)?)?Z)?$/
 
-export const dayOf = (date: Date) => format(date, 'yyyy-MM-dd')
-export const timeOf = (date: Date) => format(date, 'HH:mm')
+export const formatDay = (date: Date) => format(date, 'yyyy-MM-dd')
+export const formatTime = (date: Date) => format(date, 'HH:mm')
 
 /**
  * Parses a day or a timestamp. A day begins at local midnight, while `new Date` would take midnight
  * in UTC.
  */
-export const momentOf = (text: string) =>
+export const parseDate = (text: string) =>
   new Date(/^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : text)
 
 /** True if the text is a valid day or timestamp. */
-export const isMoment = (text: string) => !Number.isNaN(momentOf(text).getTime())
+export const isValidDate = (text: string) => !Number.isNaN(parseDate(text).getTime())
 
-export const shiftDay = (day: string, days: number) => dayOf(addDays(momentOf(day), days))
+export const shiftDay = (day: string, days: number) => formatDay(addDays(parseDate(day), days))
 
 /**
  * Returns the first day of an all-day event. A timestamp is midnight where it was saved, which may
@@ -32,19 +32,19 @@ export const shiftDay = (day: string, days: number) => dayOf(addDays(momentOf(da
  */
 export function firstDayOf(startAt: string): string {
   if (DAY_ONLY.test(startAt)) return DAY.exec(startAt)![0]
-  return dayOf(addHours(momentOf(startAt), 12))
+  return formatDay(addHours(parseDate(startAt), 12))
 }
 
 /** Returns when an event begins, in local time. */
-export const beginOf = ({ allDay, startAt }: { allDay: boolean; startAt: string }) =>
-  momentOf(allDay ? firstDayOf(startAt) : startAt)
+export const localStartOf = ({ allDay, startAt }: { allDay: boolean; startAt: string }) =>
+  parseDate(allDay ? firstDayOf(startAt) : startAt)
 
 /**
  * Returns the last day of an all-day event. If `endAt` is a day, it is the day after the last one.
  */
 export function lastDayOf(startAt: string, endAt: string | null | undefined): string {
   const first = firstDayOf(startAt)
-  if (!endAt || !isMoment(endAt)) return first
+  if (!endAt || !isValidDate(endAt)) return first
   const days = Math.round((Date.parse(endAt) - Date.parse(startAt)) / DAY_MS)
   return shiftDay(first, Math.max(days, 1) - 1)
 }

@@ -1,10 +1,10 @@
 import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import { DEFAULT_COLOR } from './colors'
-import { isMoment } from './days'
+import { isValidDate } from './days'
 import type { Holiday, HolidayCountry } from './types'
 
 /**
@@ -21,12 +21,16 @@ export function publicHolidays() {
     const isSame = sameSession()
     const code = country.toUpperCase()
     try {
-      const answer = hubList<Holiday>(await apiJson(apiPath`/holidays/${code}/${year}`), 'id', {
-        title: '',
-        startAt: '',
-        color: DEFAULT_COLOR,
-        countryCode: code,
-      }).filter(({ startAt }) => isMoment(startAt))
+      const answer = parseRecords<Holiday>(
+        await apiJson(apiPath`/holidays/${code}/${year}`),
+        'id',
+        {
+          title: '',
+          startAt: '',
+          color: DEFAULT_COLOR,
+          countryCode: code,
+        },
+      ).filter(({ startAt }) => isValidDate(startAt))
       if (!isSame()) return
       const others = holidays.value.filter(
         ({ countryCode, startAt }) => countryCode !== code || !startAt.startsWith(String(year)),
@@ -47,7 +51,10 @@ export function publicHolidays() {
     if (availableCountries.value.length > 0) return
     const isSame = sameSession()
     try {
-      const answer = hubList<HolidayCountry>(await apiJson('/holidays/countries'), 'countryCode')
+      const answer = parseRecords<HolidayCountry>(
+        await apiJson('/holidays/countries'),
+        'countryCode',
+      )
       if (isSame()) availableCountries.value = answer
     } catch (reason) {
       console.error('[CalendarStore] fetchAvailableCountries error:', reason)

@@ -1,4 +1,4 @@
-import { momentOf } from './days'
+import { parseDate } from './days'
 
 export const weekdays = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']
 
@@ -29,7 +29,7 @@ export const noRepeat = (): Repeat => ({
 })
 
 /** Returns the weekday of a day, or today's if the day is empty. */
-export const weekdayOf = (day: string) => (day ? momentOf(day) : new Date()).getDay()
+export const weekdayOf = (day: string) => (day ? parseDate(day) : new Date()).getDay()
 
 const WORKDAYS = 'MO,TU,WE,TH,FR'
 

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { dayOf } from './days'
+import { formatDay } from './days'
 import { pathOfEvent, readEventNow } from './event/readEventNow'
 import { useEventForm } from './event/useEventForm'
 import { useCalendarStore } from './useCalendarStore'
@@ -72,7 +72,7 @@ test('showing a hidden calendar loads its events, also for a range that was load
 })
 
 test('all occurrences of a repeated event are shown, and follow a change of one of them', async () => {
-  const until = dayOf(inDays(14)).replaceAll('-', '')
+  const until = formatDay(inDays(14)).replaceAll('-', '')
   const recurrence = `FREQ=DAILY;INTERVAL=4;UNTIL=${until}T000000Z`
   await store.createEvent(body({ recurrence }))
   await vi.waitFor(() => expect(times('Cinema')).toHaveLength(4))
@@ -106,7 +106,7 @@ test('all occurrences of a repeated event are shown, and follow a change of one 
 })
 
 test('an all-day event that is dropped on an hour gets that time, also if the hub only changes the times', async () => {
-  const day = dayOf(inDays(2))
+  const day = formatDay(inDays(2))
   const fair = (await store.createEvent(
     body({ title: 'Fair', startAt: day, endAt: null, allDay: true }),
   ))!
@@ -141,11 +141,11 @@ test('a refused change sets the error and leaves the events as they were', async
 
   hub.faults.fail('GET /calendar', 503)
   await store.fetchEvents(...range)
-  expect(store.missing.has('events')).toBe(true)
+  expect(store.loadErrors.has('events')).toBe(true)
   expect(store.events).toEqual(before[1])
   hub.faults.clear()
   await store.reloadEvents()
-  expect(store.missing.size).toBe(0)
+  expect(store.loadErrors.size).toBe(0)
 })
 
 test('an event without a valid start is left out, and the others are shown', async () => {
@@ -230,7 +230,7 @@ test('trying again after a lost response doesn’t create a second event', async
       if (!answer) throw new Error(store.error!)
     })
   const made = () => times('Dentist').map(({ startAt }) => new Date(startAt).getHours())
-  const startDate = dayOf(inDays(2))
+  const startDate = formatDay(inDays(2))
   Object.assign(form.value, { title: 'Dentist', startDate, startTime: '10:00' })
   hub.faults.lose('POST /calendar')
   await expect(send()).rejects.toThrow('504')

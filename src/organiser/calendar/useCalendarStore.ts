@@ -3,13 +3,13 @@ import { computed, reactive, ref, shallowRef, triggerRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { createOnce } from '@/core/createOnce'
-import { hubList, withDefaults } from '@/core/hubList'
+import { parseRecords, fillDefaults } from '@/core/parseRecords'
 import { onSessionEnd } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
-import { calendarChanges, type Call } from './changes'
+import { createChangeSender, type Call } from './createChangeSender'
 import { DEFAULT_COLOR } from './colors'
-import { isMoment } from './days'
+import { isValidDate } from './days'
 import { eventEntry, holidayEntry, type CalendarEntry } from './entries'
 import { bodyOfEvent } from './event/eventForm'
 import { publicHolidays } from './holidays'
@@ -28,16 +28,18 @@ const eventDefaults: Partial<CalendarEvent> = {
  * whole calendar.
  */
 export const readEvents = (answer: unknown) =>
-  hubList<CalendarEvent>(answer, 'id', eventDefaults).filter(({ startAt }) => isMoment(startAt))
+  parseRecords<CalendarEvent>(answer, 'id', eventDefaults).filter(({ startAt }) =>
+    isValidDate(startAt),
+  )
 
 export const readCalendars = async () =>
-  hubList<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
+  parseRecords<UserCalendar>(await apiJson('/calendars'), 'id', calendarDefaults)
 
 /**
  * Returns the old list if the new one is equal, so that the calendar isn't rendered again while the
  * user may be dragging an event.
  */
-const kept = <T>(before: T, now: T) =>
+const keepIfEqual = <T>(before: T, now: T) =>
   JSON.stringify(before) === JSON.stringify(now) ? before : now
 
 type CalendarFields = Pick<UserCalendar, 'name' | 'color'>
@@ -54,18 +56,18 @@ export const useCalendarStore = defineStore('calendar', () => {
   const events = shallowRef<CalendarEvent[]>([])
   const visibleCalendarIds = ref(new Set<string>())
   const loading = ref(false)
-  const { error, clearError, report, make, send } = calendarChanges(reread)
+  const { error, clearError, setError, awaitChange, send } = createChangeSender(reread)
   /** True while the events of a new range are loading. */
-  const reading = ref(false)
+  const isRangeLoading = ref(false)
   /** Error messages of what couldn't be loaded. They are removed when a later request succeeds. */
-  const missing = reactive(new Map<'calendars' | 'events', string>())
+  const loadErrors = reactive(new Map<'calendars' | 'events', string>())
 
   /**
    * The range on the screen, and the calendars whose events were loaded for it. Null means all
    * calendars.
    */
   let range: [start: Date, end: Date] | null = null
-  let loadedIds: Set<string> | null = null
+  let loadedCalendarIds: Set<string> | null = null
   const latestRange = latestWins()
   const latestCalendars = latestWins()
 
@@ -113,21 +115,21 @@ export const useCalendarStore = defineStore('calendar', () => {
       const answer = await readCalendars()
       if (!isLatest()) return
       const known = new Set(keepsHidden ? calendars.value.map(({ id }) => id) : [])
-      calendars.value = kept(calendars.value, answer)
+      calendars.value = keepIfEqual(calendars.value, answer)
       answer
         .filter(({ id }) => !known.has(id))
         .forEach(({ id }) => visibleCalendarIds.value.add(id))
-      missing.delete('calendars')
-      completeRange()
+      loadErrors.delete('calendars')
+      loadMissingEvents()
     } catch (reason) {
       if (!isLatest()) return
-      missing.set('calendars', report('load calendars', reason))
+      loadErrors.set('calendars', setError('load calendars', reason))
       console.error('[CalendarStore] fetchCalendars error:', reason)
     }
   }
 
   async function fetchEvents(start: Date, end: Date): Promise<void> {
-    if (+start !== +(range?.[0] ?? 0) || +end !== +(range?.[1] ?? 0)) reading.value = true
+    if (+start !== +(range?.[0] ?? 0) || +end !== +(range?.[1] ?? 0)) isRangeLoading.value = true
     range = [start, end]
     const isLatest = latestRange()
     const ids = [...visibleCalendarIds.value]
@@ -139,16 +141,16 @@ export const useCalendarStore = defineStore('calendar', () => {
       })
       const answer = readEvents(await apiJson(path))
       if (!isLatest()) return
-      events.value = kept(events.value, answer)
-      loadedIds = ids.length > 0 ? new Set(ids) : null
-      missing.delete('events')
-      completeRange()
+      events.value = keepIfEqual(events.value, answer)
+      loadedCalendarIds = ids.length > 0 ? new Set(ids) : null
+      loadErrors.delete('events')
+      loadMissingEvents()
     } catch (reason) {
       if (!isLatest()) return
-      missing.set('events', report('load events', reason))
+      loadErrors.set('events', setError('load events', reason))
       console.error('[CalendarStore] fetchEvents error:', reason)
     } finally {
-      if (isLatest()) reading.value = false
+      if (isLatest()) isRangeLoading.value = false
     }
   }
 
@@ -165,29 +167,29 @@ export const useCalendarStore = defineStore('calendar', () => {
   /**
    * Loads the range again if a calendar is visible now that was hidden when the range was loaded.
    */
-  function completeRange() {
-    const known = loadedIds
+  function loadMissingEvents() {
+    const known = loadedCalendarIds
     if (known && [...visibleCalendarIds.value].some((id) => !known.has(id))) void reloadEvents()
   }
 
   function toggleCalendarVisibility(id: string) {
     if (visibleCalendarIds.value.delete(id)) return
     visibleCalendarIds.value.add(id)
-    completeRange()
+    loadMissingEvents()
   }
 
   const addCalendar = createOnce<CalendarFields, UserCalendar>({
-    before: () => calendars.value,
+    existing: () => calendars.value,
     read: readCalendars,
     create: (fields) => apiSend('POST', '/calendars', fields),
   })
   async function createCalendar({ name, color }: CalendarFields): Promise<UserCalendar | null> {
     const request = () => addCalendar({ name, color })
-    const sent = await make('create calendar', request, (calendar) => {
+    const sent = await awaitChange('create calendar', request, (calendar) => {
       const others = calendars.value.filter(({ id }) => id !== calendar.id)
       calendars.value = [...others, calendar]
       visibleCalendarIds.value.add(calendar.id)
-      loadedIds?.add(calendar.id)
+      loadedCalendarIds?.add(calendar.id)
     })
     return sent?.answer ?? null
   }
@@ -227,7 +229,7 @@ export const useCalendarStore = defineStore('calendar', () => {
    * knows its other occurrences.
    */
   function replaceEvent(id: string, answer: CalendarEvent) {
-    const now = withDefaults(answer, eventDefaults)
+    const now = fillDefaults(answer, eventDefaults)
     const before = events.value.find((event) => event.id === id)
     events.value = events.value.map((event) => (event.id === id ? now : event))
     if (!before || before.recurrence || now.recurrence) void reloadEvents()
@@ -235,7 +237,7 @@ export const useCalendarStore = defineStore('calendar', () => {
 
   async function createEvent(body: EventBody): Promise<CalendarEvent | null> {
     const sent = await send<CalendarEvent>('create event', ['POST', '/calendar'], body, (event) => {
-      events.value = [...events.value, withDefaults(event, eventDefaults)]
+      events.value = [...events.value, fillDefaults(event, eventDefaults)]
       if (event.recurrence) void reloadEvents()
     })
     return sent?.answer ?? null
@@ -289,7 +291,7 @@ export const useCalendarStore = defineStore('calendar', () => {
     try {
       return readEvents(await apiJson(apiPath`/calendar/search/${text}`))
     } catch (reason) {
-      report('search events', reason)
+      setError('search events', reason)
       return []
     }
   }
@@ -299,12 +301,12 @@ export const useCalendarStore = defineStore('calendar', () => {
   onSessionEnd(() => {
     latestRange.drop()
     latestCalendars.drop()
-    range = loadedIds = null
+    range = loadedCalendarIds = null
     calendars.value = []
     events.value = []
     visibleCalendarIds.value.clear()
-    missing.clear()
-    reading.value = false
+    loadErrors.clear()
+    isRangeLoading.value = false
   })
 
   return {
@@ -322,8 +324,8 @@ export const useCalendarStore = defineStore('calendar', () => {
     sharedCalendars,
     writable,
     defaultCalendar,
-    reading,
-    missing,
+    isRangeLoading,
+    loadErrors,
     ...holidayLoads,
     initialize,
     fetchCalendars,

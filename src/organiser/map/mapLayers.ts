@@ -47,7 +47,7 @@ function badge(size: number, look: string, ...content: HTMLElement[]) {
   })
 }
 
-export function addHub(map: LeafletMap, place: Place) {
+export function addHubMarker(map: LeafletMap, place: Place) {
   const house = textElement('', 'icon icon-fill')
   house.dataset.icon = 'home'
   house.style.fontSize = '20px'
@@ -101,7 +101,7 @@ export function userLayer(map: LeafletMap, select: (userId: string) => void) {
       group.addLayer(entry.marker)
     }
   }
-  return { draw, show: switched(map, group) }
+  return { draw, show: layerToggle(map, group) }
 }
 
 /** Shows a circle for each zone. `draw` updates the circles to the given list. */
@@ -142,10 +142,10 @@ export function zoneLayer(map: LeafletMap) {
       group.addLayer(entry.circle)
     }
   }
-  return { draw, remove, show: switched(map, group) }
+  return { draw, remove, show: layerToggle(map, group) }
 }
 
-const switched = (map: LeafletMap, group: ReturnType<typeof layerGroup>) => (on: boolean) => {
+const layerToggle = (map: LeafletMap, group: ReturnType<typeof layerGroup>) => (on: boolean) => {
   if (on) group.addTo(map)
   else group.remove()
 }

@@ -4,9 +4,9 @@ import { apiPath, withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
 import { createOnce } from '@/core/createOnce'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { liveList } from '@/core/liveList'
-import { heldIn } from '@/core/ownChanges'
+import { readFromList } from '@/core/mergeOwnChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import type {
@@ -36,16 +36,19 @@ const zoneDefaults: NewZone = {
 }
 
 async function readLocations(): Promise<UserLocation[]> {
-  const users = hubList<UserLocation>(
+  const users = parseRecords<UserLocation>(
     await apiJson('/presence/locations'),
     'userId',
     locationDefaults,
   )
-  return users.map((user) => ({ ...user, devices: hubList<TrackedDevice>(user.devices, 'id') }))
+  return users.map((user) => ({
+    ...user,
+    devices: parseRecords<TrackedDevice>(user.devices, 'id'),
+  }))
 }
 
 const readZones = async () =>
-  hubList<PresenceZone>(await apiJson('/presence/zones'), 'id', zoneDefaults)
+  parseRecords<PresenceZone>(await apiJson('/presence/zones'), 'id', zoneDefaults)
 
 /**
  * The positions of the household's people, and the presence zones. No function here throws: after a
@@ -53,7 +56,7 @@ const readZones = async () =>
  */
 export const useMapStore = defineStore('map', () => {
   const users = liveList<UserLocation>({ read: readLocations, key: 'userId' })
-  const zones = liveList<PresenceZone>({ read: readZones, isUntold: true })
+  const zones = liveList<PresenceZone>({ read: readZones, hasNoEvents: true })
   const presenceHistory = shallowRef<PresenceEvent[]>([])
   /** The person to whom `presenceHistory` belongs. */
   const historyUserId = ref<string | null>(null)
@@ -64,7 +67,7 @@ export const useMapStore = defineStore('map', () => {
   const historyReads = latestWins()
 
   /** Awaits a request. Returns null if it failed, or if the user has signed out meanwhile. */
-  async function ask<T>(what: string, request: () => Promise<T>): Promise<T | null> {
+  async function tryRequest<T>(what: string, request: () => Promise<T>): Promise<T | null> {
     const isSame = sameSession()
     try {
       const answer = await request()
@@ -78,8 +81,8 @@ export const useMapStore = defineStore('map', () => {
 
   async function fetchPresenceHistory(userId: string, limit = 50): Promise<boolean> {
     const isLatest = historyReads()
-    const list = await ask('fetching presence history', async () =>
-      hubList<PresenceEvent>(
+    const list = await tryRequest('fetching presence history', async () =>
+      parseRecords<PresenceEvent>(
         await apiJson(withQuery('/presence/history', { userId, limit })),
         'id',
         { eventType: '', timestamp: '' },
@@ -100,26 +103,26 @@ export const useMapStore = defineStore('map', () => {
   async function sendZone(method: 'POST' | 'PUT', path: string, zone: object) {
     const answer = await apiSend<PresenceZone>(method, path, zone)
     if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
-    return withDefaults(answer, zoneDefaults)
+    return fillDefaults(answer, zoneDefaults)
   }
 
   const create = createOnce<NewZone, PresenceZone>({
-    before: () => zones.list.value,
+    existing: () => zones.list.value,
     read: readZones,
     create: (zone) => sendZone('POST', '/presence/zones', zone),
   })
   const createZone = (zone: NewZone): Promise<PresenceZone | null> =>
-    ask('creating zone', () => zones.send(create(zone), zones.add))
+    tryRequest('creating zone', () => zones.send(create(zone), zones.add))
 
   const updateZone = (id: string, fields: ZoneChange): Promise<PresenceZone | null> =>
-    ask('updating zone', () =>
+    tryRequest('updating zone', () =>
       zones.send(sendZone('PUT', apiPath`/presence/zones/${id}`, fields), (updated) =>
         zones.update(id, () => updated),
       ),
     )
 
   async function deleteZone(id: string): Promise<boolean> {
-    const isDone = await ask('deleting zone', async () => {
+    const isDone = await tryRequest('deleting zone', async () => {
       await zones.send(apiSend('DELETE', apiPath`/presence/zones/${id}`), () => zones.remove(id))
       return true
     })
@@ -127,14 +130,14 @@ export const useMapStore = defineStore('map', () => {
   }
 
   async function findDevice(deviceId: string): Promise<boolean> {
-    const isSent = await ask('sending find-device', async () => {
+    const isSent = await tryRequest('sending find-device', async () => {
       await apiSend('POST', '/presence/find-device', { deviceId })
       return true
     })
     return isSent ?? false
   }
 
-  function follow(update: LocationUpdate) {
+  function applyLocation(update: LocationUpdate) {
     const { userId, deviceId, latitude, longitude, accuracy, timestamp } = update
     const place = { latitude, longitude }
     const seen = { ...place, locationAccuracy: accuracy, lastLocationUpdate: timestamp }
@@ -149,23 +152,23 @@ export const useMapStore = defineStore('map', () => {
     }))
   }
 
-  let listening: (() => void)[] = []
+  let stopHandlers: (() => void)[] = []
   function stopListening() {
-    listening.forEach((stop) => stop())
-    listening = []
+    stopHandlers.forEach((stop) => stop())
+    stopHandlers = []
   }
   /** Listens for positions only while the map is open, because they change all day. */
   function setupSocketListeners() {
     stopListening()
-    listening = [
-      onHubEvent('location:update', follow),
+    stopHandlers = [
+      onHubEvent('location:update', applyLocation),
       onHubEvent('presence:zone-event', () => void users.reread()),
     ]
   }
   function teardownSocketListeners() {
     stopListening()
-    users.rest()
-    zones.rest()
+    users.pause()
+    zones.pause()
   }
 
   onSessionEnd(() => {
@@ -187,7 +190,7 @@ export const useMapStore = defineStore('map', () => {
     fetchPresenceHistory,
     loadAll,
     /** Requests a zone's current state, for merging it right before a save. */
-    readZone: (id: string) => heldIn(readZones, id),
+    readZone: (id: string) => readFromList(readZones, id),
     createZone,
     updateZone,
     deleteZone,

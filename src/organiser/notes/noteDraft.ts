@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import type { Note, NoteForm } from './types'
 
 /** A note that is being written, until the hub has saved it. */
@@ -19,16 +19,16 @@ export interface NoteDraft {
   /**
    * A newer version that another device has saved meanwhile. The user has to choose one of the two.
    */
-  newer: NoteForm | null
+  newerVersion: NoteForm | null
   /** Another tab may be saving the note until this time, in milliseconds since 1970. */
   busyUntil: number
   /** The key under which this device stores the note until the hub has it. */
   place: string | null
   /** The latest text is stored on this device, so it survives a reload. */
-  isKept: boolean
+  isStored: boolean
 }
 
-const NOTHING: NoteForm = { title: '', content: '', shared: false }
+const EMPTY_FORM: NoteForm = { title: '', content: '', shared: false }
 
 export const formOf = ({ title, content, shared }: NoteForm): NoteForm => ({
   title,
@@ -44,7 +44,7 @@ export const isSameForm = (one: NoteForm, other: NoteForm) =>
  * doesn't count, because the editor adds it by itself.
  */
 export function isChanged({ form, seen }: NoteDraft): boolean {
-  const { title, content, shared } = seen ?? NOTHING
+  const { title, content, shared } = seen ?? EMPTY_FORM
   const isSameContent = [content, `${content}<p></p>`].includes(form.content)
   return form.title !== title || form.shared !== shared || !isSameContent
 }
@@ -55,21 +55,21 @@ const isSameText = (one: NoteForm, other: NoteForm | null) =>
 export const newDraft = (draft: Partial<NoteDraft>): NoteDraft =>
   reactive({
     id: null,
-    form: { ...NOTHING },
+    form: { ...EMPTY_FORM },
     isSaving: false,
     isWaiting: false,
     refusal: null,
     unanswered: null,
     seen: null,
-    newer: null,
+    newerVersion: null,
     busyUntil: 0,
     place: null,
-    isKept: false,
+    isStored: false,
     ...draft,
   })
 
 /** Returns the fields of a draft that this device stores. The user's other tabs read them, too. */
-export const keptOf = ({
+export const storedFields = ({
   id,
   form,
   isWaiting,
@@ -82,7 +82,7 @@ export const keptOf = ({
 }
 
 /** Parses a stored draft. Returns null if it is invalid. */
-export function recordIn(text: string | null): NoteDraft | null {
+export function parseStoredDraft(text: string | null): NoteDraft | null {
   try {
     const kept = JSON.parse(text ?? '') as NoteDraft | null
     return isRecord(kept?.form) ? kept : null
@@ -91,34 +91,40 @@ export function recordIn(text: string | null): NoteDraft | null {
   }
 }
 
-export function draftIn(place: string, text: string | null): NoteDraft | null {
-  const kept = recordIn(text)
+export function restoreDraft(place: string, text: string | null): NoteDraft | null {
+  const kept = parseStoredDraft(text)
   return (
     kept &&
-    newDraft({ ...keptOf(kept), place, isKept: true, isWaiting: !kept.refusal, busyUntil: 0 })
+    newDraft({
+      ...storedFields(kept),
+      place,
+      isStored: true,
+      isWaiting: !kept.refusal,
+      busyUntil: 0,
+    })
   )
 }
 
 /**
  * Looks whether the note has been changed on the hub. If the user hasn't changed the text, takes
- * over the hub's version. If both have changed it, stores the hub's version in `draft.newer`.
+ * over the hub's version. If both have changed it, stores the hub's version in `draft.newerVersion`.
  */
-export function compare(draft: NoteDraft, notes: Note[]) {
+export function mergeHubVersion(draft: NoteDraft, notes: Note[]) {
   const { form, seen, unanswered } = draft
   const now = notes.find(({ id }) => id === draft.id)
-  draft.newer = null
+  draft.newerVersion = null
   if (!now) return
   // If only `shared` has changed, the user needn't choose between two versions.
-  if (seen && (isSameText(form, seen) || isSameText(now, seen))) takeAnswer(form, seen, now)
+  if (seen && (isSameText(form, seen) || isSameText(now, seen))) applyResponse(form, seen, now)
   const isKnown = [form, seen, unanswered].some((known) => isSameText(now, known))
   if (isKnown) draft.seen = formOf(now)
-  else draft.newer = formOf(now)
+  else draft.newerVersion = formOf(now)
 }
 
 /**
  * Takes over the hub's response, but not for fields that the user has changed during the request.
  */
-export function takeAnswer(form: NoteForm, sent: NoteForm, answer: NoteForm) {
+export function applyResponse(form: NoteForm, sent: NoteForm, answer: NoteForm) {
   if (form.title === sent.title) form.title = answer.title
   if (form.content === sent.content) form.content = answer.content
   if (form.shared === sent.shared) form.shared = answer.shared

@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { ApiError, apiJson, apiSend } from '@/core/transport'
 import type { Note, NoteForm, NoteImage } from './types'
 
@@ -8,13 +8,13 @@ const defaults = { title: '', content: '', shared: false, updatedAt: '' }
 /** Requests all notes that the user may read, or only those that contain the search text. */
 export async function readNotes(search = ''): Promise<Note[]> {
   const answer = await apiJson(search ? apiPath`/notes/search/${search}` : '/notes')
-  return hubList<Note>(Array.isArray(answer) ? answer : [], 'id', defaults)
+  return parseRecords<Note>(Array.isArray(answer) ? answer : [], 'id', defaults)
 }
 
 export async function createNote(form: NoteForm): Promise<Note> {
   const answer = await apiSend<Note>('POST', '/notes', form)
   if (!answer?.id) throw new TypeError('Unexpected response from the hub')
-  return withDefaults(answer, defaults)
+  return fillDefaults(answer, defaults)
 }
 
 /** Saves a note. Returns false if it has been deleted on the hub. */
@@ -34,13 +34,15 @@ export const deleteNote = (id: string) => apiSend('DELETE', apiPath`/notes/${id}
 export async function readFirstCovers(noteIds: string[]): Promise<Record<string, NoteImage[]>> {
   const answer = await apiJson(withQuery('/notes/covers', { noteIds: noteIds.join(',') }))
   const covers = Object.entries(isRecord(answer) ? answer : {})
-  return Object.fromEntries(covers.map(([id, cover]) => [id, hubList<NoteImage>([cover], null)]))
+  return Object.fromEntries(
+    covers.map(([id, cover]) => [id, parseRecords<NoteImage>([cover], null)]),
+  )
 }
 
 export async function readCovers(noteId: string): Promise<NoteImage[]> {
   const path = withQuery(apiPath`/notes/${noteId}/images`, { type: 'cover' })
   const answer = await apiJson<{ images?: unknown } | null>(path)
-  return hubList<NoteImage>(answer?.images ?? [], 'id')
+  return parseRecords<NoteImage>(answer?.images ?? [], 'id')
 }
 
 export const addCover = (noteId: string, file: File) => upload(noteId, file, 'cover')

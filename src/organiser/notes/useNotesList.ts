@@ -1,12 +1,12 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { ref, shallowRef, watch } from 'vue'
-import { latestWins, within } from '@/core/async'
+import { latestWins, withTimeout } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { onReturn } from '@/core/onReturn'
+import { refreshWhenVisible } from '@/core/refreshWhenVisible'
 import { readFirstCovers, readNotes } from './notesApi'
 import type { Note, NoteImage } from './types'
 
-const PAUSE_MS = 350
+const DEBOUNCE_MS = 350
 /**
  * The list waits this long for the cover photos. If they came later, the cards would grow and move
  * under the user's finger.
@@ -37,7 +37,7 @@ export function useNotesList() {
     }
   }
 
-  async function find() {
+  async function searchNotes() {
     const isLatest = latest()
     try {
       const found = await readNotes(search.value.trim())
@@ -50,7 +50,7 @@ export function useNotesList() {
   }
 
   async function show(list: Note[], isLatest: () => boolean) {
-    if (list.length > 0 && isLatest()) await within(COVERS_MS, loadCovers(list, isLatest))
+    if (list.length > 0 && isLatest()) await withTimeout(COVERS_MS, loadCovers(list, isLatest))
     if (!isLatest()) return
     notes.value = list
     error.value = null
@@ -65,10 +65,10 @@ export function useNotesList() {
     }
   }
 
-  const typing = useTimeoutFn(find, PAUSE_MS, { immediate: false })
+  const searchTimer = useTimeoutFn(searchNotes, DEBOUNCE_MS, { immediate: false })
   watch(search, (text) => {
-    typing.stop()
-    if (text.trim()) typing.start()
+    searchTimer.stop()
+    if (text.trim()) searchTimer.start()
     else void load()
   })
   /**
@@ -77,10 +77,10 @@ export function useNotesList() {
    */
   function reread() {
     if (error.value) void load()
-    else if (!isLoading.value && !typing.isPending.value) void find()
+    else if (!isLoading.value && !searchTimer.isPending.value) void searchNotes()
   }
   onHubConnect(reread)
-  onReturn(reread, 10 * 60_000)
+  refreshWhenVisible(reread, 10 * 60_000)
   void load()
 
   return { notes, covers, search, isLoading, error, load }

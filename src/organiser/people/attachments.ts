@@ -1,7 +1,7 @@
 import { reactive, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
-import { hubAddress } from '@/core/hubAddress'
+import { hubFileUrl } from '@/core/hubFileUrl'
 import { apiJson } from '@/core/transport'
 import type { ChatMessage } from './types'
 
@@ -19,7 +19,7 @@ export function useAttachmentLinks(messages: () => ChatMessage[]): Map<string, s
   async function find({ id }: ChatMessage) {
     try {
       const answer = await apiJson<{ url?: string } | null>(apiPath`/people/attachments/${id}`)
-      const address = hubAddress(answer?.url)
+      const address = hubFileUrl(answer?.url)
       if (address) links.set(id, address.href)
     } catch (error) {
       console.error('[People] Failed to fetch attachment URL for', id, error)

@@ -1,4 +1,4 @@
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import type { ChatMessage, Conversation, Participant, Person } from './types'
 
 export const conversationDefaults = {
@@ -8,9 +8,9 @@ export const conversationDefaults = {
   updatedAt: '',
 } satisfies Partial<Conversation>
 
-export const withReadParticipants = (conversation: Conversation): Conversation => ({
+export const withValidParticipants = (conversation: Conversation): Conversation => ({
   ...conversation,
-  participants: hubList<Participant>(conversation.participants, 'userId'),
+  participants: parseRecords<Participant>(conversation.participants, 'userId'),
 })
 
 export const nameOf = ({ fullName, username }: Pick<Person, 'fullName' | 'username'>): string =>

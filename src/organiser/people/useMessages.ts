@@ -41,16 +41,18 @@ export function useMessages(id: () => string | undefined) {
  * Marks a conversation as read when it is shown, and again for each new message while it is in
  * view.
  */
-export function useReadNotices(
+export function useMarkAsRead(
   conversation: () => Conversation | undefined,
   isInView: () => boolean = () => true,
 ) {
   const store = usePeopleStore()
   const page = useDocumentVisibility()
-  const news = computed(() => {
+  const newestUnread = computed(() => {
     const { unreadCount, lastMessage } = conversation() ?? {}
     if (page.value !== 'visible' || !isInView()) return null
     return unreadCount || (lastMessage?.senderId !== useAuthStore().user?.id && lastMessage?.id)
   })
-  watch(news, (unread) => unread && store.markAsRead(conversation()!.id), { immediate: true })
+  watch(newestUnread, (unread) => unread && store.markAsRead(conversation()!.id), {
+    immediate: true,
+  })
 }

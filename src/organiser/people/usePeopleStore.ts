@@ -3,16 +3,16 @@ import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { afterFirstScreen } from '@/core/firstScreen'
 import { hubOnline, onHubConnect, onHubEvent } from '@/core/hubEvents'
-import { hubList, withDefaults } from '@/core/hubList'
+import { parseRecords, fillDefaults } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useSocketStore } from '@/core/useSocketStore'
-import { household } from './household'
-import { conversationReads } from './conversationReads'
-import { conversationDefaults, withReadParticipants } from './conversations'
+import { createPeopleList } from './createPeopleList'
+import { createConversationLoader } from './createConversationLoader'
+import { conversationDefaults, withValidParticipants } from './conversations'
 import type { ChatMessage, Conversation } from './types'
-import { typing } from './typing'
+import { createTypingStatus } from './createTypingStatus'
 
 const PAGE = 50
 /** The number of messages that are kept in memory for each chat. */
@@ -23,9 +23,9 @@ const MESSAGES_KEPT = 500
  * signed in, so that the unread counts are right on every page.
  */
 export const usePeopleStore = defineStore('people', () => {
-  const reads = conversationReads()
-  const { meet, ...presence } = household()
-  const { typingUsers, ...signals } = typing()
+  const conversationLoader = createConversationLoader()
+  const { reloadIfUnknown, ...presence } = createPeopleList()
+  const { typingUsers, ...signals } = createTypingStatus()
   const conversations = shallowRef<Conversation[]>([])
   const activeConversationId = ref<string | null>(null)
   const messages = shallowReactive(new Map<string, ChatMessage[]>())
@@ -48,7 +48,7 @@ export const usePeopleStore = defineStore('people', () => {
   )
 
   async function fetchConversations(): Promise<void> {
-    conversations.value = (await reads.readConversations()) ?? conversations.value
+    conversations.value = (await conversationLoader.readConversations()) ?? conversations.value
   }
 
   /**
@@ -62,7 +62,7 @@ export const usePeopleStore = defineStore('people', () => {
       withQuery(apiPath`/people/conversations/${id}/messages`, { cursor, limit: PAGE }),
     )
     if (!isSame()) return []
-    const page = hubList<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
+    const page = parseRecords<ChatMessage>(answer ?? [], 'id', { type: 'text' }).reverse()
     const held = messages.get(id) ?? []
     const known = new Set(page.map((message) => message.id))
     // If the page is full, there can be older messages before it, so keep those that are loaded
@@ -83,7 +83,7 @@ export const usePeopleStore = defineStore('people', () => {
     try {
       return await readMessages(id, cursor)
     } catch (reason) {
-      if (isSame()) reads.report('fetch messages', reason)
+      if (isSame()) conversationLoader.setError('fetch messages', reason)
       return []
     }
   }
@@ -100,13 +100,13 @@ export const usePeopleStore = defineStore('people', () => {
         ...fields,
       })
       if (!isSame()) return null
-      const conversation = withReadParticipants(withDefaults(answer, conversationDefaults))
+      const conversation = withValidParticipants(fillDefaults(answer, conversationDefaults))
       if (!conversationOf(conversation.id)) {
         conversations.value = [conversation, ...conversations.value]
       }
       return conversation
     } catch (reason) {
-      if (isSame()) reads.report('create conversation', reason)
+      if (isSame()) conversationLoader.setError('create conversation', reason)
       return null
     }
   }
@@ -180,7 +180,7 @@ export const usePeopleStore = defineStore('people', () => {
 
   onHubEvent<ChatMessage>('people:message', (message) => {
     const { conversationId, senderId, createdAt } = message
-    meet(senderId)
+    reloadIfUnknown(senderId)
     const held = messages.get(conversationId) ?? []
     if (held.some(({ id }) => id === message.id)) return
     messages.set(conversationId, [...held, message].slice(-MESSAGES_KEPT))
@@ -248,8 +248,8 @@ export const usePeopleStore = defineStore('people', () => {
     activeConversationId,
     messages,
     drafts,
-    loading: computed(() => reads.loading.value || presence.loading.value),
-    error: computed(() => reads.error.value ?? presence.error.value),
+    loading: computed(() => conversationLoader.loading.value || presence.loading.value),
+    error: computed(() => conversationLoader.error.value ?? presence.error.value),
     activeConversation,
     activeMessages,
     unreadTotal,

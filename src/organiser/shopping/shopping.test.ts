@@ -1,10 +1,10 @@
 // @vitest-environment node
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { maySignOut } from '@/core/unsaved'
+import { confirmSignOut } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
-import { countItem, fillCart, searchProducts, toggleItem } from './shoppingRequests'
+import { setItemCount, fillCart, searchProducts, toggleItem } from './shoppingRequests'
 import { useShoppingListsStore } from './useShoppingListsStore'
 
 let store: ReturnType<typeof useShoppingListsStore>
@@ -88,14 +88,14 @@ test('quick changes of a count end in the last one, and a refused change is undo
 
 test('changes of a count by two users are added up, and a count is at least one', async () => {
   const { id } = item('Butter')
-  await countItem(id, 4)
+  await setItemCount(id, 4)
   await store.loadLists()
   const shown = item('Butter')
-  await countItem(id, 7)
+  await setItemCount(id, 7)
   await store.setCount(shown, 6)
   expect(item('Butter').count).toBe(9)
 
-  await countItem(id, 2)
+  await setItemCount(id, 2)
   await store.setCount(item('Butter'), 5)
   await store.loadLists()
   expect(item('Butter').count).toBe(1)
@@ -145,15 +145,15 @@ test('deleting a list drops what was typed into it, so signing out doesn’t war
   await store.createList({ name: 'Party', shared: false, storeId: null })
   await vi.waitFor(() => expect(list('Party')).toBeDefined())
   const { id } = list('Party')
-  store.entryOf(id).name = 'Balloons'
-  store.entryOf('groceries').name = 'Tea'
+  store.itemDraftOf(id).name = 'Balloons'
+  store.itemDraftOf('groceries').name = 'Tea'
   await nextTick()
   await store.deleteList(id)
   await vi.waitFor(() => expect(store.lists!.map((known) => known.id)).not.toContain(id))
-  expect([store.entryOf(id).name, store.entryOf('groceries').name]).toEqual(['', 'Tea'])
-  store.entryOf('groceries').name = ''
+  expect([store.itemDraftOf(id).name, store.itemDraftOf('groceries').name]).toEqual(['', 'Tea'])
+  store.itemDraftOf('groceries').name = ''
   await nextTick()
-  expect(await maySignOut('hub')).toBe(true)
+  expect(await confirmSignOut('hub')).toBe(true)
 })
 
 test('only the online shop is created with an address, and deleting a shop keeps its lists', async () => {

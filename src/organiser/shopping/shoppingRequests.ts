@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
+import { parseRecords, isRecord } from '@/core/parseRecords'
 import { publicServices } from '@/core/publicServices'
 import { apiJson, apiSend } from '@/core/transport'
 import type {
@@ -16,10 +16,10 @@ import type {
  * the hub can access.
  */
 
-const listOr = (answer: unknown) => (Array.isArray(answer) ? answer : [])
+const listOrEmpty = (answer: unknown) => (Array.isArray(answer) ? answer : [])
 
 export async function readLists(): Promise<ShoppingList[]> {
-  const lists = hubList<ShoppingList>(listOr(await apiJson('/shopping')), 'id', {
+  const lists = parseRecords<ShoppingList>(listOrEmpty(await apiJson('/shopping')), 'id', {
     name: '',
     shared: false,
     items: [],
@@ -28,13 +28,13 @@ export async function readLists(): Promise<ShoppingList[]> {
 }
 
 const itemsOf = ({ items }: ShoppingList) =>
-  hubList<ShoppingItem>(items, 'id', { name: '', checked: false, count: 1 }).map((item) => ({
+  parseRecords<ShoppingItem>(items, 'id', { name: '', checked: false, count: 1 }).map((item) => ({
     ...item,
     count: Math.max(1, item.count),
   }))
 
 export const readStores = async () =>
-  hubList<ShoppingStore>(listOr(await apiJson('/shopping/stores/list')), 'id', {
+  parseRecords<ShoppingStore>(listOrEmpty(await apiJson('/shopping/stores/list')), 'id', {
     name: '',
     apiType: 'manual',
   })
@@ -49,7 +49,7 @@ export const addItem = (listId: string, name: string) =>
 /** Ticks an item, or unticks it if it is ticked. The API can't set a certain state. */
 export const toggleItem = (id: string) =>
   apiSend<Partial<ShoppingItem> | null>('POST', apiPath`/shopping/items/${id}/toggle`)
-export const countItem = (id: string, count: number) =>
+export const setItemCount = (id: string, count: number) =>
   apiSend('PATCH', apiPath`/shopping/items/${id}/count`, { count })
 export const deleteItem = (id: string) => apiSend('DELETE', apiPath`/shopping/items/${id}`)
 
@@ -63,8 +63,8 @@ export const deleteStore = (id: string) => apiSend('DELETE', apiPath`/shopping/s
 
 export async function searchProducts(text: string): Promise<RetailerProduct[]> {
   const answer = await apiJson(apiPath`/shopping/mercator/search?q=${text}&limit=20`)
-  const products = isRecord(answer) ? listOr(answer.products) : []
-  return hubList<RetailerProduct>(products, 'productUrl', { name: '' })
+  const products = isRecord(answer) ? listOrEmpty(answer.products) : []
+  return parseRecords<RetailerProduct>(products, 'productUrl', { name: '' })
 }
 export const addProduct = (listId: string, { productUrl, name }: RetailerProduct) =>
   apiSend('POST', '/shopping/mercator/add-to-list', { listId, productUrl, name, count: 1 })

@@ -3,8 +3,8 @@ import { computed, ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { createOnce } from '@/core/createOnce'
 import { onSessionEnd } from '@/core/session'
-import { choices } from './choices'
-import { keptEntries } from './keptEntries'
+import { createPendingValues } from './createPendingValues'
+import { createItemDrafts } from './createItemDrafts'
 import * as requests from './shoppingRequests'
 import type {
   NewList,
@@ -21,31 +21,31 @@ import type {
  */
 export const useShoppingListsStore = defineStore('shoppingLists', () => {
   /** The lists as the hub last returned them, or null before that. */
-  const sent = ref<ShoppingList[] | null>(null)
+  const hubLists = ref<ShoppingList[] | null>(null)
   const stores = ref<ShoppingStore[]>([])
   const error = ref('')
   const latestLists = latestWins()
   const latestStores = latestWins()
-  /** Counts the changes that were made directly in `sent`. */
-  let changes = 0
+  /** Counts the changes that were made directly in `hubLists`. */
+  let changeCount = 0
 
-  const ticks = choices(sendTick)
-  const counts = choices(sendCount)
+  const ticks = createPendingValues(sendTick)
+  const counts = createPendingValues(sendCount)
 
   const lists = computed(() =>
-    sent.value?.map((list) => ({ ...list, items: list.items.map(asChosen) })),
+    hubLists.value?.map((list) => ({ ...list, items: list.items.map(withPendingValues) })),
   )
-  function asChosen(item: ShoppingItem): ShoppingItem {
+  function withPendingValues(item: ShoppingItem): ShoppingItem {
     const { id, checked, count } = item
-    if (!ticks.chosen.has(id) && !counts.chosen.has(id)) return item
+    if (!ticks.pending.has(id) && !counts.pending.has(id)) return item
     return {
       ...item,
-      checked: ticks.chosen.get(id) ?? checked,
-      count: counts.chosen.get(id) ?? count,
+      checked: ticks.pending.get(id) ?? checked,
+      count: counts.pending.get(id) ?? count,
     }
   }
 
-  const itemNow = async (id: string) =>
+  const readItem = async (id: string) =>
     (await requests.readLists()).flatMap(({ items }) => items).find((item) => item.id === id)
 
   /**
@@ -53,7 +53,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
    * user may have ticked it already.
    */
   async function sendTick(id: string, checked: boolean) {
-    if ((await itemNow(id))?.checked === checked) return checked
+    if ((await readItem(id))?.checked === checked) return checked
     const flipped = await requests.toggleItem(id)
     // If another user ticked it at the same moment, the second request has unticked it. Toggle it
     // once more.
@@ -66,9 +66,9 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
    * hub's current count.
    */
   async function sendCount(id: string, count: number, before: number) {
-    const held = (await itemNow(id))?.count ?? before
+    const held = (await readItem(id))?.count ?? before
     const sum = Math.max(1, held + count - before)
-    if (sum !== held) await requests.countItem(id, sum)
+    if (sum !== held) await requests.setItemCount(id, sum)
     return sum
   }
 
@@ -78,19 +78,19 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
    */
   async function loadLists({ quiet = false } = {}) {
     const isLatest = latestLists()
-    const before = changes
+    const before = changeCount
     if (!quiet) error.value = ''
     try {
       const answer = await requests.readLists()
       if (!isLatest()) return
       // The list was changed here during the request, so the response may be outdated.
-      if (before !== changes) return await loadLists({ quiet })
-      sent.value = answer
+      if (before !== changeCount) return await loadLists({ quiet })
+      hubLists.value = answer
       dropDeleted(answer)
       error.value = ''
     } catch (reason) {
       console.error('Error loading lists:', reason)
-      if (!isLatest() || (quiet && sent.value)) return
+      if (!isLatest() || (quiet && hubLists.value)) return
       error.value = (reason as Error).message || 'Failed to load shopping lists'
     }
   }
@@ -104,25 +104,27 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     }
   }
 
-  function keep(id: string, change: Partial<ShoppingItem>) {
-    changes++
-    const items = sent.value?.flatMap((list) => list.items)
+  function changeItem(id: string, change: Partial<ShoppingItem>) {
+    changeCount++
+    const items = hubLists.value?.flatMap((list) => list.items)
     Object.assign(items?.find((item) => item.id === id) ?? {}, change)
   }
 
   const tick = ({ id }: ShoppingItem, checked: boolean) =>
     ticks
-      .choose(id, checked, !checked, (value) => keep(id, { checked: value }))
+      .change(id, checked, !checked, (value) => changeItem(id, { checked: value }))
       .finally(() => void loadLists({ quiet: true }))
 
   const setCount = ({ id, count: shown }: ShoppingItem, count: number) =>
-    counts.choose(id, count, shown, (value) => keep(id, { count: value })).catch(reloadAndRaise)
+    counts
+      .change(id, count, shown, (value) => changeItem(id, { count: value }))
+      .catch(reloadAndRaise)
 
   const removeItem = ({ id }: ShoppingItem) =>
-    requests.deleteItem(id).then(() => takeOut(id), reloadAndRaise)
-  function takeOut(id: string) {
-    changes++
-    for (const list of sent.value ?? []) {
+    requests.deleteItem(id).then(() => removeFromLists(id), reloadAndRaise)
+  function removeFromLists(id: string) {
+    changeCount++
+    for (const list of hubLists.value ?? []) {
       const rest = list.items.filter((item) => item.id !== id)
       if (list._count) list._count.items -= list.items.length - rest.length
       list.items = rest
@@ -134,7 +136,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     throw reason
   }
 
-  async function thenLoad(request: Promise<unknown>) {
+  async function reloadAfter(request: Promise<unknown>) {
     try {
       await request
     } catch (reason) {
@@ -147,9 +149,9 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
 
   const itemsIn = (lists: ShoppingList[] | null, listId: string) =>
     lists?.find(({ id }) => id === listId)?.items ?? []
-  const { entryOf, dropDeleted } = keptEntries((listId) => itemsIn(sent.value, listId))
+  const { itemDraftOf, dropDeleted } = createItemDrafts((listId) => itemsIn(hubLists.value, listId))
 
-  interface Wanted {
+  interface NewItem {
     listId: string
     name: string
     /** Set for products of the online shop. */
@@ -157,8 +159,8 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   }
   const itemsOf = (lists: ShoppingList[]) =>
     lists.flatMap(({ id: listId, items }) => items.map((item) => ({ ...item, listId })))
-  const addWanted = createOnce<Wanted, ShoppingItem & { listId: string }, unknown>({
-    before: () => itemsOf(sent.value ?? []),
+  const addItemOnce = createOnce<NewItem, ShoppingItem & { listId: string }, unknown>({
+    existing: () => itemsOf(hubLists.value ?? []),
     read: async () => itemsOf(await requests.readLists()),
     isSame: (item, { listId, name, productUrl }) =>
       item.listId === listId &&
@@ -171,12 +173,12 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   })
 
   const createList = createOnce<NewList, ShoppingList, unknown>({
-    before: () => sent.value ?? [],
+    existing: () => hubLists.value ?? [],
     read: requests.readLists,
     create: requests.createList,
   })
   const createStore = createOnce<NewStore, ShoppingStore, unknown>({
-    before: () => stores.value,
+    existing: () => stores.value,
     read: requests.readStores,
     create: requests.addStore,
   })
@@ -184,7 +186,7 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   onSessionEnd(() => {
     latestLists.drop()
     latestStores.drop()
-    sent.value = null
+    hubLists.value = null
     stores.value = []
     error.value = ''
   })
@@ -195,16 +197,16 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
     error,
     loadLists,
     loadStores,
-    entryOf,
+    itemDraftOf,
     tick,
     setCount,
     removeItem,
-    createList: (list: NewList) => thenLoad(createList(list)),
-    deleteList: (id: string) => thenLoad(requests.deleteList(id)),
-    addItem: (listId: string, name: string) => thenLoad(addWanted({ listId, name })),
-    clearChecked: (listId: string) => thenLoad(requests.clearChecked(listId)),
+    createList: (list: NewList) => reloadAfter(createList(list)),
+    deleteList: (id: string) => reloadAfter(requests.deleteList(id)),
+    addItem: (listId: string, name: string) => reloadAfter(addItemOnce({ listId, name })),
+    clearChecked: (listId: string) => reloadAfter(requests.clearChecked(listId)),
     addProduct: (listId: string, { name, productUrl }: RetailerProduct) =>
-      thenLoad(addWanted({ listId, name, productUrl })),
+      reloadAfter(addItemOnce({ listId, name, productUrl })),
     async addStore(name: string, apiType: ShoppingStore['apiType']) {
       await createStore({ name, apiType }).finally(() => void loadStores())
     },

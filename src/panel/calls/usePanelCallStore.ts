@@ -26,32 +26,32 @@ interface Party {
 export const usePanelCallStore = defineStore('panelCall', () => {
   const callState = ref<'idle' | 'incoming' | 'active' | 'ended'>('idle')
   /** True once the call was answered. */
-  const isTaken = ref(false)
-  const party = shallowRef<Party>({})
+  const isAnswered = ref(false)
+  const otherSide = shallowRef<Party>({})
   const remoteStream = shallowRef<MediaStream | null>(null)
   const isMuted = ref(false)
 
   let link: VoiceLink | undefined
   let stopRinging = () => {}
-  let offered: RTCSessionDescriptionInit | undefined
+  let pendingOffer: RTCSessionDescriptionInit | undefined
   /** Ends a call that gets no connection, or closes the message that the call is over. */
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const tell = (event: string, payload: object) => useSocketStore().emit(event, payload)
+  const emitEvent = (event: string, payload: object) => useSocketStore().emit(event, payload)
   /** The fields by which the hub knows where to send an event. */
-  const address = ({ panelId, bridgeCallId } = party.value) => ({
+  const recipient = ({ panelId, bridgeCallId } = otherSide.value) => ({
     toPanelId: panelId,
     bridgeCallId,
   })
 
   function openLink(to: Party): VoiceLink {
     const mine = createVoiceLink({
-      onCandidate: (candidate) => tell('touch:call:ice', { ...address(to), candidate }),
+      onCandidate: (candidate) => emitEvent('touch:call:ice', { ...recipient(to), candidate }),
       onStream: (stream) => (remoteStream.value = stream),
       onConnected: () => clearTimeout(timer),
       onLost: () => link === mine && endCall(),
     })
-    timer = setTimeout(giveUp, CONNECT_WITHIN_MS)
+    timer = setTimeout(endUnanswered, CONNECT_WITHIN_MS)
     return mine
   }
 
@@ -60,15 +60,15 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     stopRinging()
     link?.close()
     link = undefined
-    offered = undefined
+    pendingOffer = undefined
     remoteStream.value = null
     isMuted.value = false
   }
 
-  function forget() {
+  function reset() {
     release()
-    party.value = {}
-    isTaken.value = false
+    otherSide.value = {}
+    isAnswered.value = false
     callState.value = 'idle'
   }
 
@@ -76,26 +76,26 @@ export const usePanelCallStore = defineStore('panelCall', () => {
   function showEnd() {
     release()
     callState.value = 'ended'
-    timer = setTimeout(forget, ENDED_MS)
+    timer = setTimeout(reset, ENDED_MS)
   }
 
   /**
    * Ends a call that got no connection in time. If it was placed here, the user sees that nobody
    * has answered.
    */
-  function giveUp() {
-    const hasCalled = callState.value === 'active' && !isTaken.value
+  function endUnanswered() {
+    const hasCalled = callState.value === 'active' && !isAnswered.value
     if (!hasCalled) return endCall()
-    tell('touch:call:end', address())
+    emitEvent('touch:call:end', recipient())
     showEnd()
   }
 
   /** Declines, cancels or ends the call. */
   function endCall() {
     if (callState.value === 'incoming' || callState.value === 'active') {
-      tell('touch:call:end', address())
+      emitEvent('touch:call:end', recipient())
     }
-    forget()
+    reset()
   }
 
   onPanelCommand('call:incoming', (call: IncomingPanelCall) => {
@@ -104,13 +104,13 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     const caller = { panelId, bridgeCallId, name }
     // Reject a second call. The hub's events don't say which call they are for, so the end of one
     // would also end the other.
-    if (callState.value === 'active') return void tell('touch:call:end', address(caller))
+    if (callState.value === 'active') return void emitEvent('touch:call:end', recipient(caller))
     // Another call may still be ringing. Decline it, so that its caller sees that it is over.
     endCall()
-    party.value = caller
-    offered = offer
+    otherSide.value = caller
+    pendingOffer = offer
     // This doesn't open the microphone yet, but collects the other side's candidates.
-    link = openLink(party.value)
+    link = openLink(otherSide.value)
     callState.value = 'incoming'
     stopRinging = startRingTone()
   })
@@ -119,7 +119,7 @@ export const usePanelCallStore = defineStore('panelCall', () => {
 
   onHubEvent<{ answer?: RTCSessionDescriptionInit } | null>('touch:call:answer', (sent) => {
     if (callState.value !== 'active') return
-    isTaken.value = true
+    isAnswered.value = true
     if (!sent?.answer) return
     link
       ?.takeAnswer(sent.answer)
@@ -140,15 +140,15 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     await mine.open()
     if (!useSocketStore().connected) throw new Error(OFFLINE)
     try {
-      const answer = offered && (await mine.answer(offered))
+      const answer = pendingOffer && (await mine.answer(pendingOffer))
       // The call was declined, ended or replaced while the browser was asking for the microphone.
       if (link !== mine || callState.value !== 'incoming') return
       stopRinging()
-      tell('touch:call:answer', { ...address(), answer: answer ?? null })
-      isTaken.value = true
+      emitEvent('touch:call:answer', { ...recipient(), answer: answer ?? null })
+      isAnswered.value = true
       callState.value = 'active'
       // Without an offer there will be no connection, so the call must not end for the lack of one.
-      if (!offered) clearTimeout(timer)
+      if (!pendingOffer) clearTimeout(timer)
     } catch (error) {
       if (link !== mine) return
       endCall()
@@ -165,13 +165,13 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     try {
       const offer = await mine.offer()
       if (!offer || link !== mine) return
-      if (!tell('touch:call:initiate', { fromPanelId: panelId, toPanelId: id, offer })) {
+      if (!emitEvent('touch:call:initiate', { fromPanelId: panelId, toPanelId: id, offer })) {
         throw new Error(OFFLINE)
       }
-      party.value = to
+      otherSide.value = to
       callState.value = 'active'
     } catch (error) {
-      if (link === mine) forget()
+      if (link === mine) reset()
       throw error
     }
   }
@@ -182,9 +182,11 @@ export const usePanelCallStore = defineStore('panelCall', () => {
 
   return {
     callState,
-    isTaken,
-    callerName: computed(() => party.value.name),
-    activeCallPeerId: computed(() => (callState.value === 'active' ? party.value.panelId : null)),
+    isAnswered,
+    callerName: computed(() => otherSide.value.name),
+    activeCallPeerId: computed(() =>
+      callState.value === 'active' ? otherSide.value.panelId : null,
+    ),
     remoteStream,
     isMuted,
     acceptCall,

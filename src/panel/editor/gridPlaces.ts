@@ -11,11 +11,11 @@ export interface Cell {
 }
 
 function overlap(one: Placed, other: Placed): boolean {
-  const meet = (from: number, span = 1, start: number, length = 1) =>
+  const rangesOverlap = (from: number, span = 1, start: number, length = 1) =>
     from < start + length && start < from + span
   return (
-    meet(one.col, one.colSpan, other.col, other.colSpan) &&
-    meet(one.row, one.rowSpan, other.row, other.rowSpan)
+    rangesOverlap(one.col, one.colSpan, other.col, other.colSpan) &&
+    rangesOverlap(one.row, one.rowSpan, other.row, other.rowSpan)
   )
 }
 
@@ -72,14 +72,14 @@ function pushApart(places: Placed[], grid: Cells): boolean {
     for (const other of places.slice(index + 1)) {
       if (!overlap(one, other)) continue
       const isLater = (other.row - one.row || other.col - one.col) >= 0
-      stepOn(isLater ? other : one, grid)
+      moveToNextCell(isLater ? other : one, grid)
       isMoved = true
     }
   })
   return isMoved
 }
 
-function stepOn(place: Placed, { columns, rows }: Cells) {
+function moveToNextCell(place: Placed, { columns, rows }: Cells) {
   place.col++
   if (place.col + (place.colSpan ?? 1) - 1 > columns) {
     place.col = 1

@@ -14,7 +14,7 @@ export const pageIconChoices = [
   { value: 'star', label: 'Favorite', icon: 'star' },
 ]
 
-const systemSymbols: Partial<Record<string, string>> = {
+const systemIcons: Partial<Record<string, string>> = {
   DEVICES: 'devices',
   SCENES: 'auto_awesome',
   CAMERAS: 'videocam',
@@ -25,18 +25,18 @@ const systemSymbols: Partial<Record<string, string>> = {
 }
 
 /** True if the page's tab is at the end of the row, where it can't be renamed or moved. */
-export const hasSystemTab = ({ pageType = 'CUSTOM' }: Kind) => pageType in systemSymbols
+export const hasSystemTab = ({ pageType = 'CUSTOM' }: Kind) => pageType in systemIcons
 
 /** True if the page has its own content instead of a grid of widgets. */
 export const isSystemPage = ({ pageType = 'CUSTOM' }: Kind) =>
   ['SECURITY', 'PLAYER', 'INTERCOM'].includes(pageType)
 
-export const pageSymbol = ({ pageType = 'CUSTOM', icon }: Kind) =>
-  systemSymbols[pageType] ?? pageIconChoices.find(({ value }) => value === icon)?.icon ?? 'article'
+export const pageIcon = ({ pageType = 'CUSTOM', icon }: Kind) =>
+  systemIcons[pageType] ?? pageIconChoices.find(({ value }) => value === icon)?.icon ?? 'article'
 
 const systemTexts: Partial<Record<string, string>> = {
   INTERCOM: 'This page shows all other touch panels and lets users start intercom calls.',
   PLAYER: 'This page provides a media player with playback controls.',
 }
-export const systemText = ({ pageType = 'CUSTOM' }: Kind) =>
+export const systemPageText = ({ pageType = 'CUSTOM' }: Kind) =>
   systemTexts[pageType] ?? 'This is a system-managed page. Its content is generated automatically.'

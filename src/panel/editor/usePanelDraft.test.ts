@@ -3,7 +3,7 @@ import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hub, runHub, signIn } from '../../../tests/storeHub'
 import type { PanelPage } from '../types'
-import { usePages } from './usePages'
+import { usePanelPages } from './usePanelPages'
 import { newId, usePanelDraft, type PanelDraft } from './usePanelDraft'
 
 runHub()
@@ -62,7 +62,7 @@ test('changes made while a save is running are kept, and sent with the next save
 
 test('the open page stays open when another page is moved to the first place', () => {
   const { record } = draft.read
-  const { tab, orderPages } = scope.run(() => usePages(draft, PANEL))!
+  const { tab, orderPages } = scope.run(() => usePanelPages(draft, PANEL))!
   const open = tab.value
   const { id } = addPage('Guests')
   orderPages([id, open])

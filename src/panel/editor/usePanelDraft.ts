@@ -1,6 +1,6 @@
 import { onHubEvent } from '@/core/hubEvents'
-import { withDefaults } from '@/core/hubList'
-import { copyOf, heldNow, saysSame, withOwnChanges } from '@/core/ownChanges'
+import { fillDefaults } from '@/core/parseRecords'
+import { copyOf, readBeforeSave, isSameValue, mergeOwnChanges } from '@/core/mergeOwnChanges'
 import { sameSession } from '@/core/session'
 import { useHubRecord } from '@/core/useHubRecord'
 import { offeredColor, type ThemeColor } from '@/shell/themePalettes'
@@ -13,8 +13,8 @@ import {
   type TouchPanel,
 } from '../types'
 import { usePanelsStore } from '../usePanelsStore'
-import { withOwnPages } from './ownPages'
-import { useHubIds } from './useHubIds'
+import { mergeOwnPages } from './mergeOwnPages'
+import { useStableIds } from './useStableIds'
 
 /** The fields of a panel that the editor can change, in the format that the hub expects. */
 export interface PanelSettings {
@@ -46,14 +46,14 @@ interface Draft extends Form {
 
 const bySortOrder = <T extends { sortOrder?: number }>(items: readonly T[] = []) =>
   items.toSorted((one, other) => (one.sortOrder ?? 0) - (other.sortOrder ?? 0))
-const inOrder = (pages: readonly PanelPage[]) =>
+const sortPages = (pages: readonly PanelPage[]) =>
   bySortOrder(pages).map((page) => ({ ...page, widgets: bySortOrder(page.widgets) }))
 
-const numbered = <T extends { sortOrder: number }>(items: readonly T[] = []) =>
+const withSortOrder = <T extends { sortOrder: number }>(items: readonly T[] = []) =>
   items.map((item, sortOrder) => ({ ...item, sortOrder }))
 
 export function settingsOf({ name, roomId, config }: Partial<TouchPanel>): PanelSettings {
-  const read = withDefaults<PanelConfig>(config ?? {}, panelConfigDefaults) as Required<PanelConfig>
+  const read = fillDefaults<PanelConfig>(config ?? {}, panelConfigDefaults) as Required<PanelConfig>
   return {
     name: name ?? '',
     roomId: roomId ?? null,
@@ -78,20 +78,20 @@ export const newId = () => `new-${Date.now()}-${Math.random().toString(36).slice
 export function usePanelDraft(panelId: string) {
   const store = usePanelsStore()
   const saving = useActions()
-  const { hubIdOf, fromHub, forHub, forget } = useHubIds()
+  const { hubIdOf, toEditorIds, toHubIds, clear: clearIds } = useStableIds()
 
   /** What the hub had when the panel was last loaded or saved. */
-  let kept: Form
+  let savedForm: Form
   /** The form at each later save that has failed, completely or in part. */
-  let tried: Form[]
+  let failedForms: Form[]
   /** The lists of pages that were loaded or sent since then, the latest first. */
-  let seen: PanelPage[][]
+  let knownPages: PanelPage[][]
 
   const formOf = ({ settings, pages }: Form) => copyOf({ settings, pages })
-  function keep(form: Form) {
-    kept = formOf(form)
-    tried = []
-    seen = [kept.pages]
+  function setSavedForm(form: Form) {
+    savedForm = formOf(form)
+    failedForms = []
+    knownPages = [savedForm.pages]
   }
 
   const read = useHubRecord<Draft>({
@@ -101,15 +101,16 @@ export function usePanelDraft(panelId: string) {
         store.loadPanel(panelId),
         store.loadPanelPages(panelId),
       ])
-      const draft = { panel, settings: settingsOf(panel), pages: inOrder(pages) }
-      forget()
-      keep(draft)
+      const draft = { panel, settings: settingsOf(panel), pages: sortPages(pages) }
+      clearIds()
+      setSavedForm(draft)
       return draft
     },
   })
 
   const isChanged = () =>
-    read.loaded && [...tried, formOf(read.record)].some((form) => !saysSame(form, kept))
+    read.loaded &&
+    [...failedForms, formOf(read.record)].some((form) => !isSameValue(form, savedForm))
   const isStored = (id: string) => !hubIdOf(id).startsWith('new-')
 
   onHubEvent<{ panelId: string; status: PanelStatus }>('touch:panel:status', (change) => {
@@ -117,44 +118,46 @@ export function usePanelDraft(panelId: string) {
   })
 
   /**
-   * Merges the form into what the hub has now. The fields that differ from `kept` were changed
+   * Merges the form into what the hub has now. The fields that differ from `savedForm` were changed
    * here; all others are taken from the hub, because another user may have changed them.
    */
-  async function merged(own: Form): Promise<Form> {
+  async function mergeWithHub(own: Form): Promise<Form> {
     const [panel, held] = await Promise.all([
-      heldNow(() => store.loadPanel(panelId)),
-      heldNow(() => store.loadPanelPages(panelId)),
+      readBeforeSave(() => store.loadPanel(panelId)),
+      readBeforeSave(() => store.loadPanelPages(panelId)),
     ])
-    if (held) seen.unshift(fromHub(inOrder(held), seen))
-    const pages = withOwnPages(
-      held ? seen[0]! : kept.pages,
-      kept.pages,
+    if (held) knownPages.unshift(toEditorIds(sortPages(held), knownPages))
+    const pages = mergeOwnPages(
+      held ? knownPages[0]! : savedForm.pages,
+      savedForm.pages,
       own.pages,
-      tried.map((form) => form.pages),
+      failedForms.map((form) => form.pages),
     )
-    const settings = withOwnChanges(
-      panel ? settingsOf(panel) : kept.settings,
-      kept.settings,
+    const settings = mergeOwnChanges(
+      panel ? settingsOf(panel) : savedForm.settings,
+      savedForm.settings,
       own.settings,
-      tried.map((form) => form.settings),
+      failedForms.map((form) => form.settings),
     )
     return {
       settings: settingsOf(settings),
-      pages: numbered(pages.map((page) => ({ ...page, widgets: numbered(page.widgets) }))),
+      pages: withSortOrder(
+        pages.map((page) => ({ ...page, widgets: withSortOrder(page.widgets) })),
+      ),
     }
   }
 
   async function savePages(pages: PanelPage[]) {
-    const answer = await store.savePanelPages(panelId, forHub(pages))
-    return fromHub(inOrder(answer), [pages], true)
+    const answer = await store.savePanelPages(panelId, toHubIds(pages))
+    return toEditorIds(sortPages(answer), [pages], true)
   }
 
   async function send() {
     const isSame = sameSession()
     const own = formOf(read.record)
-    const { settings, pages } = await merged(own)
-    tried.push(own)
-    seen.unshift(pages)
+    const { settings, pages } = await mergeWithHub(own)
+    failedForms.push(own)
+    knownPages.unshift(pages)
     const [about, stored] = await Promise.allSettled([
       store.updatePanel(panelId, settings),
       savePages(pages),
@@ -163,10 +166,10 @@ export function usePanelDraft(panelId: string) {
     if (stored.status === 'rejected') throw stored.reason
     if (!isSame()) return
 
-    keep({ settings, pages: stored.value })
+    setSavedForm({ settings, pages: stored.value })
     const { record } = read
-    record.settings = withOwnChanges(settings, own.settings, record.settings)
-    record.pages = withOwnPages(stored.value, own.pages, record.pages)
+    record.settings = mergeOwnChanges(settings, own.settings, record.settings)
+    record.pages = mergeOwnPages(stored.value, own.pages, record.pages)
     record.panel.name = settings.name
   }
 

@@ -7,7 +7,7 @@ export interface PaletteEntry {
   icon: string
   /** The columns and rows of a new widget. */
   size: [number, number]
-  most: [number, number]
+  maxSize: [number, number]
   /** The user has to choose this before the widget can be added. */
   needs?: 'device' | 'scene'
 }
@@ -19,7 +19,7 @@ export const panelWidgetPalette: PaletteEntry[] = [
     description: 'Single device toggle button',
     icon: 'toggle_on',
     size: [1, 1],
-    most: [1, 1],
+    maxSize: [1, 1],
     needs: 'device',
   },
   {
@@ -28,7 +28,7 @@ export const panelWidgetPalette: PaletteEntry[] = [
     description: 'Button to activate a scene',
     icon: 'auto_awesome',
     size: [1, 1],
-    most: [2, 1],
+    maxSize: [2, 1],
     needs: 'scene',
   },
   {
@@ -37,7 +37,7 @@ export const panelWidgetPalette: PaletteEntry[] = [
     description: 'Current time and date',
     icon: 'schedule',
     size: [1, 1],
-    most: [2, 1],
+    maxSize: [2, 1],
   },
   {
     type: 'weather',
@@ -45,7 +45,7 @@ export const panelWidgetPalette: PaletteEntry[] = [
     description: 'Current weather conditions',
     icon: 'cloud',
     size: [2, 1],
-    most: [3, 2],
+    maxSize: [3, 2],
   },
 ]
 

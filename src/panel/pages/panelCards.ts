@@ -3,7 +3,7 @@ import type { WidgetConfig } from '@/dashboards/types'
 import CardLoading from '@/dashboards/widget/CardLoading.vue'
 import type { PanelWidget, PanelWidgetType } from '../types'
 
-const later = (loader: () => Promise<{ default: Component }>) =>
+const lazyCard = (loader: () => Promise<{ default: Component }>) =>
   defineAsyncComponent({ loader, loadingComponent: CardLoading, delay: 150 })
 
 /**
@@ -11,13 +11,13 @@ const later = (loader: () => Promise<{ default: Component }>) =>
  * that type.
  */
 const cards: Record<PanelWidgetType, Component> = {
-  'device-control': later(() => import('@/dashboards/cards/DeviceControlCard.vue')),
-  'device-button': later(() => import('@/dashboards/cards/DeviceButtonCard.vue')),
-  'device-grid': later(() => import('./TouchDeviceGridCard.vue')),
-  scene: later(() => import('@/dashboards/cards/scenes/SceneCard.vue')),
-  camera: later(() => import('@/dashboards/cards/cameras/CameraCard.vue')),
-  time: later(() => import('@/dashboards/cards/TimeCard.vue')),
-  weather: later(() => import('./PanelWeatherWidget.vue')),
+  'device-control': lazyCard(() => import('@/dashboards/cards/DeviceControlCard.vue')),
+  'device-button': lazyCard(() => import('@/dashboards/cards/DeviceButtonCard.vue')),
+  'device-grid': lazyCard(() => import('./TouchDeviceGridCard.vue')),
+  scene: lazyCard(() => import('@/dashboards/cards/scenes/SceneCard.vue')),
+  camera: lazyCard(() => import('@/dashboards/cards/cameras/CameraCard.vue')),
+  time: lazyCard(() => import('@/dashboards/cards/TimeCard.vue')),
+  weather: lazyCard(() => import('./PanelWeatherWidget.vue')),
 }
 
 export const panelCardOf = (type: string): Component | undefined =>

@@ -1,4 +1,4 @@
-import { withDefaults } from '@/core/hubList'
+import { fillDefaults } from '@/core/parseRecords'
 import type { PanelPage, PanelWidget } from '../types'
 
 export interface PanelGrid {
@@ -11,7 +11,7 @@ export interface PanelGrid {
 const defaultGrid: PanelGrid = { columns: 4, rows: 4, gap: 8 }
 
 export const gridOf = ({ gridConfig }: Pick<PanelPage, 'gridConfig'>): PanelGrid =>
-  withDefaults({ ...defaultGrid, ...gridConfig }, defaultGrid)
+  fillDefaults({ ...defaultGrid, ...gridConfig }, defaultGrid)
 
 export const cellStyle = ({
   col,

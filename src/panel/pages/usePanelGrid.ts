@@ -4,7 +4,7 @@ import type { PanelPage } from '../types'
 import { gridOf } from './panelGrid'
 
 /** The minimum width of a device's tile, in pixels. */
-const LEAST_CELL = 124
+const MIN_CELL_WIDTH = 124
 
 /**
  * Returns a page's grid. If its cells are narrower than a tile, it also returns a style that
@@ -17,12 +17,12 @@ export function usePanelGrid(page: () => PanelPage, frame: Readonly<Ref<HTMLElem
    * The style for the content of each cell. It doesn't use `zoom`, because Safari applies that
    * twice to some letters.
    */
-  const shrunk = computed(() => {
+  const shrinkStyle = computed(() => {
     const cell = width.value / grid.value.columns - grid.value.gap
-    if (width.value === 0 || cell >= LEAST_CELL) return undefined
-    const scale = Math.max(0.5, cell / LEAST_CELL)
+    if (width.value === 0 || cell >= MIN_CELL_WIDTH) return undefined
+    const scale = Math.max(0.5, cell / MIN_CELL_WIDTH)
     const size = `${100 / scale}%`
     return { width: size, height: size, transform: `scale(${scale})`, transformOrigin: '0 0' }
   })
-  return { grid, shrunk }
+  return { grid, shrinkStyle }
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { DEFAULT_HUB_PORT } from '@/core/runtimeConfig'
 
 export interface PairingCode {

@@ -3,15 +3,15 @@ import { onScopeDispose, ref, type Ref } from 'vue'
 import { latestWins } from '@/core/async'
 import { openQrReader, type QrReader } from './qrReader'
 
-const LOOK_MS = 500
+const SCAN_INTERVAL_MS = 500
 
 /**
- * Shows the rear camera in a video element and looks for QR codes. `found` is called once for each
+ * Shows the rear camera in a video element and looks for QR codes. `onFound` is called once for each
  * code. It isn't called again while the same code stays in view, even if the camera is restarted.
  */
 export function useQrCamera(
   video: Readonly<Ref<HTMLVideoElement | null>>,
-  found: (text: string) => void,
+  onFound: (text: string) => void,
 ) {
   const isRefused = ref(false)
   const openings = latestWins()
@@ -20,7 +20,7 @@ export function useQrCamera(
   let seen: string | undefined
   let isLooking = false
 
-  const timer = useIntervalFn(look, LOOK_MS, { immediate: false })
+  const timer = useIntervalFn(scan, SCAN_INTERVAL_MS, { immediate: false })
 
   async function start() {
     if (!video.value) return
@@ -51,7 +51,7 @@ export function useQrCamera(
 
   const close = (opened?: MediaStream) => opened?.getTracks().forEach((track) => track.stop())
 
-  async function look() {
+  async function scan() {
     if (isLooking || !video.value?.videoWidth) return
     isLooking = true
     try {
@@ -59,7 +59,7 @@ export function useQrCamera(
       const [code] = await reader.detect(video.value)
       if (!stream || code?.rawValue === seen) return
       seen = code?.rawValue
-      if (seen) found(seen)
+      if (seen) onFound(seen)
     } catch (error) {
       console.warn('[QrCamera] The picture could not be read:', error)
     } finally {

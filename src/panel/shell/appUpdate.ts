@@ -1,4 +1,4 @@
-import { apiAddress, hubAddress } from '@/core/hubAddress'
+import { apiBaseUrl, hubFileUrl } from '@/core/hubFileUrl'
 import { publicServices } from '@/core/publicServices'
 import { nativePlugin } from '@/core/shells'
 
@@ -8,14 +8,14 @@ const PACKAGE = 'application/vnd.android.package-archive'
  * Returns the address of the latest app: the one that the hub names, or else the one that was set
  * for this build.
  */
-async function packageAddress(): Promise<string> {
-  const hub = apiAddress()
+async function appPackageUrl(): Promise<string> {
+  const hub = apiBaseUrl()
   // Don't send a token, because a panel whose pairing has ended also needs updates.
   const answer = await fetch(`${hub.href.replace(/\/$/, '')}/touch-panels/apk-update-url`)
     .then((response) => (response.ok ? response.json() : null))
     .catch(() => null)
   const named = (answer as { url?: unknown } | null)?.url || publicServices.panelApp
-  const address = hubAddress(named)
+  const address = hubFileUrl(named)
   if (!address) throw new Error('No address for updates is set')
   // Only accept an app from the home's own hub or over HTTPS. Otherwise somebody could replace it
   // on the way.
@@ -33,7 +33,7 @@ export async function installAppUpdate(
   const files = nativePlugin('Filesystem')
   const opener = nativePlugin('FileOpener')
   if (!files || !opener) throw new Error('This app cannot install updates')
-  const url = await packageAddress()
+  const url = await appPackageUrl()
   onDownload()
   const file = { path, directory: 'CACHE' } as const
   await files.downloadFile({ ...file, url })

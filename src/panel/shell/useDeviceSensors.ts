@@ -17,7 +17,7 @@ export function useDeviceSensors() {
   const available = ref<SensorKind[]>([])
   const running = ref(false)
 
-  const take: Record<SensorKind, (value: number) => void> = {
+  const setValue: Record<SensorKind, (value: number) => void> = {
     AMBIENT_LIGHT: (value) => (ambientLight.value = value),
     PROXIMITY: (value) => (proximity.value = value < NEAR),
     TEMPERATURE: (value) => (temperature.value = Math.round(value * 10) / 10),
@@ -25,7 +25,7 @@ export function useDeviceSensors() {
   }
 
   let stops: (() => Promise<unknown>)[] = []
-  let isOver = false
+  let isUnmounted = false
 
   async function startSensors() {
     const sensors = nativePlugin('Sensors')
@@ -41,11 +41,11 @@ export function useDeviceSensors() {
       return
     }
     for (const type of available.value) {
-      if (isOver) break
+      if (isUnmounted) break
       try {
         await sensors.init({ type, delay: 'NORMAL' })
         const listener = await sensors.addListener(type, ({ values: [value] }) => {
-          if (value !== undefined) take[type](value)
+          if (value !== undefined) setValue[type](value)
         })
         stops.push(() => listener.remove().then(() => sensors.stop({ type })))
         await sensors.start({ type })
@@ -54,7 +54,7 @@ export function useDeviceSensors() {
       }
     }
     // The component was unmounted while the sensors were starting.
-    if (isOver) await stopSensors()
+    if (isUnmounted) await stopSensors()
   }
 
   async function stopSensors() {
@@ -65,7 +65,7 @@ export function useDeviceSensors() {
   }
 
   onScopeDispose(() => {
-    isOver = true
+    isUnmounted = true
     void stopSensors()
   })
 

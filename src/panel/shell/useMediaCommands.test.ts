@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { useThisPanelStore } from '../useThisPanelStore'
 import { useMediaCommands } from './useMediaCommands'
 
@@ -24,7 +24,7 @@ test('media that the hub plays on a panel are muted during a call', async () => 
   setActivePinia(createPinia())
   const self = useThisPanelStore()
   scope.run(useMediaCommands)
-  const leaveFloor = takeFloor(() => {})
+  const leaveFloor = startTalk(() => {})
   await nextTick()
   expect([sound.muted, self.muted]).toEqual([true, false])
   leaveFloor()

@@ -1,6 +1,6 @@
 import { onScopeDispose, watch } from 'vue'
-import { isTalking } from '@/calls/floor'
-import { hubAddress } from '@/core/hubAddress'
+import { isTalking } from '@/calls/talks'
+import { hubFileUrl } from '@/core/hubFileUrl'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { unlockByTouch } from '@/media/audio/safari'
@@ -41,7 +41,7 @@ export function useMediaCommands() {
     })
 
   onPanelCommand('media:play', ({ url, title, artist, artUrl }) => {
-    const address = hubAddress(url)
+    const address = hubFileUrl(url)
     if (!address) return
     playback = { state: 'idle', url, title, artist, artUrl }
     sound.src = address.href

@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
 
-const FAR_PX = 50
+const MIN_SWIPE_PX = 50
 const SIDEWAYS = 1.5
 
 /** Elements that users drag sideways. A swipe there doesn't turn the page. */
@@ -27,7 +27,7 @@ export function usePageSwipe(area: Ref<HTMLElement | null>, turn: (step: 1 | -1)
     if (!start || !end) return
     const [dx, dy] = [end.clientX - start.clientX, end.clientY - start.clientY]
     start = undefined
-    if (Math.abs(dx) > FAR_PX && Math.abs(dx) > SIDEWAYS * Math.abs(dy)) turn(dx < 0 ? 1 : -1)
+    if (Math.abs(dx) > MIN_SWIPE_PX && Math.abs(dx) > SIDEWAYS * Math.abs(dy)) turn(dx < 0 ? 1 : -1)
   })
   useEventListener(area, 'touchcancel', () => (start = undefined))
 }

@@ -1,7 +1,7 @@
 import { useIntervalFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { withQuery } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 import { hubPictureUrl } from '@/shell/pictures'
 import { useThisPanelStore } from '../useThisPanelStore'
@@ -29,7 +29,7 @@ export function usePhotos(isAsleep: () => boolean) {
     try {
       const answer = await apiJson<{ items?: unknown } | null>(query)
       const shown = photos.value[index.value]
-      photos.value = hubList<Photo>(answer?.items, null)
+      photos.value = parseRecords<Photo>(answer?.items, null)
         .map(({ thumbnailUrl, url }) => hubPictureUrl(thumbnailUrl || url))
         .filter((address) => address !== null)
       index.value = Math.max(0, photos.value.indexOf(shown!))

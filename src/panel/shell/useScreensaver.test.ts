@@ -3,12 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
 import { useAlarmsStore } from '@/automation/timekeeping/useAlarmsStore'
 import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { startRingTone } from '@/media/audio/callTones'
-import { isPageCovered } from '@/ui/useInSight'
+import { isPageCovered } from '@/ui/useIsVisible'
 import { useScreensaver } from './useScreensaver'
 
 const MINUTE = 60_000
@@ -50,7 +50,7 @@ test('a panel falls asleep after the time in its settings, and reports that agai
 test('a panel doesn’t fall asleep during a call, while somebody is at the door, or while an alarm is ringing', async () => {
   const { isAsleep } = scope.run(useScreensaver)!
   const door = useIntercomStore()
-  const talk = () => takeFloor(() => {})
+  const talk = () => startTalk(() => {})
   const watchDoor = () => {
     door.activeCall = { id: 'call', status: 'active' } as typeof door.activeCall
     return () => (door.activeCall = null)

@@ -2,11 +2,11 @@ import { useEventListener } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useAlarmsStore } from '@/automation/timekeeping/useAlarmsStore'
 import { useIntercomStore } from '@/calls/doorphone/useIntercomStore'
-import { isTalking } from '@/calls/floor'
+import { isTalking } from '@/calls/talks'
 import { onHubEvent } from '@/core/hubEvents'
-import { ofThisTab, readStored, writeStored } from '@/core/storage'
+import { tabStorage, readStored, writeStored } from '@/core/storage'
 import { isRinging } from '@/media/audio/callTones'
-import { isPageCovered } from '@/ui/useInSight'
+import { isPageCovered } from '@/ui/useIsVisible'
 import { useThisPanelStore } from '../useThisPanelStore'
 
 const ASLEEP_KEY = 'yavo_panel_asleep'
@@ -18,7 +18,7 @@ export function useScreensaver() {
   const alarms = useAlarmsStore()
   // After a reload, the panel is still asleep. Otherwise a reload at night would light up the
   // bedroom.
-  const isAsleep = ref(readStored(ASLEEP_KEY, ofThisTab) !== null)
+  const isAsleep = ref(readStored(ASLEEP_KEY, tabStorage) !== null)
   document.documentElement.removeAttribute('data-asleep')
   /**
    * True if the panel is needed although nobody touches it: during a call, while somebody is at the
@@ -33,7 +33,7 @@ export function useScreensaver() {
   )
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  function arm() {
+  function startTimer() {
     clearTimeout(timer)
     const seconds = self.settings.screensaverTimeout
     if (seconds > 0 && !isInUse.value) timer = setTimeout(sleep, seconds * 1000)
@@ -49,35 +49,35 @@ export function useScreensaver() {
       isAsleep.value = false
       self.reportSleeping(false)
     }
-    arm()
+    startTimer()
   }
 
-  const stir = () => {
-    if (!isAsleep.value) arm()
+  const restartTimer = () => {
+    if (!isAsleep.value) startTimer()
   }
   // Listen on the whole document, because dialogs are outside this component.
-  useEventListener(document, ['touchstart', 'mousemove', 'click', 'keydown'], stir, {
+  useEventListener(document, ['touchstart', 'mousemove', 'click', 'keydown'], restartTimer, {
     passive: true,
     capture: true,
   })
-  stir()
+  restartTimer()
   // The hub's settings arrive after the first timer was started. If they say "never", that timer
   // has to stop.
-  watch(() => self.settings.screensaverTimeout, stir)
+  watch(() => self.settings.screensaverTimeout, restartTimer)
   // Wake up when a call begins. When it is over, restart the timer.
   watch(isInUse, wake)
   // After a registration, the hub assumes that the panel is awake.
   onHubEvent('touch:registered', () => {
     if (isAsleep.value) self.reportSleeping(true)
   })
-  function note(asleep: boolean) {
+  function storeAsleep(asleep: boolean) {
     isPageCovered.value = asleep
-    writeStored(ASLEEP_KEY, asleep ? 'true' : null, ofThisTab)
+    writeStored(ASLEEP_KEY, asleep ? 'true' : null, tabStorage)
   }
-  watch(isAsleep, note, { immediate: true })
+  watch(isAsleep, storeAsleep, { immediate: true })
   onScopeDispose(() => {
     clearTimeout(timer)
-    note(false)
+    storeAsleep(false)
   })
 
   return { isAsleep, wake }

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { setHubLink } from '@/core/hubEvents'
 import PanelVoiceOverlay from './PanelVoiceOverlay.vue'
 import { usePanelVoiceStore } from './usePanelVoiceStore'
@@ -29,7 +29,7 @@ test('the assistant’s microphone is turned off when a call begins, and after a
   await overlay.get('button').trigger('click')
   expect(overlay.text()).toContain('Tap to stop')
 
-  const hangUp = takeFloor(() => {})
+  const hangUp = startTalk(() => {})
   await flushPromises()
   expect(overlay.text()).toContain('Tap to speak')
   expect(stopPanelVoiceStream).toHaveBeenCalledOnce()

@@ -1,21 +1,21 @@
 export const SAMPLE_RATE = 48_000
 
-const LATEST = 0.1 * SAMPLE_RATE
-const EARLIEST = 10 * SAMPLE_RATE
+const MAX_LATE = 0.1 * SAMPLE_RATE
+const MAX_EARLY = 10 * SAMPLE_RATE
 /**
  * A chunk that is further away from the previous one belongs to another song, or to another
  * position in the song.
  */
-const SAME_STREAM = 0.5 * SAMPLE_RATE
+const MAX_GAP = 0.5 * SAMPLE_RATE
 /** If two rooms differ by less than this, they sound as one. */
-const IN_STEP = 0.002 * SAMPLE_RATE
+const TOLERANCE = 0.002 * SAMPLE_RATE
 /** If two rooms differ by more than this, one sounds like the echo of the other. */
-const ECHO = 0.02 * SAMPLE_RATE
+const ECHO_DELAY = 0.02 * SAMPLE_RATE
 /**
  * The largest change of speed, as a share of the normal speed. Nobody hears such a small
  * difference.
  */
-const BEND = 1 / 200
+const MAX_SPEED_CHANGE = 1 / 200
 
 /** Times on the clock of the `AudioContext`, counted in frames. */
 export interface Schedule {
@@ -50,13 +50,13 @@ export function placeChunk(
   { now, soonest, end = -Infinity }: Schedule,
 ): Place | null {
   // The negation also drops a chunk whose time is NaN.
-  if (!(due >= now - LATEST && due <= now + EARLIEST)) return null
-  const joins = end >= soonest && Math.abs(due - end) < SAME_STREAM
+  if (!(due >= now - MAX_LATE && due <= now + MAX_EARLY)) return null
+  const joins = end >= soonest && Math.abs(due - end) < MAX_GAP
   const start = joins ? end : Math.max(due, soonest)
   const late = start - due
-  const skip = joins && late < ECHO ? 0 : late
+  const skip = joins && late < ECHO_DELAY ? 0 : late
   if (skip >= frames) return null
-  const most = Math.floor(frames * BEND)
-  const bend = skip || Math.abs(late) < IN_STEP ? 0 : Math.max(-most, Math.min(most, late))
+  const most = Math.floor(frames * MAX_SPEED_CHANGE)
+  const bend = skip || Math.abs(late) < TOLERANCE ? 0 : Math.max(-most, Math.min(most, late))
   return { start, skip, length: frames - skip - bend, joins }
 }

@@ -1,8 +1,8 @@
-import { singleFlight, within } from '@/core/async'
+import { singleFlight, withTimeout } from '@/core/async'
 import { useSocketStore } from '@/core/useSocketStore'
 
 const EXCHANGES = 8
-const PATIENCE_MS = 2000
+const TIMEOUT_MS = 2000
 
 let offset = 0
 
@@ -28,18 +28,18 @@ interface Sample {
 export const syncServerClock = singleFlight(async () => {
   const samples: Sample[] = []
   while (samples.length < EXCHANGES) {
-    const sample = await within(PATIENCE_MS, exchange())
+    const sample = await withTimeout(TIMEOUT_MS, exchange())
     if (!sample) break
     samples.push(sample)
   }
   const quickest = Math.min(...samples.map(({ delay }) => delay))
-  const telling = samples
+  const reliable = samples
     // Leave out slow responses. Usually only one direction was delayed, and half of that delay
     // would look like a difference between the clocks.
     .filter(({ delay }) => delay <= 2 * quickest + 1)
     .map(({ ahead }) => ahead)
     .sort((one, other) => one - other)
-  const middle = telling[telling.length >> 1]
+  const middle = reliable[reliable.length >> 1]
   if (middle === undefined) return
   offset = middle
   console.debug(`[ClockSync] offset=${offset.toFixed(1)} ms`)
@@ -48,11 +48,11 @@ export const syncServerClock = singleFlight(async () => {
 function exchange(): Promise<Sample | undefined> {
   return new Promise((resolve) => {
     const t0 = localNow()
-    const hear = (answer?: { serverTime?: unknown }) => {
+    const handleResponse = (answer?: { serverTime?: unknown }) => {
       const delay = localNow() - t0
       const ahead = Number(answer?.serverTime) - (t0 + delay / 2)
       resolve(Number.isFinite(ahead) ? { ahead, delay } : undefined)
     }
-    if (!useSocketStore().emit('clock:ping', { t0 }, hear)) resolve(undefined)
+    if (!useSocketStore().emit('clock:ping', { t0 }, handleResponse)) resolve(undefined)
   })
 }

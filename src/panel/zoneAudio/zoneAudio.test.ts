@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { useSocketStore } from '@/core/useSocketStore'
 import { serverNow, syncServerClock } from './serverClock'
@@ -113,7 +113,7 @@ test('the volume stays between 0 and 100, is kept for the next stream, and is 0 
   setZoneVolume()
   expect(gain.value).toBe(0.8)
 
-  const leaveFloor = takeFloor(() => {})
+  const leaveFloor = startTalk(() => {})
   await nextTick()
   expect(gain.value).toBe(0)
   // During the call, another room turns up the volume, and the next song begins.

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
-import { isTalking } from '@/calls/floor'
+import { isTalking } from '@/calls/talks'
 import { onHubEvent } from '@/core/hubEvents'
-import { keptAudioContext } from '@/media/audio/context'
+import { lazyAudioContext } from '@/media/audio/context'
 import { placeChunk, SAMPLE_RATE, type Place } from './placeChunk'
 import { serverNow, syncServerClock } from './serverClock'
 
@@ -15,7 +15,7 @@ const RESYNC_MS = 3000
  * Sound has to be scheduled at least this long in advance. Otherwise the `AudioContext` would play
  * it late.
  */
-const MARGIN = 0.01 * SAMPLE_RATE
+const MIN_LEAD = 0.01 * SAMPLE_RATE
 const DEFAULT_VOLUME = 80
 
 interface ZoneChunk {
@@ -25,7 +25,7 @@ interface ZoneChunk {
   playAtMs: number
 }
 
-const audioContext = keptAudioContext({ sampleRate: SAMPLE_RATE })
+const audioContext = lazyAudioContext({ sampleRate: SAMPLE_RATE })
 let stream: ReturnType<typeof openStream> | undefined
 let volume = DEFAULT_VOLUME
 
@@ -68,7 +68,7 @@ function openStream(context: AudioContext) {
    * The chunks that are scheduled or playing, with the time at which each ends, in seconds of the
    * context's clock.
    */
-  const placed = new Map<AudioBufferSourceNode, number>()
+  const scheduled = new Map<AudioBufferSourceNode, number>()
   let end: number | undefined
   let closed = false
 
@@ -87,18 +87,18 @@ function openStream(context: AudioContext) {
     }),
     watch(isTalking, setVolume),
   ]
-  context.addEventListener('statechange', beginAnew)
-  beginAnew()
+  context.addEventListener('statechange', restart)
+  restart()
 
   function schedule({ data, playAtMs }: ZoneChunk) {
     const samples = new Int16Array(data, 0, 2 * Math.floor(data.byteLength / 4))
-    const now = Math.round(heardNow(context) * SAMPLE_RATE)
+    const now = Math.round(audibleTime(context) * SAMPLE_RATE)
     const due = now + Math.round(((playAtMs - serverNow()) / 1000) * SAMPLE_RATE)
-    const soonest = Math.ceil(context.currentTime * SAMPLE_RATE + MARGIN)
+    const soonest = Math.ceil(context.currentTime * SAMPLE_RATE + MIN_LEAD)
     const place = placeChunk(due, samples.length / 2, { now, soonest, end })
     if (!place) return
     // A new song begins. Stop what was scheduled of the previous one.
-    if (!place.joins) cutOff(place.start / SAMPLE_RATE)
+    if (!place.joins) stopScheduled(place.start / SAMPLE_RATE)
     end = place.start + place.length
     play(toBuffer(context, samples, place), place.start / SAMPLE_RATE)
   }
@@ -107,16 +107,16 @@ function openStream(context: AudioContext) {
     const source = context.createBufferSource()
     source.buffer = buffer
     source.connect(output)
-    source.onended = () => placed.delete(source)
-    placed.set(source, at + buffer.duration)
+    source.onended = () => scheduled.delete(source)
+    scheduled.set(source, at + buffer.duration)
     source.start(at)
   }
 
-  function cutOff(at = 0) {
-    for (const [source, until] of placed) {
+  function stopScheduled(at = 0) {
+    for (const [source, until] of scheduled) {
       if (until <= at) continue
       source.stop(at)
-      placed.set(source, at)
+      scheduled.set(source, at)
     }
   }
 
@@ -124,9 +124,9 @@ function openStream(context: AudioContext) {
    * Starts again after the context was suspended or resumed, because everything that was scheduled
    * is late by then.
    */
-  function beginAnew() {
+  function restart() {
     waitsForTouch.value = context.state !== 'running'
-    cutOff()
+    stopScheduled()
     end = undefined
   }
 
@@ -137,10 +137,10 @@ function openStream(context: AudioContext) {
       window.clearInterval(resync)
       syncServerClock.drop()
       stopListening.forEach((stop) => stop())
-      context.removeEventListener('statechange', beginAnew)
+      context.removeEventListener('statechange', restart)
       waitsForTouch.value = false
       // Stop the sources, but don't disconnect `output`: a source without a connection never ends.
-      cutOff()
+      stopScheduled()
     },
   }
 }
@@ -149,7 +149,7 @@ function openStream(context: AudioContext) {
  * Returns which moment of the context's clock is audible now, in seconds. The output has a delay,
  * so this is earlier than `currentTime`.
  */
-function heardNow(context: AudioContext): number {
+function audibleTime(context: AudioContext): number {
   const { contextTime = 0, performanceTime = 0 } = context.getOutputTimestamp()
   if (!performanceTime) return context.currentTime
   return contextTime + (performance.now() - performanceTime) / 1000

@@ -1,4 +1,4 @@
-import { placeAddition } from '../placeAddition'
+import { createPlaceOnce } from '../createPlaceOnce'
 import type { Language, RoomTemplate } from './roomTemplates'
 
 interface NewRoom {
@@ -27,14 +27,18 @@ export const fromTemplate = ({ key, names, icon, floorNumber }: RoomTemplate): P
   names,
   icon,
   floorNumber,
-  add: placeAddition<NewRoom>('rooms'),
+  add: createPlaceOnce<NewRoom>('rooms'),
 })
 
-export const ownRoom = (name: string, icon: string, floorNumber: number | null): PlannedRoom => ({
+export const customRoom = (
+  name: string,
+  icon: string,
+  floorNumber: number | null,
+): PlannedRoom => ({
   id: ++planned,
   key: '',
   names: { en: name, sl: name },
   icon,
   floorNumber,
-  add: placeAddition<NewRoom>('rooms'),
+  add: createPlaceOnce<NewRoom>('rooms'),
 })

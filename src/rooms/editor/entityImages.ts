@@ -1,4 +1,4 @@
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { ApiError } from '@/core/transport'
 import { hubPictureUrl } from '@/shell/pictures'
 
@@ -24,7 +24,7 @@ const defaults: EntityImage = {
 }
 
 export const readEntityImages = (answer: unknown) =>
-  hubList<EntityImage>(answer, 'imageId', defaults)
+  parseRecords<EntityImage>(answer, 'imageId', defaults)
 
 export const entityImageUrl = (image: EntityImage | undefined) =>
   hubPictureUrl(image?.imageUrl || image?.filePath)
@@ -34,7 +34,7 @@ const TYPES = ['image/jpeg', 'image/png', 'image/webp']
 export const ACCEPTED = TYPES.join(',')
 
 /** Returns why a file can't be uploaded, or null if it can. */
-export function refusalOf({ type, size }: Pick<File, 'type' | 'size'>): string | null {
+export function validateImage({ type, size }: Pick<File, 'type' | 'size'>): string | null {
   if (!TYPES.includes(type)) return 'Invalid file type. Only JPEG, PNG, and WebP are allowed.'
   return size > MAX_BYTES ? 'File size must be less than 50MB.' : null
 }

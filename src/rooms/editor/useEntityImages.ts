@@ -2,11 +2,11 @@ import { computed, reactive, ref, toRefs } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
-import { sendingRefusal, unreadable } from '@/media/editor/pickedPictures'
+import { uploadBlockedText, pictureFileError } from '@/media/editor/pickedPictures'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
-import { useRefusal } from '@/ui/useAsker'
-import { readEntityImages, refusalOf, uploadFailure, type EntityImage } from './entityImages'
+import { useErrorText } from '@/ui/useRequestToasts'
+import { readEntityImages, validateImage, uploadFailure, type EntityImage } from './entityImages'
 
 /**
  * The pictures of one type that the hub has for a room. Each upload and deletion takes effect at
@@ -17,7 +17,7 @@ export function useEntityImages(collection: string, imageType: string) {
     initial: [],
     shallow: true,
     load: async () => readEntityImages(await apiJson(withQuery(collection, { type: imageType }))),
-    reason: (reason) => `Error loading images: ${reasonOf(reason)}`,
+    errorText: (reason) => `Error loading images: ${reasonOf(reason)}`,
     log: 'Error loading images:',
   })
   const { record: images, loading } = toRefs(read)
@@ -26,11 +26,11 @@ export function useEntityImages(collection: string, imageType: string) {
   const progress = ref(0)
   const deleting = ref<string | null>(null)
   /** Why the last change failed. */
-  const failure = useRefusal()
+  const failure = useErrorText()
 
   async function upload(file: File) {
     if (uploading.value) return
-    failure.value = sendingRefusal() ?? refusalOf(file) ?? ''
+    failure.value = uploadBlockedText() ?? validateImage(file) ?? ''
     if (failure.value) return
     uploading.value = true
     progress.value = 0
@@ -38,7 +38,7 @@ export function useEntityImages(collection: string, imageType: string) {
     body.set('image', file)
     body.set('type', imageType)
     try {
-      const refusal = await unreadable(file)
+      const refusal = await pictureFileError(file)
       if (refusal) {
         failure.value = refusal
         return

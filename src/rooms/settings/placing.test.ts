@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { inTheirOrder, placesOf } from '@/devices/list/grouping'
+import { sortedByOrder, placesOf } from '@/devices/list/grouping'
 import { normalizeDevice, normalizeRoom } from '@/devices/model/normalizers'
-import { afterMove, placesAfterDrop, withPlaces } from './placing'
+import { moveItem, placesAfterDrop, withPlaces } from './placing'
 
 const device = (id: string, roomId: string | null, sortOrder: number) =>
   normalizeDevice({ id, name: id, roomId, sortOrder })
@@ -61,7 +61,7 @@ test.each([
     const inSight = all.filter(({ id }) => !['bell', 'hood'].includes(id))
     const after = withPlaces(all, placesAfterDrop(all, all[2]!, roomId, position, rooms, inSight))
     const orderIn = (room: string) =>
-      inTheirOrder(after.filter((item) => item.roomId === room))
+      sortedByOrder(after.filter((item) => item.roomId === room))
         .map(({ id }) => id)
         .join(' ')
     expect([orderIn('hall'), orderIn('kitchen')]).toEqual([hall, kitchen])
@@ -69,6 +69,6 @@ test.each([
 )
 
 test('an item can be moved forward and back in its list', () => {
-  expect(afterMove(['a', 'b', 'c'], { from: 0, to: 2 })).toEqual(['b', 'c', 'a'])
-  expect(afterMove(['a', 'b', 'c'], { from: 2, to: 0 })).toEqual(['c', 'a', 'b'])
+  expect(moveItem(['a', 'b', 'c'], { from: 0, to: 2 })).toEqual(['b', 'c', 'a'])
+  expect(moveItem(['a', 'b', 'c'], { from: 2, to: 0 })).toEqual(['c', 'a', 'b'])
 })

@@ -1,4 +1,4 @@
-import { inTheirOrder, roomIdOf } from '@/devices/list/grouping'
+import { sortedByOrder, roomIdOf } from '@/devices/list/grouping'
 import type { Device, Room } from '@/devices/model/types'
 
 /**
@@ -28,7 +28,7 @@ export function placesAfterDrop(
 ): Places {
   const before = roomIdOf(device, rooms)
   const listIn = (id: string | null) =>
-    inTheirOrder(devices).filter((other) => roomIdOf(other, rooms) === id)
+    sortedByOrder(devices).filter((other) => roomIdOf(other, rooms) === id)
   const isOther = ({ id }: Device) => id !== device.id
   const shown = new Set([device, ...inSight].map(({ id }) => id))
 
@@ -62,7 +62,5 @@ export const withPlaces = <T extends { id: string }>(
   places.size > 0 ? records.map((record) => ({ ...record, ...places.get(record.id) })) : records
 
 /** Returns the list after one of its items was moved. */
-export const afterMove = <T>(
-  items: readonly T[],
-  { from, to }: { from: number; to: number },
-): T[] => items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)
+export const moveItem = <T>(items: readonly T[], { from, to }: { from: number; to: number }): T[] =>
+  items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)

@@ -13,7 +13,7 @@ const sources: Record<string, Source> = {
   cameras: { step: 'camera', symbol: '📹' },
 }
 
-export function sourceOf({ integrationType }: Integration): Source | undefined {
+export function deviceSourceOf({ integrationType }: Integration): Source | undefined {
   const type = (integrationType ?? '').toLowerCase()
   return Object.hasOwn(sources, type) ? sources[type] : undefined
 }

@@ -1,4 +1,4 @@
-import { isNumber } from '@/core/hubList'
+import { isNumber } from '@/core/parseRecords'
 
 /** Formats a number, or returns a dash if there is none. */
 export const amountText = (value: unknown, decimals: number) =>

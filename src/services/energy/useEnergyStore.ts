@@ -2,11 +2,11 @@ import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { sameSession } from '@/core/session'
 import { apiSend } from '@/core/transport'
 import { withNumbers } from './amounts'
-import { listReading, reading } from './reading'
+import { createListLoader, createLoader } from './createLoader'
 import type {
   EnergyConfig,
   EnergyPrice,
@@ -27,15 +27,15 @@ export type Period = 'week' | 'month' | 'year'
 
 /** The home's energy: power flow, summaries, prices and tariffs, sources and schedules. */
 export const useEnergyStore = defineStore('energy', () => {
-  const config = reading<EnergyConfig | null>(null)
-  const flow = reading<PowerFlow | null>(null)
-  const today = reading<EnergySummary | null>(null)
-  const periods = reading({ period: '', summaries: [] as EnergySummary[] })
-  const prices = reading<EnergyPrice[]>([])
-  const sources = listReading<EnergySource>('/energy/sources', readSource)
-  const tariffs = listReading<EnergyTariff>('/energy/tariffs', readTariff)
-  const schedules = listReading<EnergySchedule>('/energy/schedules')
-  const suggestions = listReading<OptimizationSuggestion>('/energy/optimization')
+  const config = createLoader<EnergyConfig | null>(null)
+  const flow = createLoader<PowerFlow | null>(null)
+  const today = createLoader<EnergySummary | null>(null)
+  const periods = createLoader({ period: '', summaries: [] as EnergySummary[] })
+  const prices = createLoader<EnergyPrice[]>([])
+  const sources = createListLoader<EnergySource>('/energy/sources', readSource)
+  const tariffs = createListLoader<EnergyTariff>('/energy/tariffs', readTariff)
+  const schedules = createListLoader<EnergySchedule>('/energy/schedules')
+  const suggestions = createListLoader<OptimizationSuggestion>('/energy/optimization')
 
   const inCategory = (category: SourceCategory) =>
     computed(() => sources.data.value.filter((source) => source.category === category))
@@ -43,13 +43,13 @@ export const useEnergyStore = defineStore('energy', () => {
   async function saveConfig(changed: EnergyConfig): Promise<void> {
     const isSame = sameSession()
     const answer = readConfig(await apiSend('PUT', '/energy/config', changed))
-    if (isSame()) config.take(answer ?? changed)
+    if (isSame()) config.setData(answer ?? changed)
   }
 
   const loadPeriodSummaries = (period: Period, date?: string) =>
     periods.load(withQuery('/energy/summary', { period, date }), (answer) => ({
       period,
-      summaries: hubList<EnergySummary>(answer, 'date', words).map(readSummary),
+      summaries: parseRecords<EnergySummary>(answer, 'date', words).map(readSummary),
     }))
 
   /** Saves a tariff. Without an id, the hub creates a new one. */
@@ -58,8 +58,8 @@ export const useEnergyStore = defineStore('energy', () => {
       ? tariffs.create(body, 'PUT', '/energy/tariffs/')
       : tariffs.update(id, apiPath`/energy/tariffs/${id}`, body)
 
-  onHubEvent<unknown>('energy:update', (payload) => flow.take(readFlow(payload)))
-  onHubEvent<unknown>('energy:price-update', (payload) => prices.take(readPrices(payload)))
+  onHubEvent<unknown>('energy:update', (payload) => flow.setData(readFlow(payload)))
+  onHubEvent<unknown>('energy:price-update', (payload) => prices.setData(readPrices(payload)))
 
   return {
     config: config.data,
@@ -124,7 +124,7 @@ function readFlow(answer: unknown): PowerFlow | null {
   if (!flow) return null
   return {
     ...withNumbers(flow, ['solarPowerW', 'gridPowerW', 'batteryPowerW', 'homePowerW']),
-    sources: hubList<LiveSource>(flow.sources ?? [], 'id').map((source) =>
+    sources: parseRecords<LiveSource>(flow.sources ?? [], 'id').map((source) =>
       withNumbers(source, ['currentPowerW', 'todayEnergyKwh', 'capacityKwh']),
     ),
   }
@@ -140,7 +140,7 @@ const words = { date: '', currency: '' }
 function readToday(answer: unknown): EnergySummary | null {
   const summary = recordOrNull<EnergySummary>(answer)
   // On the first day, the summary can lack fields, because nothing was measured yet.
-  return summary && readSummary(withDefaults(summary, words))
+  return summary && readSummary(fillDefaults(summary, words))
 }
 
 function readSummary(summary: EnergySummary): EnergySummary {
@@ -154,7 +154,7 @@ function readSummary(summary: EnergySummary): EnergySummary {
 }
 
 const readPrices = (answer: unknown) =>
-  hubList<EnergyPrice>(answer, 'timestamp', { currency: '' }).map((price) =>
+  parseRecords<EnergyPrice>(answer, 'timestamp', { currency: '' }).map((price) =>
     withNumbers(price, ['pricePerKwh']),
   )
 

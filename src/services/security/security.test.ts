@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, test, vi } from 'vitest'
 import { dispatchHubEvent } from '@/core/hubEvents'
 import { ApiError } from '@/core/transport'
 import { question } from '@/ui/confirmDialog'
-import { contactGap, contactOf, emptyContactForm } from './setup/contactTypes'
+import { contactError, contactOf, emptyContactForm } from './setup/contactTypes'
 import { deviceChoices, searchChoices } from '../deviceChoices'
 import type { SecurityZone } from './types'
 import { normalizeSecurityZone } from './useSecurityStore'
@@ -75,7 +75,7 @@ describe('a zone’s card', () => {
 
   it('shows an outdated state as unknown, but never hides an alarm', async () => {
     const card = mount(SecurityZoneCard, {
-      props: { zone: zoneOf({ mode: 'ARMED_AWAY' }), unsure: true },
+      props: { zone: zoneOf({ mode: 'ARMED_AWAY' }), stale: true },
     })
     expect(card.get('[role=status]').text()).toBe('Unknown')
     await card.setProps({
@@ -207,8 +207,8 @@ test.each([
   ['PUSH', ''],
 ] as const)('a contact of the type %s is checked for missing fields', (contactType, gap) => {
   const form = { ...emptyContactForm(), contactType, name: 'Guard' }
-  expect(contactGap(form)).toBe(gap)
-  expect(contactGap({ ...form, phone: '+1', url: 'https://guard.example' })).toBe('')
+  expect(contactError(form)).toBe(gap)
+  expect(contactError({ ...form, phone: '+1', url: 'https://guard.example' })).toBe('')
 })
 
 test('a contact is saved with all typed fields, whatever its type', () => {

@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
-import { serviceZones, zoneReader } from '../serviceZones'
+import { serviceZones, zoneNormalizer } from '../serviceZones'
 import type {
   ArmMode,
   EmergencyContact,
@@ -19,7 +19,7 @@ import type {
 } from './types'
 import { isAlarmActive, liveMode } from './zoneState'
 
-export const normalizeSecurityZone = zoneReader<SecurityZone>({
+export const normalizeSecurityZone = zoneNormalizer<SecurityZone>({
   zoneName: '',
   icon: 'shield',
   alarmZoneDeviceId: null,
@@ -52,38 +52,38 @@ export const useSecurityStore = defineStore('security', () => {
   /** The loaded log entries of each zone, by the zone's id. */
   const alarmLog = ref<Record<string, SecurityLogEntry[]>>({})
 
-  const hub = serviceZones<SecurityZone>('/security/zones', {
+  const zoneList = serviceZones<SecurityZone>('/security/zones', {
     normalize: normalizeSecurityZone,
-    failed: 'Failed to load security zones',
-    loaded(all) {
+    errorText: 'Failed to load security zones',
+    onLoaded(all) {
       activeAlarmZoneIds.value = new Set(all.filter(isAlarmActive).map(({ id }) => id))
     },
   })
-  const { saveMember, changeMember, deleteMember } = hub
+  const { saveMember, changeMember, deleteMember } = zoneList
 
   const setAlarm = (zoneId: string, isActive: boolean) =>
-    hub.change(() => {
+    zoneList.change(() => {
       if (isActive) activeAlarmZoneIds.value.add(zoneId)
       else activeAlarmZoneIds.value.delete(zoneId)
     })
 
-  hub.onZoneEvent<SecurityRuntime>('security:zone_updated', (zoneId, event) => {
+  zoneList.onZoneEvent<SecurityRuntime>('security:zone_updated', (zoneId, event) => {
     const { mode, pendingMode, alarmActive, alarmTriggeredAt } = event
-    hub.update(zoneId, (zone) => {
+    zoneList.update(zoneId, (zone) => {
       // If the event has no mode, keep the last one. Otherwise the zone would be shown as disarmed.
       const state = { mode: mode || liveMode(zone), pendingMode, alarmActive, alarmTriggeredAt }
       return { ...zone, ...state, runtime: zone.runtime && { ...zone.runtime, ...state } }
     })
     setAlarm(zoneId, alarmActive)
   })
-  hub.onZoneEvent('security:alarm_triggered', (zoneId) => setAlarm(zoneId, true))
+  zoneList.onZoneEvent('security:alarm_triggered', (zoneId) => setAlarm(zoneId, true))
   onSessionEnd(() => {
     activeAlarmZoneIds.value = new Set()
     alarmLog.value = {}
   })
 
   async function deleteZone(zoneId: string): Promise<void> {
-    await hub.deleteZone(zoneId)
+    await zoneList.deleteZone(zoneId)
     setAlarm(zoneId, false)
   }
 
@@ -98,7 +98,7 @@ export const useSecurityStore = defineStore('security', () => {
   async function fetchAlarmLog(zoneId: string, limit = 50): Promise<SecurityLogEntry[]> {
     const isSame = sameSession()
     const answer = await apiJson(withQuery(apiPath`/security/zones/${zoneId}/log`, { limit }))
-    const entries = hubList<SecurityLogEntry>(answer ?? [], 'id')
+    const entries = parseRecords<SecurityLogEntry>(answer ?? [], 'id')
     if (isSame()) alarmLog.value[zoneId] = entries
     return entries
   }
@@ -112,7 +112,9 @@ export const useSecurityStore = defineStore('security', () => {
       'sensors',
     )
   function updateSensor(sensorId: string, patch: Partial<SecuritySensor>) {
-    const zone = hub.list.value.find(({ sensors }) => sensors.some(({ id }) => id === sensorId))
+    const zone = zoneList.list.value.find(({ sensors }) =>
+      sensors.some(({ id }) => id === sensorId),
+    )
     return changeMember<SecuritySensor>(
       'PATCH',
       apiPath`/security/sensors/${sensorId}`,
@@ -157,9 +159,9 @@ export const useSecurityStore = defineStore('security', () => {
     deleteMember(apiPath`/security/panels/${panelId}`, zoneId, 'panels', panelId)
 
   const createAlarmZoneDevice = (zoneId: string) =>
-    hub.send(
+    zoneList.send(
       apiSend<{ id?: string } | null>('POST', apiPath`/security/zones/${zoneId}/alarm-device`),
-      (device) => hub.update(zoneId, { alarmZoneDeviceId: device?.id ?? null }),
+      (device) => zoneList.update(zoneId, { alarmZoneDeviceId: device?.id ?? null }),
     )
 
   const getArmedValues = (zoneId: string) =>
@@ -206,22 +208,22 @@ export const useSecurityStore = defineStore('security', () => {
   }
 
   return {
-    zones: hub.list,
-    loading: hub.loading,
-    error: hub.error,
+    zones: zoneList.list,
+    loading: zoneList.loading,
+    error: zoneList.error,
     /**
      * False if the zones may have changed without this client knowing, for example while the
      * connection is lost.
      */
-    isCurrent: hub.isCurrent,
+    isCurrent: zoneList.isCurrent,
     alarmLog,
     activeAlarmZoneIds,
-    fetchZones: () => hub.load(),
-    reread: hub.reread,
-    readZones: hub.readZones,
-    readZone: hub.readZone,
-    createZone: (form: ZoneForm) => hub.createZone(form),
-    updateZone: (zoneId: string, form: ZoneForm) => hub.updateZone(zoneId, form),
+    fetchZones: () => zoneList.load(),
+    reread: zoneList.reread,
+    readZones: zoneList.readZones,
+    readZone: zoneList.readZone,
+    createZone: (form: ZoneForm) => zoneList.createZone(form),
+    updateZone: (zoneId: string, form: ZoneForm) => zoneList.updateZone(zoneId, form),
     deleteZone,
     armZone,
     disarmZone,

@@ -65,7 +65,7 @@ export const irrigation: WaterService = {
       { value: 'VALVE', label: 'Valve', icon: 'valve' },
       { value: 'PUMP', label: 'Pump', icon: 'water_pump' },
     ],
-    otherwise: 'VALVE',
+    fallbackRole: 'VALVE',
   },
 }
 
@@ -81,5 +81,5 @@ export const waterSources: ZoneDevices = {
     { value: 'WATER_TANK', label: 'Water Tank', icon: 'water_full' },
     { value: 'WATER_METER', label: 'Water Meter', icon: 'speed' },
   ],
-  otherwise: 'WATER_METER',
+  fallbackRole: 'WATER_METER',
 }

@@ -36,12 +36,12 @@ export interface ZoneDevices {
   roleLabel: string
   roles: RoleOption[]
   /** The role that is shown for a device whose own role isn't in `roles`. */
-  otherwise?: string
+  fallbackRole?: string
 }
 
-export function roleOf({ roles, otherwise, icon }: ZoneDevices, code: string): RoleOption {
+export function roleOf({ roles, fallbackRole, icon }: ZoneDevices, code: string): RoleOption {
   const named = (value?: string) => roles.find((role) => role.value === value)
-  return named(code) ?? named(otherwise) ?? { value: code, label: code, icon }
+  return named(code) ?? named(fallbackRole) ?? { value: code, label: code, icon }
 }
 
 /**

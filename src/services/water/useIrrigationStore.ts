@@ -1,12 +1,12 @@
 import { defineStore } from 'pinia'
-import { zoneReader } from '../serviceZones'
+import { zoneNormalizer } from '../serviceZones'
 import { irrigation } from './irrigation'
 import type { IrrigationWaterSource, IrrigationZone } from './types'
 import { waterZones, zoneDefaults } from './waterZones'
 
 const GLOBAL = 'global'
 
-export const normalizeIrrigationZone = zoneReader<IrrigationZone>({
+export const normalizeIrrigationZone = zoneNormalizer<IrrigationZone>({
   ...zoneDefaults,
   icon: irrigation.icon,
   waterSources: [],
@@ -18,9 +18,10 @@ export const useIrrigationStore = defineStore('irrigation', () => {
 
   return {
     ...common,
-    leakDetected: parts.alarm('leakDetected', 'leak_detected', 'leak_cleared'),
+    leakDetected: parts.createAlarm('leakDetected', 'leak_detected', 'leak_cleared'),
 
-    setRainDelay: (zoneId: string, hours: number) => parts.tell(zoneId, 'rain-delay', { hours }),
+    setRainDelay: (zoneId: string, hours: number) =>
+      parts.sendCommand(zoneId, 'rain-delay', { hours }),
 
     /**
      * Adds a water source. If `zoneId` is empty, it serves all zones. Such a source isn't in any

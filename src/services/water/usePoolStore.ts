@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
-import { zoneReader } from '../serviceZones'
+import { zoneNormalizer } from '../serviceZones'
 import { pool } from './pool'
 import type { PoolZone } from './types'
 import { waterZones, zoneDefaults } from './waterZones'
 
-export const normalizePoolZone = zoneReader<PoolZone>({ ...zoneDefaults, icon: pool.icon })
+export const normalizePoolZone = zoneNormalizer<PoolZone>({ ...zoneDefaults, icon: pool.icon })
 
 /** The pool's zones, and its alerts for chemicals and temperature. */
 export const usePoolStore = defineStore('pool', () => {
@@ -12,9 +12,14 @@ export const usePoolStore = defineStore('pool', () => {
 
   return {
     ...common,
-    chemicalAlert: parts.alarm('chemicalAlert', 'chemical_alert', 'chemical_cleared'),
-    temperatureAlert: parts.alarm('temperatureAlert', 'temperature_alert', 'temperature_cleared'),
+    chemicalAlert: parts.createAlarm('chemicalAlert', 'chemical_alert', 'chemical_cleared'),
+    temperatureAlert: parts.createAlarm(
+      'temperatureAlert',
+      'temperature_alert',
+      'temperature_cleared',
+    ),
 
-    setMaintenance: (zoneId: string, hours: number) => parts.tell(zoneId, 'maintenance', { hours }),
+    setMaintenance: (zoneId: string, hours: number) =>
+      parts.sendCommand(zoneId, 'maintenance', { hours }),
   }
 })

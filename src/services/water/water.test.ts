@@ -40,7 +40,7 @@ test('a zone from the hub loses unknown fields, and missing ones get their defau
 
 test('a zone is shown as running only when the hub reports it, and stops by itself or by a command', async () => {
   await irrigation.fetchZones()
-  const release = hub.faults.holdEchoes()
+  const release = hub.faults.holdValueEvents()
   await irrigation.startZone('lawn', 600)
   expect(lawn().runtime?.running).toBe(false)
   release()

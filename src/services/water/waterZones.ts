@@ -1,7 +1,7 @@
 import { ref, shallowRef, type Ref, type UnwrapNestedRefs } from 'vue'
 import { apiPath, withQuery } from '@/core/apiPath'
 import { onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { apiJson, apiSend } from '@/core/transport'
 import { serviceZones, type MemberList } from '../serviceZones'
@@ -45,10 +45,10 @@ export function waterZones<Z extends WaterZone>(
   const logs = shallowRef<Record<string, ZoneLogEntry[]>>({})
   const alarms: { field: Alarm; isRaised: Ref<boolean> }[] = []
 
-  const hub = serviceZones<Z>(`/${service}/zones`, {
+  const zoneList = serviceZones<Z>(`/${service}/zones`, {
     normalize,
-    failed: `Failed to load ${service} zones`,
-    loaded(zones) {
+    errorText: `Failed to load ${service} zones`,
+    onLoaded(zones) {
       for (const { field, isRaised } of alarms) {
         isRaised.value = zones.some(({ runtime }) => runtime?.[field])
       }
@@ -58,7 +58,7 @@ export function waterZones<Z extends WaterZone>(
   const zonePath = (zoneId: string) => apiPath`/${service}/zones/${zoneId}`
 
   /** Tells the hub to do something with a zone, such as `start`. The result arrives as an event. */
-  const tell = (zoneId: string, what: string, body?: object) =>
+  const sendCommand = (zoneId: string, what: string, body?: object) =>
     apiSend('POST', `${zonePath(zoneId)}/${what}`, body)
 
   /**
@@ -66,21 +66,28 @@ export function waterZones<Z extends WaterZone>(
    * record has a path of its own, see `remove`.
    */
   const add = <T extends { id: string }>(zoneId: string, list: List, kind: string, body: object) =>
-    hub.saveMember<T>('POST', `${zonePath(zoneId)}/${kind}`, body, zoneId, list as MemberList<Z>)
+    zoneList.saveMember<T>(
+      'POST',
+      `${zonePath(zoneId)}/${kind}`,
+      body,
+      zoneId,
+      list as MemberList<Z>,
+    )
   const remove = (zoneId: string, list: List, kind: string, id: string) =>
-    hub.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as MemberList<Z>, id)
+    zoneList.deleteMember(apiPath`/${service}/${kind}/${id}`, zoneId, list as MemberList<Z>, id)
 
   /**
    * Creates the state of an alarm that concerns the whole service. When it is raised or cleared,
    * all zones show it.
    */
-  function alarm(field: Alarm, raised: string, cleared: string): Ref<boolean> {
+  function createAlarm(field: Alarm, raised: string, cleared: string): Ref<boolean> {
     const isRaised = ref(false)
     const set = (value: boolean) => () =>
-      hub.change(() => {
+      zoneList.change(() => {
         isRaised.value = value
-        for (const { id, runtime } of hub.list.value) {
-          if (runtime) hub.update(id, { runtime: { ...runtime, [field]: value } } as Partial<Z>)
+        for (const { id, runtime } of zoneList.list.value) {
+          if (runtime)
+            zoneList.update(id, { runtime: { ...runtime, [field]: value } } as Partial<Z>)
         }
       })
     onHubEvent(`${service}:${raised}`, set(true))
@@ -89,12 +96,14 @@ export function waterZones<Z extends WaterZone>(
     return isRaised
   }
 
-  hub.onZoneEvent<NonNullable<WaterZone['runtime']>>(`${service}:zone_updated`, (zoneId, runtime) =>
-    hub.update(zoneId, (zone) => ({
-      ...zone,
-      mode: runtime.mode,
-      runtime: zone.runtime && { ...runtime },
-    })),
+  zoneList.onZoneEvent<NonNullable<WaterZone['runtime']>>(
+    `${service}:zone_updated`,
+    (zoneId, runtime) =>
+      zoneList.update(zoneId, (zone) => ({
+        ...zone,
+        mode: runtime.mode,
+        runtime: zone.runtime && { ...runtime },
+      })),
   )
   onSessionEnd(() => {
     logs.value = {}
@@ -102,22 +111,23 @@ export function waterZones<Z extends WaterZone>(
   })
 
   const common = {
-    zones: hub.list,
-    loading: hub.loading,
-    error: hub.error,
+    zones: zoneList.list,
+    loading: zoneList.loading,
+    error: zoneList.error,
     logs,
-    fetchZones: () => hub.load(),
-    reread: hub.reread,
-    readZones: hub.readZones,
-    readZone: hub.readZone,
+    fetchZones: () => zoneList.load(),
+    reread: zoneList.reread,
+    readZones: zoneList.readZones,
+    readZone: zoneList.readZone,
 
-    createZone: (fields: ZoneFields) => hub.createZone(fields),
-    updateZone: (zoneId: string, changes: Partial<ZoneFields>) => hub.updateZone(zoneId, changes),
-    deleteZone: hub.deleteZone,
+    createZone: (fields: ZoneFields) => zoneList.createZone(fields),
+    updateZone: (zoneId: string, changes: Partial<ZoneFields>) =>
+      zoneList.updateZone(zoneId, changes),
+    deleteZone: zoneList.deleteZone,
 
     startZone: (zoneId: string, durationSeconds: number) =>
-      tell(zoneId, 'start', { durationSeconds }),
-    stopZone: (zoneId: string) => tell(zoneId, 'stop'),
+      sendCommand(zoneId, 'start', { durationSeconds }),
+    stopZone: (zoneId: string) => sendCommand(zoneId, 'stop'),
 
     addSensor: (zoneId: string, deviceId: string, sensorRole: string, config?: Config) =>
       add<ZoneSensor>(zoneId, 'sensors', 'sensors', { deviceId, sensorRole, config }),
@@ -129,7 +139,7 @@ export function waterZones<Z extends WaterZone>(
     createSchedule: (zoneId: string, schedule: object) =>
       add<ZoneSchedule>(zoneId, 'schedules', 'schedules', schedule),
     updateSchedule: (id: string, zoneId: string, changes: object) =>
-      hub.changeMember<ZoneSchedule>(
+      zoneList.changeMember<ZoneSchedule>(
         'PUT',
         apiPath`/${service}/schedules/${id}`,
         changes,
@@ -142,13 +152,16 @@ export function waterZones<Z extends WaterZone>(
     async fetchLog(zoneId: string, limit = LOG_ENTRIES): Promise<ZoneLogEntry[]> {
       const isSame = sameSession()
       const answer = await apiJson(withQuery(`${zonePath(zoneId)}/log`, { limit }))
-      const entries = hubList<ZoneLogEntry>(answer ?? [], 'id', { eventType: '', createdAt: '' })
+      const entries = parseRecords<ZoneLogEntry>(answer ?? [], 'id', {
+        eventType: '',
+        createdAt: '',
+      })
       if (isSame()) logs.value = { ...logs.value, [zoneId]: entries }
       return entries
     },
   }
 
-  return { common, parts: { tell, add, remove, alarm } }
+  return { common, parts: { sendCommand, add, remove, createAlarm } }
 }
 
 /** The type of both stores, for components that work with either. */

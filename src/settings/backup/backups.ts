@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, fillDefaults } from '@/core/parseRecords'
 import { ApiError, apiJson, apiRequest, apiSend } from '@/core/transport'
 
 export interface BackupFile {
@@ -20,7 +20,7 @@ export interface BackupCheck {
 export const backupTypes = '.yavo_backup,.zediraro_backup,.zopr_backup'
 
 export const listBackups = async () =>
-  hubList<BackupFile>((await apiJson('/system/backups')) ?? [], 'filename', {
+  parseRecords<BackupFile>((await apiJson('/system/backups')) ?? [], 'filename', {
     created: '',
     size: 0,
   })
@@ -52,8 +52,8 @@ const sendFile = (path: string, file: File) => {
 }
 export async function checkBackup(file: File): Promise<BackupCheck> {
   const answer = await sendFile('/system/backup/validate', file)
-  const untold: BackupCheck = { warnings: [], metadata: null, compatible: false }
-  return withDefaults(isRecord(answer) ? { ...untold, ...answer } : untold, untold)
+  const defaults: BackupCheck = { warnings: [], metadata: null, compatible: false }
+  return fillDefaults(isRecord(answer) ? { ...defaults, ...answer } : defaults, defaults)
 }
 export const restoreBackup = (file: File) => sendFile('/system/restore', file)
 

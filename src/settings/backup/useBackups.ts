@@ -4,7 +4,7 @@ import { onHubConnect } from '@/core/hubEvents'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { sameSession } from '@/core/session'
 import { hasEnding } from '@/core/shells'
-import { isUnanswered } from '@/core/transport'
+import { isHubUnavailable } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useDashboardStore } from '@/dashboards/useDashboardStore'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
@@ -43,7 +43,7 @@ export function useBackups() {
     if (restore.value === 'sent') restore.value = 'none'
   })
 
-  const tellFailure = (error: unknown) => noticeDialog(`${t('common.error')}: ${reasonOf(error)}`)
+  const showError = (error: unknown) => noticeDialog(`${t('common.error')}: ${reasonOf(error)}`)
 
   async function create() {
     if (creating.value) return
@@ -54,7 +54,7 @@ export function useBackups() {
       void backups.reload()
       void download(filename)
     } catch (error) {
-      void tellFailure(error)
+      void showError(error)
     } finally {
       creating.value = false
     }
@@ -87,7 +87,7 @@ export function useBackups() {
       await noticeDialog(t('views.settingsBackup.backupDeleted'))
       await backups.reload()
     } catch (error) {
-      void tellFailure(error)
+      void showError(error)
     }
   }
 
@@ -114,13 +114,13 @@ export function useBackups() {
     try {
       await restoreBackup(file)
       restore.value = 'sent'
-      readHomeOnceItIsBack()
+      reloadHomeAfterRestart()
       void noticeDialog(t('views.settingsBackup.restoreInitiated'))
     } catch (error) {
       restore.value = 'none'
       // Only the response may have been lost, and the hub is restoring the backup.
-      if (isUnanswered(error)) readHomeOnceItIsBack()
-      void tellFailure(error)
+      if (isHubUnavailable(error)) reloadHomeAfterRestart()
+      void showError(error)
     }
   }
 
@@ -140,7 +140,7 @@ export function useBackups() {
  * Loads the home's data again when the hub is back, because the stores still have what was there
  * before the restore. This also works if the user has left the page meanwhile.
  */
-function readHomeOnceItIsBack() {
+function reloadHomeAfterRestart() {
   const off = onHubConnect(() => {
     off()
     void useEntitiesStore().refresh()

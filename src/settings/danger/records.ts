@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { eachLimited } from '@/core/async'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { sameSession } from '@/core/session'
 import { apiDelete, apiJson } from '@/core/transport'
 import type { MessageKey } from '@/locales'
@@ -12,7 +12,7 @@ export interface RecordKind {
   title: MessageKey
   description: MessageKey
   question: string
-  one: string
+  nounPlural: string
   nameKey: string
   done: string
 }
@@ -23,7 +23,7 @@ export const recordKinds: RecordKind[] = [
     title: 'views.settingsDangerZone.deleteAllRooms',
     description: 'views.settingsDangerZone.deleteAllRoomsDesc',
     question: 'Delete All Rooms?',
-    one: 'room(s)',
+    nounPlural: 'room(s)',
     nameKey: 'roomName',
     done: 'All rooms deleted',
   },
@@ -32,7 +32,7 @@ export const recordKinds: RecordKind[] = [
     title: 'views.settingsDangerZone.deleteAllDevices',
     description: 'views.settingsDangerZone.deleteAllDevicesDesc',
     question: 'Delete All Devices?',
-    one: 'device(s)',
+    nounPlural: 'device(s)',
     nameKey: 'deviceName',
     done: 'All devices deleted',
   },
@@ -41,7 +41,7 @@ export const recordKinds: RecordKind[] = [
     title: 'views.settingsDangerZone.deleteAllIntegrations',
     description: 'views.settingsDangerZone.deleteAllIntegrationsDesc',
     question: 'Delete All Integrations?',
-    one: 'integration(s)',
+    nounPlural: 'integration(s)',
     nameKey: 'integrationName',
     done: 'All integrations deleted',
   },
@@ -50,14 +50,14 @@ export const recordKinds: RecordKind[] = [
     title: 'views.settingsDangerZone.deleteAllScenes',
     description: 'views.settingsDangerZone.deleteAllScenesDesc',
     question: 'Delete All Scenes?',
-    one: 'scene(s)',
+    nounPlural: 'scene(s)',
     nameKey: 'sceneName',
     done: 'All scenes deleted',
   },
 ]
 
 /** Browsers only send six requests to a server at a time. Leave some of them for other pages. */
-const AT_ONCE = 4
+const CONCURRENT_REQUESTS = 4
 
 interface AnyRecord {
   id: string
@@ -65,7 +65,7 @@ interface AnyRecord {
 }
 
 export const listRecords = async (kind: RecordKind['kind']) =>
-  hubList<AnyRecord>((await apiJson(`/${kind}`)) ?? [], 'id')
+  parseRecords<AnyRecord>((await apiJson(`/${kind}`)) ?? [], 'id')
 
 export interface Refusal {
   name: string
@@ -77,7 +77,7 @@ export async function deleteRecords({ kind, nameKey }: RecordKind): Promise<Refu
   const isSame = sameSession()
   const records = await listRecords(kind)
   const reasons = new Map<AnyRecord, string>()
-  await eachLimited(records, AT_ONCE, async (record) => {
+  await eachLimited(records, CONCURRENT_REQUESTS, async (record) => {
     if (!isSame()) throw new Error('You have signed out in the meantime')
     try {
       await apiDelete(apiPath`/${kind}/${record.id}`, { slow: true })

@@ -16,7 +16,7 @@ const WAIT_SECONDS = 30
 const reset = reactive({ countdown: 0, resetting: false })
 let ticking: ReturnType<typeof setInterval> | undefined
 /** The hub has erased its data and restarts. */
-let isEmptied = false
+let isErased = false
 
 function stop() {
   clearInterval(ticking)
@@ -24,7 +24,7 @@ function stop() {
 }
 
 function end() {
-  reset.resetting = isEmptied = false
+  reset.resetting = isErased = false
 }
 
 onSessionEnd(() => {
@@ -32,7 +32,7 @@ onSessionEnd(() => {
   end()
 })
 onHubConnect(() => {
-  if (isEmptied) end()
+  if (isErased) end()
 })
 
 async function begin(typed: string) {
@@ -61,7 +61,7 @@ async function send() {
   try {
     const confirmation = CONFIRMATION
     await apiSend('POST', '/system/reset/factory', { confirmation }, { slow: true })
-    isEmptied = true
+    isErased = true
     void noticeDialog('Factory reset initiated.')
   } catch (error) {
     end()

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { handInSurroundings } from '@/ui/useAsker'
+import { setAppServices } from '@/ui/useRequestToasts'
 import { useSettingsForm } from './useSettingsForm'
 
 test('fields that another user has saved meanwhile are kept, and shown after the save', async () => {
@@ -32,7 +32,7 @@ test('fields that another user has saved meanwhile are kept, and shown after the
 
 test('if a save fails after the user has left the page, a toast shows the error', async () => {
   const toast = vi.fn()
-  handInSurroundings({ toast, sameSession: () => () => true, pageName: () => 'Network' })
+  setAppServices({ toast, sameSession: () => () => true, pageName: () => 'Network' })
   const page = effectScope()
   const form = page.run(() =>
     useSettingsForm({

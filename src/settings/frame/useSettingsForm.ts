@@ -1,5 +1,5 @@
 import { reactive, toRefs } from 'vue'
-import type { Merge } from '@/core/ownChanges'
+import type { Merge } from '@/core/mergeOwnChanges'
 import type { HubReadState } from '@/core/useHubRecord'
 import { useRecordForm } from '@/core/useRecordForm'
 import type { StatusLine } from '@/ui/useStatusLine'

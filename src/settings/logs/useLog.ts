@@ -1,4 +1,4 @@
-import { hubList, isRecord } from '@/core/hubList'
+import { parseRecords, isRecord } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 
@@ -16,6 +16,6 @@ export const useLog = <T extends { id: string }>(
     key: path,
     async load(address) {
       const answer = await apiJson(address)
-      return hubList<T>((isRecord(answer) ? answer.entries : answer) ?? [], 'id', defaults)
+      return parseRecords<T>((isRecord(answer) ? answer.entries : answer) ?? [], 'id', defaults)
     },
   })

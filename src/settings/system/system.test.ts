@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { diskTone, durationText, gigabytes } from './hub/useSystemInfo'
 import { usePlacePicker } from './location/usePlacePicker'
-import { serversIn } from './time/useTimeSettings'
+import { parseServers } from './time/useTimeSettings'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -12,8 +12,8 @@ it.each([
   [durationText(2 * 86_400 + 23 * 3600 + 59 * 60 + 59), '2d 23h 59m'],
   [gigabytes(0), ''],
   [gigabytes(1.5 * 1024 ** 3), '1.50 GB'],
-  [serversIn(' a.example , ,b.example,').join('|'), 'a.example|b.example'],
-  [serversIn('').length, 0],
+  [parseServers(' a.example , ,b.example,').join('|'), 'a.example|b.example'],
+  [parseServers('').length, 0],
 ])('formats "%s"', (text, expected) => {
   expect(text).toBe(expected)
 })
@@ -35,15 +35,15 @@ it('only looks up an elevation that is missing, and shows the map after that', a
   vi.stubGlobal('fetch', fetch)
   const picker = usePlacePicker()
 
-  await picker.begin({ latitude: 46, longitude: 14, elevation: 300 })
+  await picker.open({ latitude: 46, longitude: 14, elevation: 300 })
   expect(fetch).not.toHaveBeenCalled()
   expect(picker.view).toEqual({ center: { latitude: 46, longitude: 14 }, zoom: 10 })
 
-  await picker.begin({ latitude: null, longitude: null, elevation: 0 })
+  await picker.open({ latitude: null, longitude: null, elevation: 0 })
   expect(fetch).not.toHaveBeenCalled()
   expect(picker).toMatchObject({ marker: null, chosen: null, view: { zoom: 2 } })
 
-  const begun = picker.begin({ latitude: 46, longitude: 14, elevation: 0 })
+  const begun = picker.open({ latitude: 46, longitude: 14, elevation: 0 })
   await nextTick()
   expect(picker).toMatchObject({ view: null, searching: true })
   answer(Response.json({ results: [{ elevation: 311.7 }] }))
@@ -53,7 +53,7 @@ it('only looks up an elevation that is missing, and shows the map after that', a
   // A late response doesn't replace an elevation that the user has typed.
   picker.pick({ latitude: 45.123456789, longitude: 14 })
   expect(picker.place.latitude).toBe(45.123457)
-  picker.type('elevation', 20)
+  picker.setField('elevation', 20)
   answer(Response.json({ results: [{ elevation: 5 }] }))
   await new Promise((resolve) => setTimeout(resolve))
   expect(picker.chosen?.elevation).toBe(20)

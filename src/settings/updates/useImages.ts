@@ -2,8 +2,8 @@ import { useTimeoutFn } from '@vueuse/core'
 import { reactive, ref } from 'vue'
 import { eachLimited } from '@/core/async'
 import { hubOnline } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
-import { apiJson, apiSend, hubReason, isUnanswered } from '@/core/transport'
+import { parseRecords } from '@/core/parseRecords'
+import { apiJson, apiSend, hubErrorText, isHubUnavailable } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -50,14 +50,14 @@ export function useImages() {
     initial: [],
     shallow: true,
     load: async () =>
-      hubList<ContainerImage>((await apiJson('/system/images')) ?? [], 'image', {
+      parseRecords<ContainerImage>((await apiJson('/system/images')) ?? [], 'image', {
         serviceLabel: '',
         containerStatus: 'missing',
         pulled: false,
       }),
     log: 'Failed to load docker images:',
   })
-  const lookAgain = useTimeoutFn(() => images.reload(), RESTART_MS, { immediate: false })
+  const delayedReload = useTimeoutFn(() => images.reload(), RESTART_MS, { immediate: false })
 
   async function pull(image: string) {
     if (pulling.has(image)) return
@@ -94,11 +94,11 @@ export function useImages() {
     const wasThere = hubOnline.value
     try {
       await apiSend('POST', '/system/images/restart', { container }, { slow: true })
-      lookAgain.start()
+      delayedReload.start()
     } catch (error) {
       // A hub that restarts itself can't send a response, so a lost connection isn't a failure
       // here. The images are shown again once the hub is back.
-      const isCutOff = wasThere && isUnanswered(error) && !hubReason(error)
+      const isCutOff = wasThere && isHubUnavailable(error) && !hubErrorText(error)
       if (serviceLabel === HUB && isCutOff) void images.reload()
       else void noticeDialog(`Error restarting ${serviceLabel}: ${reasonOf(error)}`)
     } finally {

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
-import { apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { apiJson, apiSend, isHubUnavailable } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
 import { reasonOf } from '@/ui/useActions'
@@ -16,15 +16,15 @@ export interface UpdateCheck {
 export function useSoftware() {
   const info = useSystemInfo()
   const version = useHubRecord<UpdateCheck | null>({ initial: null, load: readVersion })
-  const isAsked = ref(false)
+  const isChecking = ref(false)
   const software = reactive({
     version: computed(() => version.record),
-    checking: computed(() => isAsked.value || version.loading),
+    checking: computed(() => isChecking.value || version.loading),
     /**
      * Why the automatic check has failed. If a check that the user has started fails, a dialog
      * shows the reason.
      */
-    refusal: computed(() => version.loadError),
+    checkError: computed(() => version.loadError),
     installing: false,
     rollingBack: false,
     /** Only a hub that manages its containers can go back. */
@@ -32,24 +32,24 @@ export function useSoftware() {
 
     async check() {
       if (software.checking) return
-      isAsked.value = true
+      isChecking.value = true
       try {
-        version.take(await readVersion())
+        version.setRecord(await readVersion())
       } catch (error) {
         void noticeDialog(`Error: ${reasonOf(error)}`)
       } finally {
-        isAsked.value = false
+        isChecking.value = false
       }
     },
     install: () =>
-      change('installing', {
+      changeVersion('installing', {
         path: '/system/updates/install',
         question: 'Install update? System will restart.',
         confirmLabel: 'Install',
         done: 'Update started. System will restart.',
       }),
     rollBack: () =>
-      change('rollingBack', {
+      changeVersion('rollingBack', {
         path: '/system/updates/rollback',
         question: 'Rollback? System will restart.',
         confirmLabel: 'Rollback',
@@ -62,9 +62,9 @@ export function useSoftware() {
    * take minutes to download that version. A phone that was asleep meanwhile can connect before the
    * restart and again after it, so the version is loaded after every reconnect.
    */
-  let restarts = false
+  let willRestart = false
   onHubConnect(() => {
-    if (!restarts) return
+    if (!willRestart) return
     software.installing = software.rollingBack = false
     void version.reload()
   })
@@ -73,19 +73,19 @@ export function useSoftware() {
    * Installs another version after a confirmation. The button stays busy until the hub has
    * restarted.
    */
-  async function change(
+  async function changeVersion(
     flag: 'installing' | 'rollingBack',
-    wish: { path: string; question: string; confirmLabel: string; done: string },
+    options: { path: string; question: string; confirmLabel: string; done: string },
   ) {
-    const { path, question, confirmLabel, done } = wish
+    const { path, question, confirmLabel, done } = options
     if (software[flag] || !(await confirmDialog({ title: question, confirmLabel }))) return
     software[flag] = true
     try {
       await version.send(apiSend('POST', path, null, { slow: true }))
-      restarts = true
+      willRestart = true
       void noticeDialog(done)
     } catch (error) {
-      restarts ||= isUnanswered(error)
+      willRestart ||= isHubUnavailable(error)
       software[flag] = false
       void noticeDialog(`Error: ${reasonOf(error)}`)
     }

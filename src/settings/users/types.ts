@@ -14,7 +14,7 @@ export interface HubUser {
 
 export const userDefaults = { username: '', fullName: '', email: '', role: '' }
 
-export const shownName = ({ fullName, username }: Pick<HubUser, 'fullName' | 'username'>) =>
+export const displayNameOf = ({ fullName, username }: Pick<HubUser, 'fullName' | 'username'>) =>
   fullName || username
 
 /**

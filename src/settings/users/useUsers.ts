@@ -1,4 +1,4 @@
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
@@ -9,6 +9,6 @@ export const useUsers = () =>
   useHubRecord<HubUser[]>({
     initial: [],
     shallow: true,
-    load: async () => hubList<HubUser>(await apiJson('/users'), 'id', userDefaults),
-    reason: (error) => reasonOf(error, 'Failed to load users'),
+    load: async () => parseRecords<HubUser>(await apiJson('/users'), 'id', userDefaults),
+    errorText: (error) => reasonOf(error, 'Failed to load users'),
   })

@@ -2,10 +2,10 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { takeFloor } from '@/calls/floor'
+import { startTalk } from '@/calls/talks'
 import { endSession } from '@/core/session'
 import { startRingTone } from '@/media/audio/callTones'
-import { setNotificationsMuted } from '../useNotificationMute'
+import { setNotificationsMuted } from '../notificationMute'
 import { beep, speak } from './alertSounds'
 import NotificationToast from './NotificationToast.vue'
 import { useNotificationsStore } from './useNotificationsStore'
@@ -90,7 +90,7 @@ test('shows the newest four, and earlier ones again when those are closed', asyn
 })
 
 test('shows at most two during a call', async () => {
-  const leaveFloor = takeFloor(() => {})
+  const leaveFloor = startTalk(() => {})
   for (let count = 1; count <= 4; count++) await arrive({ title: `${count}`, level: 'critical' })
   expect(titles()).toEqual(['3', '4'])
   leaveFloor()

@@ -7,7 +7,7 @@ import { canSpeak, speak as say } from '@/media/audio/speech'
  * If the browser starts a beep later than this, drop it: browsers block sound until the user
  * touches the page, and by then a beep would mean nothing.
  */
-const OCCASION_MS = 2000
+const TOO_LATE_MS = 2000
 
 const beeps = {
   critical: { frequency: 880, gain: 0.3, starts: [0, 0.2], length: 0.15 },
@@ -31,7 +31,7 @@ export async function beep(level: keyof typeof beeps): Promise<void> {
     const asked = Date.now()
     const context = getAlarmAudioContext()
     await context.resume()
-    if (Date.now() - asked > OCCASION_MS) return
+    if (Date.now() - asked > TOO_LATE_MS) return
     for (const start of starts) {
       const volume = context.createGain()
       volume.gain.value = gain * loudness(level)

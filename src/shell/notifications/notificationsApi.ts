@@ -1,5 +1,5 @@
 import { apiPath, withQuery } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import type {
   Notification,
@@ -12,7 +12,7 @@ export const notificationsApi = {
   async getAll({ limit, isRead, type }: NotificationFilters = {}) {
     const query = { limit: limit || null, isRead, type: type || null }
     const answer = await apiJson(withQuery('/notifications', query))
-    return hubList<Notification>(answer ?? [], 'notification_id')
+    return parseRecords<Notification>(answer ?? [], 'notification_id')
   },
   getUnreadCount: () => apiJson<{ count?: number }>('/notifications/unread-count'),
   getById: (id: string) => apiJson<Notification>(apiPath`/notifications/${id}`),

@@ -76,7 +76,7 @@ test('applies changes once the hub has confirmed them, and the unread count neve
 
 test('announces missed critical notifications once after a reconnect, whatever their timestamps', async () => {
   const heard: string[] = []
-  const { off } = store.onNews(({ title }) => heard.push(title))
+  const { off } = store.onNewNotification(({ title }) => heard.push(title))
   const alert = (title: string, minutesAgo: number, level = 'critical') => ({
     notification_id: title,
     title,
@@ -112,7 +112,7 @@ test('announces missed critical notifications once after a reconnect, whatever t
 
 test('announces a missed alert even if the first request after a reconnect fails', async () => {
   const heard: string[] = []
-  const { off } = store.onNews(({ title }) => heard.push(title))
+  const { off } = store.onNewNotification(({ title }) => heard.push(title))
   const alert = { notification_id: 'leak', title: 'Water', level: 'critical', is_read: false }
   hub.faults.fail('GET /notifications', 503)
   hub.dropSockets()
@@ -131,7 +131,7 @@ test('announces a missed alert even if the first request after a reconnect fails
 
 test("doesn't announce notifications that were there before", async () => {
   const heard = vi.fn()
-  const { off } = store.onNews(heard)
+  const { off } = store.onNewNotification(heard)
   expect(store.notifications).toEqual([])
   const old = { notification_id: 'old', level: 'critical', is_read: false }
   hub.faults.fail('GET /notifications', 200, [old])

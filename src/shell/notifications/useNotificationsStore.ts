@@ -11,7 +11,7 @@ import type {
   NotificationPreference,
   NotificationPreferenceUpdate,
 } from './types'
-import { useNews } from './useNews'
+import { useNewNotifications } from './useNewNotifications'
 
 /** The longest list that live events may build up. A page can stay open for months. */
 const KEPT = 500
@@ -37,7 +37,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
   })
   const notificationTypes = computed(() => [...notificationsByType.value.keys()])
 
-  const news = useNews(updateUnreadCount)
+  const news = useNewNotifications(updateUnreadCount)
   const reads = latestWins()
   let session = 0
 
@@ -64,7 +64,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
     notifications.value = [notification, ...notifications.value].slice(0, limit)
     unreadCount.value++
     console.log('[NotificationStore] New notification added')
-    news.tell(notification, isFirst)
+    news.announce(notification, isFirst)
   }
   onHubEvent('notification', handleIncomingNotification)
 
@@ -222,7 +222,7 @@ export const useNotificationsStore = defineStore('notifications', () => {
      * Listens for notifications that should be announced: every alert, and the newest of the
      * others.
      */
-    onNews: news.onNews,
+    onNewNotification: news.onNewNotification,
     handleIncomingNotification,
     fetchNotifications,
     updateUnreadCount,

@@ -101,11 +101,11 @@ test('loads again after a reconnect if the first request failed, and is empty af
 test("reports an error instead of an empty status if the hub can't be read", async () => {
   hub.faults.fail('GET /devices/status-values', 200, [], 99)
   await status.fetchStatusValues()
-  await vi.waitFor(() => expect([status.totalCount, status.doubt]).toEqual([0, '']))
+  await vi.waitFor(() => expect([status.totalCount, status.statusError]).toEqual([0, '']))
   hub.faults.clear()
   hub.faults.fail('GET /devices/status-values', 500, { error: 'The disk is full' }, 99)
   await status.fetchStatusValues()
-  await vi.waitFor(() => expect(status.doubt).toBe('The disk is full'))
+  await vi.waitFor(() => expect(status.statusError).toBe('The disk is full'))
   hub.faults.fail('GET /events', 500, { error: 'The disk is full' })
   await status.fetchEvents()
   expect(status.eventsError).toBe('The disk is full')

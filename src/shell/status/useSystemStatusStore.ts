@@ -4,7 +4,7 @@ import { latestWins } from '@/core/async'
 import { withQuery } from '@/core/apiPath'
 import { afterFirstScreen } from '@/core/firstScreen'
 import { onHubConnect, onHubEvent } from '@/core/hubEvents'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 import type { DeviceValueChange } from '@/devices/model/types'
@@ -53,7 +53,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
   const totalCount = computed(() => statusItems.value.length)
   const failure = ref('')
   /** Why the status couldn't be loaded, if there is nothing else to show. */
-  const doubt = computed(() => (totalCount.value === 0 ? failure.value : ''))
+  const statusError = computed(() => (totalCount.value === 0 ? failure.value : ''))
   /** True if the status isn't loaded, so the app can't claim that everything is fine. */
   const isUnknown = computed(
     () => totalCount.value === 0 && (!initialized.value || Boolean(failure.value)),
@@ -79,7 +79,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     try {
       const answer = await apiJson<StatusItem[] | null>('/devices/status-values')
       if (!isLatest()) return
-      statusItems.value = hubList<StatusItem>(answer ?? [], 'valueId', itemDefaults)
+      statusItems.value = parseRecords<StatusItem>(answer ?? [], 'valueId', itemDefaults)
       failure.value = ''
     } catch (error) {
       if (isLatest()) failure.value = reasonOf(error)
@@ -99,7 +99,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
         withQuery('/events', { limit: PAGE, offset }),
       )
       if (!isLatest()) return
-      const page = hubList<SystemEvent>(
+      const page = parseRecords<SystemEvent>(
         (Array.isArray(answer) ? answer : answer?.events) ?? [],
         'id',
         { severity: 'info', message: '', createdAt: '' },
@@ -191,7 +191,7 @@ export const useSystemStatusStore = defineStore('systemStatus', () => {
     alertCount,
     totalCount,
     highestSeverity,
-    doubt,
+    statusError,
     isUnknown,
     fetchStatusValues,
     fetchEvents,

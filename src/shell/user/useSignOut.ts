@@ -1,7 +1,7 @@
 import { useRouter } from 'vue-router'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { isDesktopShell, isNativeApp } from '@/core/shells'
-import { forgetUnsaved, maySignOut } from '@/core/unsaved'
+import { deleteAllUnsaved, confirmSignOut } from '@/core/unsaved'
 import { useAuthStore } from '@/core/useAuthStore'
 
 /** Returns a function that signs the user out and opens the sign-in page. */
@@ -10,8 +10,8 @@ export function useSignOut() {
   const router = useRouter()
   return async () => {
     const signIn = isCloudMode() ? 'cloud' : 'hub'
-    if (!(await maySignOut(signIn))) return
-    forgetUnsaved(signIn)
+    if (!(await confirmSignOut(signIn))) return
+    deleteAllUnsaved(signIn)
     auth.logout()
     // Outside the home the user is signed in through the cloud account, so sign out there too.
     if (isCloudMode()) auth.logoutFromCloud()

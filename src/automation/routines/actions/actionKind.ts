@@ -1,8 +1,8 @@
 import type { Scene } from '@/devices/model/types'
-import { isGiven, valueNameOf, type EntryKind } from '../editor/entryKind'
+import { hasValue, valueNameOf, type EntryKind } from '../editor/entryKind'
 import type { RoutineAction } from '../types'
 
-export const methods = ['POST', 'GET', 'PUT', 'PATCH'].map((value) => ({ value, label: value }))
+export const httpMethods = ['POST', 'GET', 'PUT', 'PATCH'].map((value) => ({ value, label: value }))
 
 export const actionKind: EntryKind<RoutineAction> = {
   noun: 'Action',
@@ -60,9 +60,9 @@ const shortened = (text: string, length: number) =>
 export function isRoutineActionComplete({ actionType, config }: RoutineAction): boolean {
   switch (actionType) {
     case 'set_device_value':
-      return Boolean(config.valueId) && isGiven(config.value)
+      return Boolean(config.valueId) && hasValue(config.value)
     case 'execute_scene':
-      return isGiven(config.sceneId) && config.sceneId !== ''
+      return hasValue(config.sceneId) && config.sceneId !== ''
     case 'send_notification':
       return Boolean(config.title && config.message)
     case 'send_webhook':

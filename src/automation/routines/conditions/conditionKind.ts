@@ -1,7 +1,7 @@
-import { isGiven, shown, valueNameOf, type EntryKind } from '../editor/entryKind'
+import { hasValue, textOrPlaceholder, valueNameOf, type EntryKind } from '../editor/entryKind'
 import type { RoutineCondition } from '../types'
 
-export const positions = [
+export const sunPositions = [
   { value: 'before_sunrise', label: 'Before Sunrise' },
   { value: 'after_sunrise', label: 'After Sunrise' },
   { value: 'before_sunset', label: 'Before Sunset' },
@@ -24,7 +24,7 @@ export const conditionKind: EntryKind<RoutineCondition> = {
 export function describeRoutineCondition({ conditionType, config }: RoutineCondition): string {
   switch (conditionType) {
     case 'device_value':
-      return `${shown(config.operator)} ${shown(config.value)}`
+      return `${textOrPlaceholder(config.operator)} ${textOrPlaceholder(config.value)}`
     case 'time_of_day':
       return `Between ${config.startTime || '?'} and ${config.endTime || '?'}`
     case 'sun_position':
@@ -37,7 +37,7 @@ export function describeRoutineCondition({ conditionType, config }: RoutineCondi
 export function isRoutineConditionComplete({ conditionType, config }: RoutineCondition): boolean {
   switch (conditionType) {
     case 'device_value':
-      return Boolean(config.valueId && config.operator) && isGiven(config.value)
+      return Boolean(config.valueId && config.operator) && hasValue(config.value)
     case 'time_of_day':
       return Boolean(config.startTime && config.endTime)
     case 'sun_position':

@@ -32,10 +32,10 @@ export const operators = [
 ]
 
 /** True unless the value is missing. An emptied number field holds null. */
-export const isGiven = (value: unknown) => value !== undefined && value !== null
+export const hasValue = (value: unknown) => value !== undefined && value !== null
 
 /** Returns the part as text, or "?" if it is missing. */
-export const shown = (part: unknown) => (isGiven(part) ? String(part) : '?')
+export const textOrPlaceholder = (part: unknown) => (hasValue(part) ? String(part) : '?')
 
 /** Returns the names of the device and its value, if they were stored with the value's id. */
 export const valueNameOf = ({ _deviceName, _propertyName }: DeviceValueConfig) =>

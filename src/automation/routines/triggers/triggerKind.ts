@@ -1,8 +1,8 @@
 import { describeCronExpression, ordinal } from '../../schedule/cron'
-import { isGiven, shown, valueNameOf, type EntryKind } from '../editor/entryKind'
+import { hasValue, textOrPlaceholder, valueNameOf, type EntryKind } from '../editor/entryKind'
 import type { RoutineTrigger } from '../types'
 
-const always = [
+const typesWithoutFields = [
   'sunrise',
   'sunset',
   'first_person_arrives',
@@ -58,7 +58,7 @@ export function describeRoutineTrigger({ triggerType, config, hookId }: RoutineT
       return offset ? `${offset > 0 ? '+' : ''}${offset} minutes` : 'At exact time'
     }
     case 'device_state':
-      return `When ${shown(config.condition)} ${shown(config.value)}`
+      return `When ${textOrPlaceholder(config.condition)} ${textOrPlaceholder(config.value)}`
     case 'first_person_arrives':
       return 'When first person arrives home'
     case 'last_person_leaves':
@@ -77,7 +77,7 @@ export function describeRoutineTrigger({ triggerType, config, hookId }: RoutineT
 export function isRoutineTriggerComplete({ triggerType, config }: RoutineTrigger): boolean {
   if (triggerType === 'time') return Boolean(config.cronExpression)
   if (triggerType === 'device_state') {
-    return Boolean(config.valueId && config.condition) && isGiven(config.value)
+    return Boolean(config.valueId && config.condition) && hasValue(config.value)
   }
-  return always.includes(triggerType)
+  return typesWithoutFields.includes(triggerType)
 }

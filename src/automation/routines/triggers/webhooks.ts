@@ -1,9 +1,9 @@
 import { apiPath } from '@/core/apiPath'
-import { recordsOf } from '@/core/hubList'
+import { recordsOrEmpty } from '@/core/parseRecords'
 import { getRuntimeConfig } from '@/core/runtimeConfig'
-import { apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { apiJson, apiSend, isHubUnavailable } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
-import { routinesOf } from '../routine'
+import { parseRoutines } from '../routineForm'
 import type { RoutineTrigger } from '../types'
 
 /** Returns the address below which webhooks are called: beside `/api`, and without signing in. */
@@ -20,15 +20,15 @@ export async function regenerateWebhook(triggerId: string, old?: string) {
     return await apiSend<{ hookId: string }>('POST', path)
   } catch (error) {
     // Without a response, look whether the hub has replaced the address anyway.
-    const hookId = isUnanswered(error) ? await heldHook(triggerId) : old
+    const hookId = isHubUnavailable(error) ? await readStoredHookId(triggerId) : old
     if (hookId && hookId !== old) return { hookId }
     if (!hookId) throw error
     throw new Error(`The old URL is still valid: ${reasonOf(error)}`, { cause: error })
   }
 }
 
-async function heldHook(triggerId: string): Promise<string | undefined> {
-  const routines = await apiJson('/routines').then(routinesOf, () => [])
-  const triggers = routines.flatMap((routine) => recordsOf<RoutineTrigger>(routine.triggers))
+async function readStoredHookId(triggerId: string): Promise<string | undefined> {
+  const routines = await apiJson('/routines').then(parseRoutines, () => [])
+  const triggers = routines.flatMap((routine) => recordsOrEmpty<RoutineTrigger>(routine.triggers))
   return triggers.find(({ id }) => id === triggerId)?.hookId
 }

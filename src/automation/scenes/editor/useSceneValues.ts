@@ -1,15 +1,15 @@
 import { computed } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { heldNow, saysSame } from '@/core/ownChanges'
+import { readBeforeSave, isSameValue } from '@/core/mergeOwnChanges'
 import { apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { confirmDialog } from '@/ui/confirmDialog'
-import { withOwnActions } from '../ownActions'
+import { mergeOwnActions } from '../mergeOwnActions'
 import { readSceneActions } from '../sceneActions'
 import type { SceneAction } from '../types'
 import { useValueTables } from './useValueTables'
-import { actionsOf, rowsOf, unlisted } from './valueRows'
+import { actionsFromRows, createValueRows, actionsWithoutRow } from './valueRows'
 
 /**
  * Loads the actions of a scene, fills the tables in which the user edits them, and saves them. A
@@ -25,37 +25,37 @@ export function useSceneValues(
    * The actions as they were loaded. Until then there is no table, otherwise saving would overwrite
    * actions that the user never saw.
    */
-  const known = useHubRecord({
+  const sceneActions = useHubRecord({
     initial: { actions: [] as SceneAction[] },
     load: async () => ({ actions: await readSceneActions(sceneId) }),
   })
   const { table, rows } = useValueTables(
-    () => (isShown() && known.loaded ? roomId() : null),
-    () => known.record.actions,
+    () => (isShown() && sceneActions.loaded ? roomId() : null),
+    () => sceneActions.record.actions,
   )
   /**
    * The actions of every attempt to save. The hub may have stored any of them, even if the request
    * failed.
    */
-  const tried: SceneAction[][] = []
+  const attempts: SceneAction[][] = []
   /** The tables' content at the last successful save. */
-  let taken: SceneAction[] | undefined
+  let lastSaved: SceneAction[] | undefined
 
   /**
    * Returns a function that saves the changes of the tables; if nothing has changed, it does
    * nothing. Returns undefined if the user was asked about other actions and cancelled.
    */
-  async function prepare(): Promise<(() => Promise<void>) | undefined> {
-    const begun = known.record.actions
-    const chosen = actionsOf(rows(), begun)
-    const stored = tried.length === 0 ? actionsOf([], begun) : taken
-    if (stored && saysSame(chosen, stored)) return async () => {}
-    const kept = await withoutUnwanted(chosen)
+  async function prepareSave(): Promise<(() => Promise<void>) | undefined> {
+    const initialActions = sceneActions.record.actions
+    const chosen = actionsFromRows(rows(), initialActions)
+    const stored = attempts.length === 0 ? actionsFromRows([], initialActions) : lastSaved
+    if (stored && isSameValue(chosen, stored)) return async () => {}
+    const kept = await confirmOtherActions(chosen)
     if (!kept) return undefined
     return async () => {
-      taken = undefined
-      await save(begun, kept)
-      taken = chosen
+      lastSaved = undefined
+      await save(initialActions, kept)
+      lastSaved = chosen
     }
   }
 
@@ -63,9 +63,11 @@ export function useSceneValues(
    * The table lists only one room's values. If the scene has actions beside them, asks whether to
    * keep or to remove those. Returns undefined if the user cancels.
    */
-  async function withoutUnwanted(actions: SceneAction[]): Promise<SceneAction[] | undefined> {
+  async function confirmOtherActions(actions: SceneAction[]): Promise<SceneAction[] | undefined> {
     const room = roomId()
-    const others = room ? unlisted(rowsOf(entities.devices, room, actions), actions) : []
+    const others = room
+      ? actionsWithoutRow(createValueRows(entities.devices, room, actions), actions)
+      : []
     if (others.length === 0) return actions
     const [noun, them] = others.length === 1 ? ['action', 'it'] : ['actions', 'them']
     let isRemoved = false
@@ -73,24 +75,24 @@ export function useSceneValues(
       title: `Keep ${others.length} other ${noun}?`,
       message: `This scene has ${others.length} ${noun} that the Actions tab doesn't list, such as those of other rooms.`,
       confirmLabel: `Keep ${them}`,
-      furtherNo: { label: `Remove ${them}`, onSelect: () => (isRemoved = true) },
+      extraButton: { label: `Remove ${them}`, onSelect: () => (isRemoved = true) },
     })
     if (isRemoved) return actions.filter((action) => !others.includes(action))
     return isKept ? actions : undefined
   }
 
   async function save(begun: SceneAction[], actions: SceneAction[]) {
-    const now = (await heldNow(() => readSceneActions(sceneId))) ?? begun
-    const merged = withOwnActions(now, begun, actions, tried)
-    tried.push(actions)
+    const now = (await readBeforeSave(() => readSceneActions(sceneId))) ?? begun
+    const merged = mergeOwnActions(now, begun, actions, attempts)
+    attempts.push(actions)
     await apiSend('PUT', apiPath`/scenes/${sceneId}/actions`, merged)
   }
 
   return {
-    known,
+    sceneActions,
     table,
     /** False for an empty table, because saving it would remove all actions of the scene. */
     isReady: computed(() => Boolean(table.value?.rows.length) && !table.value!.building),
-    prepare,
+    prepareSave,
   }
 }

@@ -5,7 +5,7 @@ import { apiJson } from '@/core/transport'
 import type { EnumOption } from '@/devices/model/types'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import type { SceneAction } from '../types'
-import { rowsOf, type ValueRow } from './valueRows'
+import { createValueRows, type ValueRow } from './valueRows'
 
 const PARALLEL_READS = 4
 
@@ -28,7 +28,10 @@ export function useValueTables(
 
   watch(shownRoom, async (room) => {
     if (!room || tables.get(room)?.rows.length) return
-    const table = reactive({ rows: rowsOf(entities.devices, room, actions()), building: true })
+    const table = reactive({
+      rows: createValueRows(entities.devices, room, actions()),
+      building: true,
+    })
     tables.set(room, table)
     await eachLimited(table.rows, PARALLEL_READS, readOptions)
     table.building = false

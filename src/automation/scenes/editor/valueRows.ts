@@ -16,13 +16,13 @@ export interface ValueRow {
   currentValue: unknown
 }
 
-const unset = { Boolean: false, Number: 0, Color: '', String: '', Enum: '' }
+const emptyValues = { Boolean: false, Number: 0, Color: '', String: '', Enum: '' }
 
 /**
  * Returns a row for every settable value in the room. Values that the scene doesn't set yet start
  * with the device's current value.
  */
-export function rowsOf(
+export function createValueRows(
   devices: readonly Device[],
   roomId: string,
   actions: readonly SceneAction[],
@@ -49,7 +49,7 @@ export function rowsOf(
             included,
             targetValue: included
               ? targets.get(value.id)
-              : (value.currentValue ?? unset[trait.trait_type]),
+              : (value.currentValue ?? emptyValues[trait.trait_type]),
             currentValue: value.currentValue,
           }
         }),
@@ -60,7 +60,7 @@ export function rowsOf(
  * Returns the actions that have no row in the table: those for other rooms, for values that can't
  * be set now, and those of other types.
  */
-export function unlisted(rows: readonly ValueRow[], actions: readonly SceneAction[]) {
+export function actionsWithoutRow(rows: readonly ValueRow[], actions: readonly SceneAction[]) {
   const listed = new Set(rows.map(({ valueId }) => valueId))
   return actions.filter((action) => !listed.has(valueIdOf(action)))
 }
@@ -70,7 +70,7 @@ export function unlisted(rows: readonly ValueRow[], actions: readonly SceneActio
  * order and delay; new ones are added at the end. If several actions set the same value, such as a
  * lamp that blinks, the table's value goes to the last of them.
  */
-export function actionsOf(
+export function actionsFromRows(
   rows: readonly ValueRow[],
   actions: readonly SceneAction[],
 ): SceneAction[] {

@@ -1,17 +1,23 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
 import { hub, runHub, signIn } from '../../../../tests/storeHub'
-import { deletePreset, readPresets, presetAddition, recallPreset, whyNotSaved } from './presets'
+import {
+  deletePreset,
+  readPresets,
+  createPresetSaver,
+  recallPreset,
+  presetErrorText,
+} from './presets'
 
 runHub()
 
 const CAMERA = 'front-door-camera'
-const whyNot = (name: string, add = presetAddition(CAMERA)) =>
-  add(name).catch((error) => whyNotSaved(error, name))
+const whyNot = (name: string, add = createPresetSaver(CAMERA)) =>
+  add(name).catch((error) => presetErrorText(error, name))
 
 test('a preset can be saved, opened and deleted', async () => {
   await signIn()
-  await presetAddition(CAMERA)('Bench')
+  await createPresetSaver(CAMERA)('Bench')
   const bench = (await readPresets(CAMERA)).at(-1)!
   expect(bench).toMatchObject({ presetName: 'Bench', isHome: false })
   await recallPreset(CAMERA, bench)
@@ -36,7 +42,7 @@ test("a preset that can't be saved shows the reason", async () => {
 
 test('trying again after a lost response saves the preset only once', async () => {
   await signIn()
-  const add = presetAddition(CAMERA)
+  const add = createPresetSaver(CAMERA)
   const names = async () => (await readPresets(CAMERA)).map(({ presetName }) => presetName)
   const before = await names()
   hub.faults.lose(`POST /cameras/${CAMERA}/ptz/presets`)

@@ -1,9 +1,9 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
-import { ApiError, apiDelete, apiJson, apiSend, isUnanswered } from '@/core/transport'
+import { parseRecords, isRecord } from '@/core/parseRecords'
+import { ApiError, apiDelete, apiJson, apiSend, isHubUnavailable } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
-import { unwrapped } from '../../unwrapped'
-import { turnsOf } from './turns'
+import { unwrapData } from '../../unwrapData'
+import { ptzRequestsOf } from './ptzRequests'
 
 type CameraId = string | number
 
@@ -16,8 +16,8 @@ export interface PtzPreset {
 }
 
 export async function readPresets(cameraId: CameraId): Promise<PtzPreset[]> {
-  const answer = unwrapped(await apiJson(apiPath`/cameras/${cameraId}/ptz/presets`))
-  return hubList<PtzPreset>(answer ?? [], 'presetToken', { presetName: '', isHome: false })
+  const answer = unwrapData(await apiJson(apiPath`/cameras/${cameraId}/ptz/presets`))
+  return parseRecords<PtzPreset>(answer ?? [], 'presetToken', { presetName: '', isHome: false })
 }
 
 /**
@@ -26,27 +26,27 @@ export async function readPresets(cameraId: CameraId): Promise<PtzPreset[]> {
  * the next call first deletes the position from the camera, because its name would be taken
  * otherwise.
  */
-export function presetAddition(cameraId: CameraId) {
+export function createPresetSaver(cameraId: CameraId) {
   const path = apiPath`/cameras/${cameraId}/ptz/presets`
-  let left = ''
+  let unnamedToken = ''
 
   return async (presetName: string) => {
-    if (left) {
-      await deletePreset(cameraId, { presetToken: left }).catch((error) => {
-        if (isUnanswered(error)) throw error
+    if (unnamedToken) {
+      await deletePreset(cameraId, { presetToken: unnamedToken }).catch((error) => {
+        if (isHubUnavailable(error)) throw error
       })
-      left = ''
+      unnamedToken = ''
     }
-    const answer = unwrapped(await apiSend('POST', `${path}/save`, { presetName }))
+    const answer = unwrapData(await apiSend('POST', `${path}/save`, { presetName }))
     const presetToken = isRecord(answer) ? answer.presetToken : undefined
     if (!presetToken) throw new Error("The camera didn't save this position")
-    left = String(presetToken)
+    unnamedToken = String(presetToken)
     await apiSend('POST', path, { presetToken, presetName, isHome: false })
-    left = ''
+    unnamedToken = ''
   }
 }
 
-export function whyNotSaved(error: unknown, presetName: string): string {
+export function presetErrorText(error: unknown, presetName: string): string {
   if (error instanceof ApiError) {
     if (error.status === 409) {
       return `Preset "${presetName}" already exists on this camera. Please use a different name.`
@@ -58,7 +58,7 @@ export function whyNotSaved(error: unknown, presetName: string): string {
 }
 
 export const recallPreset = (cameraId: CameraId, { presetToken }: PtzPreset) =>
-  turnsOf(cameraId).goTo(() =>
+  ptzRequestsOf(cameraId).goTo(() =>
     apiSend('POST', apiPath`/cameras/${cameraId}/ptz/preset/${presetToken}`),
   )
 

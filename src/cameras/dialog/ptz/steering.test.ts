@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { loadRuntimeConfig } from '@/core/runtimeConfig'
 import { useToastStore } from '@/shell/useToastStore'
-import { pointIn } from './pointing'
+import { pointInPicture } from './pointerToPtz'
 import { recallPreset } from './presets'
 import PtzSurface from './PtzSurface.vue'
 import { usePtz } from './usePtz'
@@ -31,11 +31,11 @@ enableAutoUnmount(afterEach)
  * Returns the commands that were sent since the last call: each with its name, and its body if it
  * has one.
  */
-const told = () =>
+const sentCommands = () =>
   send.mock.calls
     .splice(0)
     .map(([url, { body }]) => [url.split('/').at(-1), ...(body ? [JSON.parse(String(body))] : [])])
-const complaints = () => useToastStore().toasts.map(({ message }) => message)
+const toastTexts = () => useToastStore().toasts.map(({ message }) => message)
 
 /** Mounts a picture of 400 × 200 px in the page's corner. `hand` sends it pointer events. */
 function open() {
@@ -60,7 +60,7 @@ test.each([
 ])('a click is converted to a point in the picture: %s', (_, [clientX, clientY], size, point) => {
   const [width, height] = size as [number, number]
   const press = new MouseEvent('click', { clientX, clientY })
-  expect(pointIn(press, new DOMRect(0, 0, 400, 200), { width, height })).toEqual(point)
+  expect(pointInPicture(press, new DOMRect(0, 0, 400, 200), { width, height })).toEqual(point)
 })
 
 test('a click with a small movement centres the camera, and a drag turns it and stops it at the end', async () => {
@@ -68,7 +68,7 @@ test('a click with a small movement centres the camera, and a drag turns it and 
   hand('down', 200, 100)
   hand('move', 204, 103)
   hand('up', 204, 100)
-  expect(told()).toEqual([['stop'], ['click-center', { x: 0.02, y: 0 }]])
+  expect(sentCommands()).toEqual([['stop'], ['click-center', { x: 0.02, y: 0 }]])
   await surface.vm.$nextTick()
   expect(surface.find('[data-marker]').exists()).toBe(true)
 
@@ -77,13 +77,13 @@ test('a click with a small movement centres the camera, and a drag turns it and 
   hand('move', 250, 100, 1060)
   hand('move', 210, 110, 1080)
   hand('up', 200, 100)
-  expect(told()).toEqual([
+  expect(sentCommands()).toEqual([
     ['move', { x: -0.15, y: 0, zoom: 0 }],
     ['move', { x: 0, y: 0.3, zoom: 0 }],
     ['stop'],
   ])
   hand('move', 300, 100, 2000)
-  expect(told()).toEqual([])
+  expect(sentCommands()).toEqual([])
 })
 
 test("the camera stops however a drag ends, and isn't centred", () => {
@@ -91,37 +91,37 @@ test("the camera stops however a drag ends, and isn't centred", () => {
   const drag = () => {
     hand('down', 200, 100)
     hand('move', 240, 100)
-    expect(told()).toEqual([['move', { x: -0.6, y: 0, zoom: 0 }]])
+    expect(sentCommands()).toEqual([['move', { x: -0.6, y: 0, zoom: 0 }]])
   }
   drag()
   hand('cancel', 240, 100)
-  expect(told()).toEqual([['stop']])
+  expect(sentCommands()).toEqual([['stop']])
 
   // The browser starts to scroll the page before the drag has moved the camera.
   hand('down', 200, 100)
   hand('cancel', 200, 100)
-  expect(told()).toEqual([])
+  expect(sentCommands()).toEqual([])
 
   drag()
   window.dispatchEvent(new Event('blur'))
   hand('move', 300, 100, 5000)
-  expect(told()).toEqual([['stop']])
+  expect(sentCommands()).toEqual([['stop']])
 
   drag()
   vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true)
   document.dispatchEvent(new Event('visibilitychange'))
-  expect(told()).toEqual([['stop']])
+  expect(sentCommands()).toEqual([['stop']])
   hand('up', 240, 100)
-  told()
+  sentCommands()
 
   // A second finger steers nothing.
   hand('down', 20, 20, 0, { pointerId: 2, isPrimary: false })
   hand('up', 20, 20, 0, { pointerId: 2, isPrimary: false })
-  expect(told()).toEqual([])
+  expect(sentCommands()).toEqual([])
 
   drag()
   surface.unmount()
-  expect(told()).toEqual([['stop']])
+  expect(sentCommands()).toEqual([['stop']])
 })
 
 test('the wheel zooms in steps, and the zoom stops when the wheel does', () => {
@@ -136,13 +136,13 @@ test('the wheel zooms in steps, and the zoom stops when the wheel does', () => {
     vi.advanceTimersByTime(200)
   }
   const away = ['move', { x: 0, y: 0, zoom: -0.8 }]
-  expect(told()).toEqual([away, away, away])
+  expect(sentCommands()).toEqual([away, away, away])
   vi.advanceTimersByTime(100)
-  expect(told()).toEqual([['stop']])
+  expect(sentCommands()).toEqual([['stop']])
 
   turn({ deltaX: 100 })
   expect(turn({ deltaY: 100, ctrlKey: true })).toBe(false)
-  expect(told()).toEqual([])
+  expect(sentCommands()).toEqual([])
 })
 
 test('moves of the joystick are sent every 200 ms, and its release at once', () => {
@@ -152,20 +152,20 @@ test('moves of the joystick are sent every 200 ms, and its release at once', () 
   const move = (x: number) => ['move', { x, y: 0, zoom: 0 }]
 
   for (const x of [0.1, 0.2, 0.3]) push(x)
-  expect(told()).toEqual([move(0.1)])
+  expect(sentCommands()).toEqual([move(0.1)])
   vi.advanceTimersByTime(200)
-  expect(told()).toEqual([move(0.3)])
+  expect(sentCommands()).toEqual([move(0.3)])
   vi.advanceTimersByTime(1000)
   push(0.4)
   push(0.5)
   push(0)
   vi.advanceTimersByTime(1000)
-  expect(told()).toEqual([move(0.4), ['stop']])
+  expect(sentCommands()).toEqual([move(0.4), ['stop']])
 
   push(0.6)
   vi.advanceTimersByTime(1000)
   scope.stop()
-  expect(told()).toEqual([move(0.6), ['stop']])
+  expect(sentCommands()).toEqual([move(0.6), ['stop']])
 })
 
 test('the stop is sent again if it was lost, or if a move may have arrived after it', async () => {
@@ -181,10 +181,10 @@ test('the stop is sent again if it was lost, or if a move may have arrived after
   push(1)
   push(0)
   await vi.advanceTimersByTimeAsync(5000)
-  expect(told()).toEqual([move, ['stop']])
+  expect(sentCommands()).toEqual([move, ['stop']])
   arrive()
   await vi.advanceTimersByTimeAsync(5000)
-  expect(told()).toEqual([['stop']])
+  expect(sentCommands()).toEqual([['stop']])
 
   push(1)
   await vi.advanceTimersByTimeAsync(10)
@@ -192,7 +192,7 @@ test('the stop is sent again if it was lost, or if a move may have arrived after
   push(0)
   scope.stop()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(told()).toEqual([move, ['stop'], ['stop']])
+  expect(sentCommands()).toEqual([move, ['stop'], ['stop']])
 })
 
 test('a camera reaches its preset or point even after a slow move or a lost stop', async () => {
@@ -217,11 +217,11 @@ test('a camera reaches its preset or point even after a slow move or a lost stop
     await vi.advanceTimersByTimeAsync(500)
     const sent = places[place]()
     await vi.advanceTimersByTimeAsync(500)
-    expect(told()).toEqual([['move', direction], ...stops])
+    expect(sentCommands()).toEqual([['move', direction], ...stops])
     arrive()
     await vi.advanceTimersByTimeAsync(5000)
     await sent
-    expect(told()).toEqual([place === 'street' ? ['street'] : ['click-center', point]])
+    expect(sentCommands()).toEqual([place === 'street' ? ['street'] : ['click-center', point]])
   }
 
   move(direction)
@@ -230,7 +230,7 @@ test('a camera reaches its preset or point even after a slow move or a lost stop
   stop()
   await places.street()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(told()).toEqual([['move', direction], ['stop'], ['street']])
+  expect(sentCommands()).toEqual([['move', direction], ['stop'], ['street']])
 
   // If both the stop and the preset are lost, the stop is sent again.
   move(direction)
@@ -239,7 +239,7 @@ test('a camera reaches its preset or point even after a slow move or a lost stop
   stop()
   await expect(places.street()).rejects.toThrow()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(told()).toEqual([['move', direction], ['stop'], ['street'], ['stop']])
+  expect(sentCommands()).toEqual([['move', direction], ['stop'], ['street'], ['stop']])
   scope.stop()
 })
 
@@ -252,10 +252,10 @@ test('failed moves show one error for a whole drag', async () => {
     await vi.advanceTimersByTimeAsync(10)
   }
   await drag(0)
-  expect(complaints()).toEqual([])
+  expect(toastTexts()).toEqual([])
 
   const error = 'The camera cannot be reached'
   send.mockImplementation(async () => Response.json({ error }, { status: 502 }))
   await drag(1000)
-  expect(complaints()).toEqual([`The camera isn't responding: ${error}`])
+  expect(toastTexts()).toEqual([`The camera isn't responding: ${error}`])
 })

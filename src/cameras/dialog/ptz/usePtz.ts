@@ -1,21 +1,21 @@
 import { useEventListener, useThrottleFn } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { apiSend, isUnanswered } from '@/core/transport'
+import { apiSend, isHubUnavailable } from '@/core/transport'
 import { useToast } from '@/shell/useToast'
 import { reasonOf } from '@/ui/useActions'
 import type { PtzMove } from '../../types'
-import { turnsOf } from './turns'
+import { ptzRequestsOf } from './ptzRequests'
 
 /**
  * The shortest time between two moves. A joystick reports far more than the camera's motors can
  * follow.
  */
-const WINDOW_MS = 200
+const MOVE_INTERVAL_MS = 200
 /** When the wheel hasn't turned for this long, the camera stops zooming. */
-const REST_MS = 300
+const WHEEL_STOP_MS = 300
 const WHEEL_SPEED = 0.8
-const TOLD_MS = 5000
+const ERROR_INTERVAL_MS = 5000
 
 /**
  * Moves a camera, and makes sure that it stops again: also when the dialog closes or the page is
@@ -26,12 +26,12 @@ export function usePtz(cameraId: string | number) {
   let pending: PtzMove | null = null
   let joystick: ReturnType<typeof setTimeout> | undefined
   let wheel: ReturnType<typeof setTimeout> | undefined
-  const turns = turnsOf(cameraId)
+  const requests = ptzRequestsOf(cameraId)
 
   /** Shows an error only once, although one gesture sends many moves. */
-  const tell = useThrottleFn(
+  const showError = useThrottleFn(
     (error: unknown) => useToast().error(`The camera isn't responding: ${reasonOf(error)}`),
-    TOLD_MS,
+    ERROR_INTERVAL_MS,
   )
 
   /** Returns true if the hub has responded, even with an error. If not, the command may be lost. */
@@ -45,14 +45,14 @@ export function usePtz(cameraId: string | number) {
       return true
     } catch (error) {
       console.error(`[CameraModal] ${command} PTZ failed:`, error)
-      if (!isRepeated) void tell(error)
-      return !isUnanswered(error)
+      if (!isRepeated) void showError(error)
+      return !isHubUnavailable(error)
     }
   }
 
   function move(direction: PtzMove) {
     isMoving = true
-    turns.noteMove(send('move', direction))
+    requests.trackMove(send('move', direction))
   }
 
   function stop() {
@@ -61,39 +61,39 @@ export function usePtz(cameraId: string | number) {
     clearTimeout(wheel)
     joystick = undefined
     pending = null
-    void turns.stop((isRepeated) => send('stop', undefined, isRepeated))
+    void requests.stop((isRepeated) => send('stop', undefined, isRepeated))
   }
 
-  function passOn(direction: PtzMove) {
+  function moveThrottled(direction: PtzMove) {
     move(direction)
     pending = null
     joystick = setTimeout(() => {
       joystick = undefined
-      if (pending) passOn(pending)
-    }, WINDOW_MS)
+      if (pending) moveThrottled(pending)
+    }, MOVE_INTERVAL_MS)
   }
 
   /** Moves the camera in the joystick's direction. Zeros stop it at once. */
   function steer(direction: PtzMove) {
     if (!direction.x && !direction.y && !direction.zoom) stop()
     else if (joystick) pending = direction
-    else passOn(direction)
+    else moveThrottled(direction)
   }
 
   function turnWheel(isCloser: boolean) {
     move({ x: 0, y: 0, zoom: isCloser ? WHEEL_SPEED : -WHEEL_SPEED })
     clearTimeout(wheel)
-    wheel = setTimeout(stop, REST_MS)
+    wheel = setTimeout(stop, WHEEL_STOP_MS)
   }
 
   function center(point: { x: number; y: number }) {
     stop()
-    void turns.goTo(() => send('click-center', point))
+    void requests.goTo(() => send('click-center', point))
   }
 
-  const halt = () => isMoving && stop()
-  useEventListener(document, 'visibilitychange', () => document.hidden && halt())
-  onScopeDispose(halt)
+  const stopIfMoving = () => isMoving && stop()
+  useEventListener(document, 'visibilitychange', () => document.hidden && stopIfMoving())
+  onScopeDispose(stopIfMoving)
 
   return { move, stop, steer, turnWheel, center }
 }

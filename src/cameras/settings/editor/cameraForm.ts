@@ -3,7 +3,7 @@ import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { apiSend } from '@/core/transport'
 import type { Integration } from '@/devices/model/types'
 import type { Camera } from '../../types'
-import type { DiscoveredCamera, ListedCamera } from '../types'
+import type { DiscoveredCamera, CameraWithSettings } from '../types'
 
 /** A camera's fields, as the hub expects them. */
 export interface CameraForm {
@@ -33,7 +33,7 @@ export const mergeWindows = [
  * Returns the form for a new camera, with the defaults of the integration. Defaults that are empty
  * or 0 are ignored.
  */
-export function newCamera(
+export function formOfNewCamera(
   { config }: Pick<Integration, 'config'>,
   found?: DiscoveredCamera,
 ): CameraForm {
@@ -52,7 +52,7 @@ export function newCamera(
   }
 }
 
-export const knownCamera = (camera: ListedCamera): CameraForm => ({
+export const formOfCamera = (camera: CameraWithSettings): CameraForm => ({
   name: camera.cameraName,
   hostname: camera.hostname ?? '',
   port: camera.port ?? null,
@@ -102,7 +102,10 @@ export const changeCamera = (cameraId: string, form: CameraForm) =>
 /**
  * Returns a field of a camera. Some hubs write its name as `sip_enabled`, others as `sipEnabled`.
  */
-export function fieldOfCamera(camera: ListedCamera, name: string & keyof ListedCamera): unknown {
+export function fieldOfCamera(
+  camera: CameraWithSettings,
+  name: string & keyof CameraWithSettings,
+): unknown {
   const other = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
   return camera[name] ?? (camera as unknown as Record<string, unknown>)[other]
 }

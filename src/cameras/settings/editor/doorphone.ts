@@ -1,6 +1,6 @@
 import { apiPath } from '@/core/apiPath'
 import { apiSend } from '@/core/transport'
-import type { ListedCamera } from '../types'
+import type { CameraWithSettings } from '../types'
 import { fieldOfCamera } from './cameraForm'
 
 /** How a doorphone signs in to the hub to make calls, and how its door is opened. */
@@ -14,8 +14,9 @@ export interface CameraSipSettings {
   sip_auto_answer: boolean
 }
 
-export function doorphoneOf(camera: ListedCamera): CameraSipSettings {
-  const text = (name: string & keyof ListedCamera) => String(fieldOfCamera(camera, name) ?? '')
+export function doorphoneSettingsOf(camera: CameraWithSettings): CameraSipSettings {
+  const text = (name: string & keyof CameraWithSettings) =>
+    String(fieldOfCamera(camera, name) ?? '')
   return {
     sip_enabled: fieldOfCamera(camera, 'sip_enabled') === true,
     sip_username: text('sip_username'),
@@ -27,16 +28,16 @@ export function doorphoneOf(camera: ListedCamera): CameraSipSettings {
 }
 
 /**
- * Saves the doorphone's settings. `held` is what the hub has stored. An empty text is only sent if
+ * Saves the doorphone's settings. `stored` is what the hub has stored. An empty text is only sent if
  * it clears a stored value.
  */
 export function saveDoorphone(
   cameraId: string,
   settings: CameraSipSettings,
-  held: CameraSipSettings,
+  stored: CameraSipSettings,
 ) {
   const sent = Object.entries(settings).filter(
-    ([name, value]) => value !== '' || held[name as keyof CameraSipSettings] !== '',
+    ([name, value]) => value !== '' || stored[name as keyof CameraSipSettings] !== '',
   )
   return apiSend('PATCH', apiPath`/intercom/cameras/${cameraId}/sip`, Object.fromEntries(sent))
 }

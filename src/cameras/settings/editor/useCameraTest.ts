@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { hubReason } from '@/core/transport'
+import { hubErrorText } from '@/core/transport'
 import { useStatusLine } from '@/ui/useStatusLine'
 import { testCamera, type CameraForm } from './cameraForm'
 
@@ -16,7 +16,7 @@ export function useCameraTest(integrationId: () => string, form: () => CameraFor
       await testCamera(integrationId(), form())
       tested.show('Connection successful! Camera is compatible.', 'good', Infinity)
     } catch (error) {
-      const reason = hubReason(error) ?? 'Connection failed. Check credentials and network.'
+      const reason = hubErrorText(error) ?? 'Connection failed. Check credentials and network.'
       tested.show(reason, 'bad', Infinity)
     } finally {
       testing.value = false

@@ -1,12 +1,12 @@
 import { reactive, ref, watch } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
-import { apiJson, apiSend, hubReason } from '@/core/transport'
+import { parseRecords, isRecord } from '@/core/parseRecords'
+import { apiJson, apiSend, hubErrorText } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
-import { useAsker } from '@/ui/useAsker'
+import { useRequestToasts } from '@/ui/useRequestToasts'
 import { useStatusLine } from '@/ui/useStatusLine'
-import { unwrapped } from '../../unwrapped'
-import type { ListedCamera } from '../types'
+import { unwrapData } from '../../unwrapData'
+import type { CameraWithSettings } from '../types'
 import { fieldOfCamera } from './cameraForm'
 
 /** One of the streams that a camera offers. */
@@ -22,7 +22,7 @@ export interface StreamProfile {
  * Chooses which of a camera's streams the hub uses, and by which transport. An empty value lets the
  * hub decide.
  */
-export function useStreamSettings(camera: ListedCamera) {
+export function useStreamSettings(camera: CameraWithSettings) {
   const path = apiPath`/cameras/${camera.cameraId}`
   const chosen = reactive({
     profile: String(fieldOfCamera(camera, 'stream_profile') ?? ''),
@@ -30,19 +30,19 @@ export function useStreamSettings(camera: ListedCamera) {
   })
   const applying = ref(false)
   const status = useStatusLine()
-  const ask = useAsker()
+  const beginRequest = useRequestToasts()
 
   const profiles = useHubRecord<StreamProfile[]>({
     initial: [],
     shallow: true,
     async load() {
-      const told = unwrapped(await apiJson(`${path}/profiles`))
+      const told = unwrapData(await apiJson(`${path}/profiles`))
       if (!isRecord(told)) return []
       chosen.profile ||= String(told.selectedProfile ?? '')
       chosen.transport ||= String(told.rtspTransport ?? '')
-      return hubList<StreamProfile>(told.profiles ?? [], 'token')
+      return parseRecords<StreamProfile>(told.profiles ?? [], 'token')
     },
-    reason: (error) => hubReason(error) ?? 'Failed to load the profiles.',
+    errorText: (error) => hubErrorText(error) ?? 'Failed to load the profiles.',
     log: 'Error loading camera profiles:',
   })
   watch(
@@ -55,7 +55,7 @@ export function useStreamSettings(camera: ListedCamera) {
     if (applying.value) return false
     applying.value = true
     status.clear()
-    const asker = ask()
+    const toasts = beginRequest()
     try {
       await apiSend('PUT', `${path}/stream-profile`, {
         stream_profile: chosen.profile || null,
@@ -65,9 +65,9 @@ export function useStreamSettings(camera: ListedCamera) {
       status.show(done, 'good', Infinity)
       return true
     } catch (error) {
-      const reason = hubReason(error) ?? 'Failed to update stream settings.'
+      const reason = hubErrorText(error) ?? 'Failed to update stream settings.'
       status.show(reason, 'bad', Infinity)
-      asker.refusedIfGone(reason)
+      toasts.showErrorIfGone(reason)
       return false
     } finally {
       applying.value = false

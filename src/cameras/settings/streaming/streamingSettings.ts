@@ -50,7 +50,7 @@ export interface StreamingNumber {
   note?: (settings: StreamingSettings) => string
 }
 
-export const numbers = {
+export const numberFields = {
   maxBitrate: {
     label: 'Max Bitrate (kbps)',
     hint: 'Maximum bitrate for HLS streams',
@@ -125,26 +125,26 @@ export const numbers = {
   },
 } satisfies Record<string, StreamingNumber>
 
-export type NumberName = keyof typeof numbers
+export type NumberName = keyof typeof numberFields
 
 /** Returns why a number is invalid, or an empty text if it is valid. */
-export function refusalOf({ min, max, step = 1 }: StreamingNumber, value: number | null): string {
+export function numberError({ min, max, step = 1 }: StreamingNumber, value: number | null): string {
   if (value === null) return 'Enter a number'
   if (value < min || value > max) return `Enter a number from ${min} to ${max}`
   return (value - min) % step === 0 ? '' : `Use steps of ${step}, starting from ${min}`
 }
 
 /** Returns the error texts of all invalid fields. */
-export function refusalsOf(settings: StreamingSettings): Partial<Record<NumberName, string>> {
-  const refused = (Object.keys(numbers) as NumberName[])
+export function settingsErrors(settings: StreamingSettings): Partial<Record<NumberName, string>> {
+  const refused = (Object.keys(numberFields) as NumberName[])
     .filter((name) => name !== 'mergeWindow' || settings.motionDetectionEnabled)
-    .map((name) => [name, refusalOf(numbers[name], settings[name])])
+    .map((name) => [name, numberError(numberFields[name], settings[name])])
     .filter(([, refusal]) => refusal)
   return Object.fromEntries(refused)
 }
 
 /** Estimates the storage in gigabytes for one camera that records all the time. */
-export function storageOf({ maxBitrate, retentionDays }: StreamingSettings) {
+export function estimateStorage({ maxBitrate, retentionDays }: StreamingSettings) {
   const rounded = (value: number) => Math.round(value * 100) / 100
   const hour = rounded(((maxBitrate * 1000) / 8) * (3600 / 1024 ** 3))
   const day = rounded(hour * 24)

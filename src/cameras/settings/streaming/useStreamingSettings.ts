@@ -3,7 +3,7 @@ import { apiSend } from '@/core/transport'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { readStoredSettings } from '../storedSettings'
-import { defaults, refusalsOf, type StreamingSettings } from './streamingSettings'
+import { defaults, settingsErrors, type StreamingSettings } from './streamingSettings'
 
 const path = '/settings/streaming'
 
@@ -17,7 +17,7 @@ export function useStreamingSettings() {
   })
 
   const isChecked = ref(false)
-  const refusals = computed(() => (isChecked.value ? refusalsOf(form.record) : {}))
+  const refusals = computed(() => (isChecked.value ? settingsErrors(form.record) : {}))
 
   const { submit } = form
   form.submit = async () => {

@@ -8,6 +8,6 @@ export function useShownCameras() {
   return {
     cameras: computed(() => store.cameras.filter(({ cameraId }) => !store.isLocked(cameraId))),
     /** True until the cameras are loaded, or can't be. */
-    waiting: computed(() => !store.loaded && !store.error),
+    loading: computed(() => !store.loaded && !store.error),
   }
 }

@@ -1,22 +1,22 @@
 import { onScopeDispose, shallowRef } from 'vue'
 import type { DashboardWidgetRecord } from '@/devices/model/types'
-import { followHand } from '../../plan/followHand'
+import { trackDrag } from '../../plan/trackDrag'
 import type { WidgetConfig } from '../../types'
 import { pinSizeOf } from '../placement'
 
-const LEAST_SIZE = 30
+const MIN_SIZE = 30
 
 interface Options {
   /** Returns the point of the model's surface under the pointer. */
   pointUnder: (event: PointerEvent) => { x: number; y: number; z: number } | undefined
   /** Returns the scale at which a pin is drawn now: 1 is its full size. */
-  factorOf: (widget: DashboardWidgetRecord) => number
+  scaleOf: (widget: DashboardWidgetRecord) => number
   /** Saves the changed settings, and shows them at once. */
   save: (id: string, changes: WidgetConfig) => void
 }
 
 /** Moves and resizes pins on the model, by mouse, pen or finger. */
-export function usePinDrag({ pointUnder, factorOf, save }: Options) {
+export function usePinDrag({ pointUnder, scaleOf, save }: Options) {
   /** The widget that is being dragged, with its new settings. */
   const draft = shallowRef<DashboardWidgetRecord | null>(null)
   let release: (() => void) | undefined
@@ -41,7 +41,7 @@ export function usePinDrag({ pointUnder, factorOf, save }: Options) {
       latest = undefined
       if (changes) draft.value = { ...widget, widgetConfig: { ...widget.widgetConfig, ...changes } }
     }
-    release = followHand(event, {
+    release = trackDrag(event, {
       begin() {},
       move(at) {
         latest = at
@@ -65,9 +65,8 @@ export function usePinDrag({ pointUnder, factorOf, save }: Options) {
 
   function resize(event: PointerEvent, widget: DashboardWidgetRecord) {
     const { width, height } = pinSizeOf(widget)
-    const factor = factorOf(widget)
-    const sized = (size: number, way: number) =>
-      Math.max(LEAST_SIZE, Math.round(size + way / factor))
+    const factor = scaleOf(widget)
+    const sized = (size: number, way: number) => Math.max(MIN_SIZE, Math.round(size + way / factor))
     drag(event, widget, ({ clientX, clientY }) => ({
       w: sized(width, clientX - event.clientX),
       h: sized(height, clientY - event.clientY),

@@ -1,5 +1,5 @@
 import type { FlatMesh, IfcAPI, PlacedGeometry } from 'web-ifc'
-import { NO_MODEL } from '../modelFiles'
+import { NOT_AN_IFC_FILE } from '../modelFiles'
 
 export interface Shape {
   positions: Float32Array
@@ -23,11 +23,11 @@ export interface IfcPart {
 }
 
 /** For how long reading a model may block the page at a time. */
-const LONGEST_STEP_MS = 12
+const MAX_BLOCKING_MS = 12
 
 /**
  * Reads an IFC file and calls `take` for each part of the building. It pauses in between, so that
- * the page stays responsive, and stops when `isWanted` returns false.
+ * the page stays responsive, and stops when `isActive` returns false.
  */
 export async function readIfc(
   file: Uint8Array,
@@ -41,13 +41,13 @@ export async function readIfc(
   const model = open(reader, file)
   try {
     keepOrigin(reader, model)
-    const breathe = createBreaks()
+    const pauseIfNeeded = createPauses()
     for (const type of reader.GetIfcEntityList(model)) {
       const isAir = [IFCSPACE, IFCOPENINGELEMENT, IFCOPENINGSTANDARDCASE].includes(type)
       if (isAir || !reader.IsIfcElement(type)) continue
       const layer = layerOf(reader.GetNameFromTypeCode(type), type)
       for (const id of reader.GetLineIDsWithType(model, type)) {
-        await breathe()
+        await pauseIfNeeded()
         if (!isWanted()) return
         reader.StreamMeshes(model, [id], (element) => takeElement(element, layer))
       }
@@ -78,7 +78,7 @@ function open(reader: IfcAPI, file: Uint8Array): number {
   } catch (error) {
     console.error('[useBimScene] The reader gave up:', error)
   }
-  if (model < 0) throw new Error(NO_MODEL)
+  if (model < 0) throw new Error(NOT_AN_IFC_FILE)
   return model
 }
 
@@ -122,10 +122,10 @@ function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedG
  * uses a message instead of a timer, because browsers delay the timers of hidden pages by up to a
  * second.
  */
-function createBreaks() {
+function createPauses() {
   let last = performance.now()
   return async () => {
-    if (performance.now() - last < LONGEST_STEP_MS) return
+    if (performance.now() - last < MAX_BLOCKING_MS) return
     await new Promise<void>((resolve) => {
       const { port1, port2 } = new MessageChannel()
       port1.onmessage = () => {

@@ -2,7 +2,7 @@ import { PerspectiveCamera, Vector3 } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
 import { endSession } from '@/core/session'
 import { daylightAt } from './daylight'
-import { createFrames } from './frames'
+import { createRenderLoop } from './renderLoop'
 import { layerOf } from './ifcReader'
 import { isAtTarget, moveByKeys, stepBack, walk } from './moves'
 import { getBimSceneState } from './sceneState'
@@ -68,7 +68,7 @@ test('nothing is drawn while nothing moves', () => {
   const waiting: FrameRequestCallback[] = []
   vi.stubGlobal('requestAnimationFrame', (run: FrameRequestCallback) => waiting.push(run))
   const steps: number[] = []
-  const frames = createFrames((seconds) => steps.push(seconds) < 3)
+  const frames = createRenderLoop((seconds) => steps.push(seconds) < 3)
   const drawAt = (now: number) => waiting.splice(0).forEach((run) => run(now))
   frames.wake()
   frames.wake()

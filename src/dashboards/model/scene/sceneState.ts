@@ -41,7 +41,7 @@ export function createBimSceneState() {
 }
 
 /** Browsers allow only a few WebGL contexts, and drop the oldest one without asking. */
-const MOST_WORLDS = 4
+const MAX_WEBGL_CONTEXTS = 4
 /** By dashboard id. The one that was shown last is the last entry. */
 const scenes = new Map<string, BimSceneState>()
 
@@ -50,15 +50,17 @@ export function getBimSceneState(dashboardId: string): BimSceneState {
   scenes.delete(dashboardId)
   scenes.set(dashboardId, scene)
   const withGraphics = [...scenes.values()].filter(({ state }) => state.value)
-  for (const oldest of withGraphics.filter((one) => one !== scene).slice(0, 1 - MOST_WORLDS)) {
-    putAway(oldest)
+  for (const oldest of withGraphics
+    .filter((one) => one !== scene)
+    .slice(0, 1 - MAX_WEBGL_CONTEXTS)) {
+    releaseGraphics(oldest)
   }
   return scene
 }
 
 export function dropBimSceneState(dashboardId: string) {
   const scene = scenes.get(dashboardId)
-  if (scene) putAway(scene)
+  if (scene) releaseGraphics(scene)
   scenes.delete(dashboardId)
 }
 
@@ -66,7 +68,7 @@ export function dropBimSceneState(dashboardId: string) {
  * Releases a scene's WebGL context and its model. The settings are kept for the next time that the
  * model is loaded.
  */
-function putAway(scene: BimSceneState) {
+function releaseGraphics(scene: BimSceneState) {
   const world = scene.state.value
   if (!world) return
   scene.loads.drop()

@@ -1,7 +1,7 @@
 import { Box3, Frustum, Matrix4, Vector3, type Vector3Like } from 'three'
 import { onBeforeUnmount } from 'vue'
 import { daylightAt } from './daylight'
-import { createFrames } from './frames'
+import { createRenderLoop } from './renderLoop'
 import { listenForMoves } from './listenForMoves'
 import { moveByKeys, startFlight, stepBack } from './moves'
 import { pick } from './pick'
@@ -18,12 +18,12 @@ export type BimScene = ReturnType<typeof useBimScene>
  * shown again as the user left it. Meanwhile nothing is drawn.
  */
 export function useBimScene(dashboardId: string, container: () => HTMLElement | null) {
-  const kept = getBimSceneState(dashboardId)
-  const { state, modelMeshes, clipEnabled, clipHeightY, clipPlane, pressedKeys } = kept
+  const sceneState = getBimSceneState(dashboardId)
+  const { state, modelMeshes, clipEnabled, clipHeightY, clipPlane, pressedKeys } = sceneState
   let flight: (() => boolean) | undefined
   let release: (() => void) | undefined
 
-  const frames = createFrames((seconds) => {
+  const renderLoop = createRenderLoop((seconds) => {
     const world = state.value
     if (!world || !release) return false
     if (pressedKeys.size > 0) moveByKeys(world, pressedKeys, seconds)
@@ -40,29 +40,29 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
       state.value ??= createWorld()
     } catch (error) {
       console.error('[useBimScene] No graphics:', error)
-      kept.modelError.value = NO_GRAPHICS
+      sceneState.modelError.value = NO_GRAPHICS
       return
     }
     attach(state.value, box)
-    applySunTime(kept.timeOfDay.value)
+    applySunTime(sceneState.timeOfDay.value)
     refreshBottomColor()
     resize()
   }
 
   function attach(world: World, box: HTMLElement) {
     const { controls, renderer } = world
-    const onChange = () => follow(world)
+    const onChange = () => onCameraMoved(world)
     /** If the user drags the model while the camera is flying somewhere, the flight ends. */
     const endFlight = () => (flight = undefined)
     controls.addEventListener('change', onChange)
     controls.addEventListener('start', endFlight)
-    const stopListening = listenForMoves(world, kept, frames.wake)
+    const stopListening = listenForMoves(world, sceneState, renderLoop.wake)
     // Browsers may drop the WebGL context of a page in the background and restore it later.
     renderer.domElement.addEventListener('webglcontextrestored', redrawAll)
     box.append(renderer.domElement)
     release = () => {
       release = undefined
-      frames.stop()
+      renderLoop.stop()
       endFlight()
       stopListening()
       controls.removeEventListener('change', onChange)
@@ -76,17 +76,17 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
    * Called when the camera has moved. The camera's matrix is updated at once, because the pins need
    * it before the next frame is drawn.
    */
-  function follow({ camera }: World) {
+  function onCameraMoved({ camera }: World) {
     camera.updateMatrixWorld()
-    kept.cameraSerial.value++
-    frames.wake()
+    sceneState.cameraSerial.value++
+    renderLoop.wake()
   }
 
   /** Draws the next frame with new shadows. */
   function redrawAll() {
     if (!state.value) return
     state.value.renderer.shadowMap.needsUpdate = true
-    frames.wake()
+    renderLoop.wake()
   }
 
   function resize() {
@@ -94,18 +94,18 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     const world = state.value
     if (!box?.clientWidth || !box.clientHeight || !world) return
     world.resize(box.clientWidth, box.clientHeight)
-    follow(world)
+    onCameraMoved(world)
   }
 
   function refreshBottomColor() {
     state.value?.sky.refreshBottom()
-    frames.wake()
+    renderLoop.wake()
   }
 
   function applySunTime(hour: number) {
     const world = state.value
     if (!world) return
-    kept.timeOfDay.value = hour
+    sceneState.timeOfDay.value = hour
     const light = daylightAt(hour)
     world.sun.position.copy(light.from)
     world.sun.color.copy(light.sun)
@@ -144,11 +144,11 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   }
 
   function setLayerVisible(name: string, visible: boolean) {
-    kept.parts?.setLayerVisible(name, visible)
-    const hidden = new Set(kept.hiddenLayers.value)
+    sceneState.parts?.setLayerVisible(name, visible)
+    const hidden = new Set(sceneState.hiddenLayers.value)
     if (visible) hidden.delete(name)
     else hidden.add(name)
-    kept.hiddenLayers.value = hidden
+    sceneState.hiddenLayers.value = hidden
     redrawAll()
   }
 
@@ -160,7 +160,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
 
   function cut(enabled: boolean) {
     clipEnabled.value = enabled
-    kept.parts?.cut(enabled ? [clipPlane] : [])
+    sceneState.parts?.cut(enabled ? [clipPlane] : [])
     redrawAll()
   }
 
@@ -168,7 +168,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     if (!state.value) return
     const isCalm = window.matchMedia('(prefers-reduced-motion: reduce)').matches
     flight = startFlight(state.value, position, target, isCalm ? 0 : duration)
-    frames.wake()
+    renderLoop.wake()
   }
 
   /** Brings the whole model into view. */
@@ -180,18 +180,18 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
   }
 
   /** True if this view shows any of the model, or if no model is loaded yet. */
-  function shows(
+  function showsModel(
     position: Vector3Like,
     target: Vector3Like,
     { cutAt = Infinity, hidden = [] }: { cutAt?: number; hidden?: readonly string[] },
   ) {
-    if (!state.value || !kept.parts || !kept.modelLoaded.value) return true
+    if (!state.value || !sceneState.parts || !sceneState.modelLoaded.value) return true
     const eye = state.value.camera.clone()
     eye.position.copy(position)
     eye.lookAt(target.x, target.y, target.z)
     eye.updateMatrixWorld()
     const seen = new Matrix4().multiplyMatrices(eye.projectionMatrix, eye.matrixWorldInverse)
-    return kept.parts.isInView(new Frustum().setFromProjectionMatrix(seen), cutAt, hidden)
+    return sceneState.parts.isInView(new Frustum().setFromProjectionMatrix(seen), cutAt, hidden)
   }
 
   /**
@@ -199,12 +199,12 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
    * another.
    */
   function forgetView() {
-    kept.lastView = null
+    sceneState.lastView = null
     cut(false)
   }
 
   function exitGroundMode() {
-    kept.groundMode.value = false
+    sceneState.groundMode.value = false
     if (state.value) stepBack(state.value)
   }
 
@@ -214,11 +214,11 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     return pick(state.value, event, box, modelMeshes.value)
   }
 
-  const { loadIfcFromUrl, stopLoading } = useModelFile(kept, (box) => {
+  const { loadIfcFromUrl, stopLoading } = useModelFile(sceneState, (box) => {
     const world = state.value
     if (!world) return
-    const { position, target } = kept.lastView ?? overview(box)
-    kept.lastView = null
+    const { position, target } = sceneState.lastView ?? overview(box)
+    sceneState.lastView = null
     const { camera, controls } = world
     controls.target.copy(target)
     camera.position.copy(position)
@@ -240,14 +240,14 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     dropBimSceneState(dashboardId)
   }
 
-  const { parts: _, loads: _loads, lastView, ...values } = kept
+  const { parts: _, loads: _loads, lastView, ...values } = sceneState
   return {
     ...values,
     /**
      * True if the user has seen this building before. It is then shown as they left it, not from
      * the first saved view.
      */
-    wasSeen: kept.modelLoaded.value || lastView !== null,
+    wasSeenBefore: sceneState.modelLoaded.value || lastView !== null,
     init,
     resize,
     loadIfcFromUrl,
@@ -256,7 +256,7 @@ export function useBimScene(dashboardId: string, container: () => HTMLElement | 
     disableClip: () => cut(false),
     flyTo,
     fit,
-    shows,
+    showsModel,
     forgetView,
     exitGroundMode,
     applySunTime,

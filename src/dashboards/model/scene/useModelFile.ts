@@ -5,8 +5,8 @@ import { ModelParts } from './modelParts'
 import type { BimSceneState } from './sceneState'
 
 /** Loads a model file into the scene. `onShown` is called with the model's bounding box. */
-export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => void) {
-  const { state, modelLoaded, modelLoading, modelError, hiddenLayers, loads } = kept
+export function useModelFile(sceneState: BimSceneState, onShown: (bounds: Box3) => void) {
+  const { state, modelLoaded, modelLoading, modelError, hiddenLayers, loads } = sceneState
 
   async function loadIfcFromUrl(url: string): Promise<void> {
     if (!state.value) return
@@ -15,7 +15,7 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
     modelLoaded.value = false
     modelError.value = null
     show(null)
-    const parts = new ModelParts(kept.clipEnabled.value ? [kept.clipPlane] : [])
+    const parts = new ModelParts(sceneState.clipEnabled.value ? [sceneState.clipPlane] : [])
     try {
       const file = await fetchModel(url)
       if (isLatest()) await readIfc(file, isLatest, (part) => parts.add(part))
@@ -24,8 +24,8 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
       if (parts.meshes.length === 0) throw new Error('IFC file contained no geometry')
       show(parts)
       const bounds = new Box3().setFromObject(parts.group)
-      kept.modelBoundsY.value = { min: bounds.min.y, max: bounds.max.y }
-      if (!kept.clipEnabled.value) kept.clipHeightY.value = bounds.max.y
+      sceneState.modelBoundsY.value = { min: bounds.min.y, max: bounds.max.y }
+      if (!sceneState.clipEnabled.value) sceneState.clipHeightY.value = bounds.max.y
       modelLoaded.value = true
       onShown(bounds)
     } catch (error) {
@@ -39,10 +39,10 @@ export function useModelFile(kept: BimSceneState, onShown: (bounds: Box3) => voi
   }
 
   function show(parts: ModelParts | null) {
-    kept.parts?.dispose()
-    kept.parts = parts
-    kept.modelMeshes.value = parts?.meshes ?? []
-    kept.layerNames.value = parts?.layerNames ?? []
+    sceneState.parts?.dispose()
+    sceneState.parts = parts
+    sceneState.modelMeshes.value = parts?.meshes ?? []
+    sceneState.layerNames.value = parts?.layerNames ?? []
     for (const name of hiddenLayers.value) parts?.setLayerVisible(name, false)
     if (parts) state.value?.scene.add(parts.group)
   }

@@ -16,7 +16,7 @@ import { createSky } from './sky'
  * Upper limit for the device pixel ratio. Nobody would see more pixels, but they slow every tablet
  * down.
  */
-const MOST_PIXEL_RATIO = 2
+const MAX_PIXEL_RATIO = 2
 const SHADOW_PIXELS = 2048
 const EXPOSURE = 2.2
 /**
@@ -24,14 +24,14 @@ const EXPOSURE = 2.2
  * the height and half the width in view at a distance of one metre.
  */
 const HALF_HEIGHT = Math.tan(Math.PI / 6)
-const LEAST_HALF_WIDTH = Math.tan(Math.PI / 8)
+const MIN_HALF_WIDTH = Math.tan(Math.PI / 8)
 
 export type World = ReturnType<typeof createWorld>
 
 /** Creates an empty scene with a camera and lights. Throws if the browser has no WebGL. */
 export function createWorld() {
   const renderer = new WebGLRenderer({ antialias: true })
-  renderer.setPixelRatio(Math.min(window.devicePixelRatio, MOST_PIXEL_RATIO))
+  renderer.setPixelRatio(Math.min(window.devicePixelRatio, MAX_PIXEL_RATIO))
   renderer.localClippingEnabled = true
   renderer.toneMapping = ACESFilmicToneMapping
   renderer.toneMappingExposure = EXPOSURE
@@ -65,7 +65,7 @@ export function createWorld() {
   function resize(width: number, height: number) {
     camera.aspect = width / height
     // On a portrait screen, show more above and below the house instead of a narrow strip of it.
-    const halfHeight = Math.max(HALF_HEIGHT, LEAST_HALF_WIDTH / camera.aspect)
+    const halfHeight = Math.max(HALF_HEIGHT, MIN_HALF_WIDTH / camera.aspect)
     camera.fov = (2 * Math.atan(halfHeight) * 180) / Math.PI
     camera.updateProjectionMatrix()
     renderer.setSize(width, height)

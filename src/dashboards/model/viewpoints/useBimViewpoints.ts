@@ -63,7 +63,7 @@ export function useBimViewpoints(dashboardId: () => string) {
   }
 
   const add = createOnce<Omit<Viewpoint, 'id'>, Viewpoint>({
-    before: () => viewpoints.value,
+    existing: () => viewpoints.value,
     read,
     create: (view) => apiSend('POST', path(), view),
   })

@@ -29,7 +29,7 @@ export function useSavedViews(dashboardId: () => string, scene: BimScene) {
     const first = viewpoints.value[0]
     if (!first) return
     const { clipEnabled, clipHeightY, hiddenLayers } = first.settings ?? {}
-    const isSeen = scene.shows(first.cameraPosition, first.cameraTarget, {
+    const isSeen = scene.showsModel(first.cameraPosition, first.cameraTarget, {
       cutAt: clipEnabled ? (clipHeightY ?? undefined) : undefined,
       hidden: Array.isArray(hiddenLayers) ? hiddenLayers : undefined,
     })

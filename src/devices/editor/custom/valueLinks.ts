@@ -1,8 +1,8 @@
-import { isRecord } from '@/core/hubList'
-import { saysSame } from '@/core/ownChanges'
+import { isRecord } from '@/core/parseRecords'
+import { isSameValue } from '@/core/mergeOwnChanges'
 import type { DeviceValue } from '@/devices/model/types'
 import type { ValueLinks } from '../deviceRequests'
-import { knxLink, matterLink } from '../referenceMaps'
+import { toKnxLink, toMatterLink } from '../referenceMaps'
 import {
   toValueReference,
   type ReferenceConfig,
@@ -26,7 +26,7 @@ export interface LinkSource {
   matterEndpointId?: string
 }
 
-export const noLinks = (): LinkForm => ({ status: null, control: null, transformer: {} })
+export const emptyLinks = (): LinkForm => ({ status: null, control: null, transformer: {} })
 
 const controlFields = ['haDomain', 'haService', 'haServiceOn', 'haServiceOff', 'haServiceParam']
 /**
@@ -48,7 +48,7 @@ const pick = (record: Record<string, unknown>, fields: readonly string[]) =>
 
 type Side = 'status' | 'control'
 
-function storedIn(value: DeviceValue, side: Side) {
+function storedLink(value: DeviceValue, side: Side) {
   const reference = value[`${side}Reference`]
   if (!isRecord(reference)) return null
   const { propertyType, propertyId, transformerConfig } = reference
@@ -60,15 +60,15 @@ function storedIn(value: DeviceValue, side: Side) {
 }
 
 function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
-  const { type, id = '', details = {} } = storedIn(value, side) ?? {}
+  const { type, id = '', details = {} } = storedLink(value, side) ?? {}
   switch (type) {
     case 'knx': {
-      const known = knxLink(value[`${side}Knx`])
+      const known = toKnxLink(value[`${side}Knx`])
       const address = (side === 'status' && details.groupAddress) || known.groupAddress
       return address ? { ...known, groupAddress: String(address) } : null
     }
     case 'matter':
-      return { ...matterLink(value[`${side}Matter`]), propertyId: id }
+      return { ...toMatterLink(value[`${side}Matter`]), propertyId: id }
     case 'zwave':
       return { zwaveValueId: id, zwaveEndpointId: '' }
     case 'zigbee':
@@ -92,7 +92,7 @@ function linkOf(value: DeviceValue, side: Side): ReferenceConfig | null {
  * numbers as strings.
  */
 export function transformerOf(value: DeviceValue): TransformerConfig {
-  const transformer = pick(storedIn(value, 'status')?.details ?? {}, transformerFields)
+  const transformer = pick(storedLink(value, 'status')?.details ?? {}, transformerFields)
   for (const name of ['scaleFactor', 'valueOffset']) {
     if (name in transformer) transformer[name] = Number(transformer[name])
   }
@@ -106,25 +106,25 @@ export const linksOf = (value: DeviceValue): LinkForm => ({
   transformer: transformerOf(value),
 })
 
-export type Whole<T> = { [K in keyof T]: [T[K]] }
+export type Wrapped<T> = { [K in keyof T]: [T[K]] }
 
 /**
  * Wraps each link of a value in an array, so that `beginEdit` doesn't merge its fields one by one
  * with what another user saved. Otherwise it could combine the address of one link with the
- * datapoint type of the other. `unwhole` removes the arrays.
+ * datapoint type of the other. `unwrapLinks` removes the arrays.
  */
-export const whole = <T extends object>(links: T) =>
-  Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as Whole<T>
-export const unwhole = <T extends object>(links: Whole<T>) =>
+export const wrapLinks = <T extends object>(links: T) =>
+  Object.fromEntries(Object.entries(links).map(([side, link]) => [side, [link]])) as Wrapped<T>
+export const unwrapLinks = <T extends object>(links: Wrapped<T>) =>
   Object.fromEntries(Object.entries<[unknown]>(links).map(([side, [link]]) => [side, link])) as T
 
-export const asSent = ({ status, control, transformer }: LinkForm): Required<ValueLinks> => ({
+export const toValueLinks = ({ status, control, transformer }: LinkForm): Required<ValueLinks> => ({
   status: toValueReference(status, transformer),
   control: toValueReference(control),
 })
 
 /** Returns null for a link without an address, which an emptied input leaves behind. */
-function filled(link?: ReferenceConfig | null) {
+function linkOrNull(link?: ReferenceConfig | null) {
   const sent = toValueReference(link)
   return sent?.groupAddress === '' || sent?.propertyId === '' ? null : link
 }
@@ -135,14 +135,14 @@ function filled(link?: ReferenceConfig | null) {
  * have fields that the form doesn't know, or a link that the form can't show, such as to a Modbus
  * register.
  */
-export function asChanged(links: LinkForm, now: LinkForm, held: DeviceValue): ValueLinks {
-  const sent: ValueLinks = asSent(links)
-  const isTransformed = !saysSame(links.transformer, now.transformer)
+export function changedLinks(links: LinkForm, now: LinkForm, held: DeviceValue): ValueLinks {
+  const sent: ValueLinks = toValueLinks(links)
+  const isTransformed = !isSameValue(links.transformer, now.transformer)
   for (const side of ['status', 'control'] as const) {
-    const link = filled(links[side])
-    const isSame = saysSame(link, filled(now[side]))
+    const link = linkOrNull(links[side])
+    const isSame = isSameValue(link, linkOrNull(now[side]))
     const isOther = side === 'status' && link && isTransformed
-    if (storedIn(held, side) && isSame && !isOther) delete sent[side]
+    if (storedLink(held, side) && isSame && !isOther) delete sent[side]
   }
   return sent
 }
@@ -157,6 +157,6 @@ const sources: Record<string, string> = {
 
 /** Returns the name of the integration that a value is linked to, for a badge. */
 export function sourceLabel(value: DeviceValue, side: Side): string | null {
-  const stored = storedIn(value, side)
+  const stored = storedLink(value, side)
   return stored && (sources[stored.type] ?? stored.type)
 }

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { roomOptions } from './rooms'
+import { roomOptions } from './roomOptions'
 import SettingField from './SettingField.vue'
 import { isSettingVisible, settingKind } from './settingFields'
 

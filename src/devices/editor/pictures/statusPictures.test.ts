@@ -11,7 +11,7 @@ import { useStatusPictures } from './useStatusPictures'
 // Node can't decode pictures, so treat all of them as readable.
 vi.mock('@/media/editor/pickedPictures', async (original) => ({
   ...(await original<object>()),
-  unreadable: async () => null,
+  pictureFileError: async () => null,
 }))
 
 runHub()

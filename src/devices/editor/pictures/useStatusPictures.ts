@@ -2,11 +2,11 @@ import { ref, shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend, httpFetch, withRefusalText } from '@/core/transport'
 import type { Device } from '@/devices/model/types'
-import { saveEdited } from '@/media/editor/saveEdited'
-import { editChosen, editSquare } from '@/media/squarePicture'
+import { saveWithRetry } from '@/media/editor/saveWithRetry'
+import { editPickedSquare, editSquare } from '@/media/squarePicture'
 import { hubPictureUrl } from '@/shell/pictures'
 import { reasonOf } from '@/ui/useActions'
-import { useAsker } from '@/ui/useAsker'
+import { useRequestToasts } from '@/ui/useRequestToasts'
 import { useStatusLine } from '@/ui/useStatusLine'
 
 /** A picture with its place in the hub's list, which may have gaps. */
@@ -33,10 +33,10 @@ export function useStatusPictures(device: Device) {
    */
   const busy = ref<number | null>()
   const status = useStatusLine()
-  const begin = useAsker()
+  const beginRequest = useRequestToasts()
   const path = apiPath`/devices/${device.id}/status-thumbnail`
 
-  async function hear(request: Promise<Answer>) {
+  async function updateFrom(request: Promise<Answer>) {
     urls.value = (await request).statusThumbnailUrls ?? []
   }
 
@@ -49,13 +49,13 @@ export function useStatusPictures(device: Device) {
     body.set('image', picture, 'status-thumb.jpg')
     const before = urls.value
     const sent = apiJson<Answer>(path, { method: 'POST', body })
-    await hear(withRefusalText((code) => `Upload failed (${code})`, sent))
+    await updateFrom(withRefusalText((code) => `Upload failed (${code})`, sent))
     const places = [...urls.value.keys()].filter((index) => urls.value[index] !== before[index])
     return places.length === 1 ? places[0]! : null
   }
-  const take = (index: number) => {
+  const removeAt = (index: number) => {
     const sent = apiSend<Answer>('DELETE', `${path}/${index}`)
-    return hear(withRefusalText((code) => `Delete failed (${code})`, sent))
+    return updateFrom(withRefusalText((code) => `Delete failed (${code})`, sent))
   }
 
   /**
@@ -63,12 +63,12 @@ export function useStatusPictures(device: Device) {
    * the new picture, the old one is uploaded again. The function can be called again after a
    * failure.
    */
-  function exchange({ url, index }: StatusPicture) {
+  function createReplacer({ url, index }: StatusPicture) {
     let old: Blob | null = null
     let place: number | null = index
     return async (picture: Blob) => {
       old ??= await readPicture(url)
-      if (place !== null) await take(place)
+      if (place !== null) await removeAt(place)
       place = null
       try {
         await add(picture)
@@ -83,39 +83,39 @@ export function useStatusPictures(device: Device) {
     if (busy.value !== undefined) return
     busy.value = place
     status.clear()
-    const asker = begin()
+    const asker = beginRequest()
     try {
       await work()
     } catch (error) {
       const text = `Status thumbnail ${what} failed: ${reasonOf(error)}`
       status.show(text, 'bad', Infinity)
-      asker.refusedIfGone(text)
+      asker.showErrorIfGone(text)
     } finally {
       busy.value = undefined
     }
   }
 
   /** Lets the user edit the chosen file, and sends it unchanged if they don't. */
-  async function sendChosen(file: File, send: (picture: Blob) => Promise<unknown>) {
-    const edited = await editChosen(file, EDITOR_TITLE)
-    await (edited ? saveEdited(() => send(edited)) : send(file))
+  async function editAndSend(file: File, send: (picture: Blob) => Promise<unknown>) {
+    const edited = await editPickedSquare(file, EDITOR_TITLE)
+    await (edited ? saveWithRetry(() => send(edited)) : send(file))
   }
 
   return {
     urls,
     busy,
     status,
-    upload: (file: File) => run('upload', null, () => sendChosen(file, add)),
+    upload: (file: File) => run('upload', null, () => editAndSend(file, add)),
     replace: (slot: StatusPicture, file: File) =>
-      run('replace', slot.index, () => sendChosen(file, exchange(slot))),
+      run('replace', slot.index, () => editAndSend(file, createReplacer(slot))),
     change: (slot: StatusPicture) =>
       run('edit', slot.index, async () => {
         const picture = await editSquare(hubPictureUrl(slot.url) ?? '', EDITOR_TITLE)
         if (!picture) return
-        const send = exchange(slot)
-        await saveEdited(() => send(picture))
+        const send = createReplacer(slot)
+        await saveWithRetry(() => send(picture))
       }),
-    remove: ({ index }: StatusPicture) => run('delete', index, () => take(index)),
+    remove: ({ index }: StatusPicture) => run('delete', index, () => removeAt(index)),
   }
 }
 

@@ -1,7 +1,7 @@
 import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord, recordsOf } from '@/core/hubList'
-import { sharedRead } from '@/core/sharedRead'
+import { isRecord, recordsOrEmpty } from '@/core/parseRecords'
+import { createSharedLoader } from '@/core/createSharedLoader'
 import { apiJson } from '@/core/transport'
 import type { Dpt } from '../deviceClasses'
 
@@ -65,7 +65,7 @@ export interface DatapointSet {
 
 /** Returns an empty array if the field is missing or isn't a list. */
 const listIn = <T extends object>(group: unknown, name: string) =>
-  recordsOf<T>(isRecord(group) && group[name])
+  recordsOrEmpty<T>(isRecord(group) && group[name])
 
 function addressesIn(answer: unknown): KnxGroupAddress[] {
   const all = listIn<KnxGroupAddress>(answer, 'knx')
@@ -81,7 +81,7 @@ function addressesIn(answer: unknown): KnxGroupAddress[] {
 }
 
 /** Loads the datapoints of an integration once for all inputs of a dialog. */
-export const useDatapoints = sharedRead<DatapointSet>(async (integrationId) => {
+export const useDatapoints = createSharedLoader<DatapointSet>(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
   const { zwave, zigbee } = isRecord(answer) ? answer : {}
   // There can be thousands and they never change, so Vue needn't make them reactive.

@@ -1,7 +1,7 @@
 import type { HaEntity } from './datapoints'
 import type { HaReferenceConfig } from './references'
 
-const SHOWN = 60
+const MAX_RESULTS = 60
 
 /** Attributes that describe an entity's looks and abilities, not its state. */
 const haHiddenAttributes = new Set([
@@ -33,7 +33,7 @@ export function findEntities(
         (text ?? '').toLowerCase().includes(search),
       ),
   )
-  return found.slice(0, SHOWN)
+  return found.slice(0, MAX_RESULTS)
 }
 
 export const domainsOf = (entities: readonly HaEntity[]) =>
@@ -46,7 +46,7 @@ export const attributesOf = ({ attributes }: HaEntity) =>
     .sort()
 
 /** Returns the services that usually control an entity of this domain. */
-export function usualServices(domain: string) {
+export function defaultServices(domain: string) {
   return ['switch', 'light', 'input_boolean'].includes(domain)
     ? { haService: '', haServiceOn: 'turn_on', haServiceOff: 'turn_off' }
     : { haService: 'turn_on', haServiceOn: '', haServiceOff: '' }

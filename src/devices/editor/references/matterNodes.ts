@@ -1,5 +1,5 @@
 import { markRaw } from 'vue'
-import { sharedRead } from '@/core/sharedRead'
+import { createSharedLoader } from '@/core/createSharedLoader'
 import { readMatterNodes, type MatterAttribute } from '@/integrations/matter/nodes/matterNodes'
 
 /** A property of a Matter node, with the node and endpoint that it belongs to. */
@@ -10,7 +10,7 @@ export interface MatterProperty extends MatterAttribute {
 }
 
 /** Loads the properties of all nodes once for all inputs of a dialog. */
-export const useMatterProperties = sharedRead<MatterProperty[]>(async (integrationId) => {
+export const useMatterProperties = createSharedLoader<MatterProperty[]>(async (integrationId) => {
   const nodes = await readMatterNodes(integrationId)
   return markRaw(
     nodes.flatMap(({ nodeLabel, endpoints }) =>

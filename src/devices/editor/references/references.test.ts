@@ -3,7 +3,7 @@ import { describe, expect, it, test, vi } from 'vitest'
 import { defineComponent, ref } from 'vue'
 import { apiJson } from '@/core/transport'
 import UiSelect from '@/ui/UiSelect.vue'
-import { controlReference, findEntities, statusReference, usualServices } from './homeAssistant'
+import { controlReference, findEntities, statusReference, defaultServices } from './homeAssistant'
 import { findAddresses } from './knx'
 import { endpointLabel, findProperties, type MatterProperty } from './matterNodes'
 import { dptMainNumber, toValueReference, type TransformerConfig } from './references'
@@ -78,7 +78,7 @@ describe('an entity of Home Assistant', () => {
     ['light.kitchen', { haServiceOn: 'turn_on', haServiceOff: 'turn_off' }],
     ['cover.garage', { haService: 'turn_on' }],
   ])('%s is controlled with the services of its domain', (id, services) => {
-    const { domain, ...rest } = controlReference(entity(id), usualServices(id.split('.')[0]!))
+    const { domain, ...rest } = controlReference(entity(id), defaultServices(id.split('.')[0]!))
     expect(rest).toEqual({
       haEntityId: `id of ${id}`,
       entityId: id,

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { shallowReactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { inTurn } from '@/core/async'
-import { hubList } from '@/core/hubList'
+import { limitConcurrency } from '@/core/async'
+import { parseRecords } from '@/core/parseRecords'
 import { onSessionEnd } from '@/core/session'
 import { apiJson } from '@/core/transport'
 
@@ -27,7 +27,7 @@ const PARALLEL_LOADS = 4
 export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => {
   const bindings = shallowReactive(new Map<string, DeviceAutomationBinding[]>())
   const loads = new Map<string, { done: Promise<void> }>()
-  const inItsTurn = inTurn(PARALLEL_LOADS)
+  const runLimited = limitConcurrency(PARALLEL_LOADS)
 
   /** Loads a device's bindings unless they are known. A failed load counts as having none. */
   function fetchDeviceAutomations(deviceId: string): Promise<void> {
@@ -37,7 +37,7 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
     const load = { done: Promise.resolve() }
     loads.set(deviceId, load)
     const isWanted = () => loads.get(deviceId) === load
-    load.done = inItsTurn(async () => {
+    load.done = runLimited(async () => {
       if (!isWanted()) return
       const list = await readBindings(deviceId)
       if (!isWanted()) return
@@ -67,7 +67,7 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
 async function readBindings(deviceId: string): Promise<DeviceAutomationBinding[]> {
   try {
     const answer = await apiJson(apiPath`/device-automations/devices/${deviceId}/bindings`)
-    if (Array.isArray(answer)) return hubList(answer, null).map(normalizeBinding)
+    if (Array.isArray(answer)) return parseRecords(answer, null).map(normalizeBinding)
     console.error('[deviceAutomations] Expected array, got:', answer)
   } catch (error) {
     console.error(`[deviceAutomations] Failed to fetch automations for device ${deviceId}:`, error)

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useWidget } from '../useWidget'
 import { isOn, type WidgetProps } from '../widget'
-import { detectorKind } from './kinds'
+import { detectorKind } from './detectorKinds'
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === 'true'
 

@@ -1,4 +1,4 @@
-import { clamp, shareOf } from '../numbers'
+import { clamp, positionInRange } from '../numbers'
 
 /*
  * Geometry of the dial, an SVG of 240 × 240 units with its centre at (120, 120). Angles are in
@@ -45,7 +45,7 @@ export function dialTicks({ min, max }: Range): DialTick[] {
   const step = max - min <= 20 ? 1 : 2
   return Array.from({ length: Math.floor((max - min) / step) + 1 }, (_, place) => {
     const value = min + place * step
-    return { value, major: value % 5 === 0, angle: angleOf(shareOf(value, min, max)) }
+    return { value, major: value % 5 === 0, angle: angleOf(positionInRange(value, min, max)) }
   })
 }
 

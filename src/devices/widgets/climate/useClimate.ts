@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
 import { useSetpoint } from '@/devices/model/useSetpoint'
 import { labelOf, useChoices } from '../choices'
-import { clamp, hundredthsOf, numberOf, shareOf } from '../numbers'
+import { clamp, toTwoDecimals, toNumberOrNull, positionInRange } from '../numbers'
 import { rangeColor, roomTemperature } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
@@ -25,16 +25,16 @@ export function useClimate(props: WidgetProps) {
     const value =
       values.find(({ valueKey }) => valueKey === 'target_temperature') ??
       values.find(({ valueKey }) => targetKeys.includes(valueKey))
-    const min = numberOf(value?.min_value ?? value?.min) ?? usualRange.min
-    const max = numberOf(value?.max_value ?? value?.max) ?? usualRange.max
-    const step = Math.abs(numberOf(value?.step) ?? 0) || usualRange.step
+    const min = toNumberOrNull(value?.min_value ?? value?.min) ?? usualRange.min
+    const max = toNumberOrNull(value?.max_value ?? value?.max) ?? usualRange.max
+    const step = Math.abs(toNumberOrNull(value?.step) ?? 0) || usualRange.step
     return max > min ? { min, max, step } : usualRange
   })
   const shareOfTarget = (target: number | null) =>
-    shareOf(target ?? range.value.min, range.value.min, range.value.max)
+    positionInRange(target ?? range.value.min, range.value.min, range.value.max)
 
   const current = computed(() => roomTemperature(live, props.device))
-  const target = computed(() => hundredthsOf(read(...targetKeys)))
+  const target = computed(() => toTwoDecimals(read(...targetKeys)))
   /**
    * Shows the new target in all widgets of this device until it reports one, so that the next step
    * continues from there.
@@ -45,7 +45,7 @@ export function useClimate(props: WidgetProps) {
     if (valueKey) useEntitiesStore().assumeValue({ deviceId, valueKey, value })
   }
   const output = computed(() =>
-    hundredthsOf(read('heating_output', 'valve', 'valve_output', 'heating')),
+    toTwoDecimals(read('heating_output', 'valve', 'valve_output', 'heating')),
   )
   const share = computed(() => shareOfTarget(target.value))
   const color = computed(() => rangeColor(share.value))
@@ -58,7 +58,7 @@ export function useClimate(props: WidgetProps) {
 
   const modes = useChoices(() => props.device, 'operation_mode', operationModes)
   if (['button', 'control'].includes(props.mode ?? '')) void modes.load()
-  const mode = computed(() => numberOf(live.get('operation_mode')))
+  const mode = computed(() => toNumberOrNull(live.get('operation_mode')))
   const modeLabel = computed(() => labelOf(modes.choices.value, mode.value))
 
   return {
@@ -87,22 +87,22 @@ const TARGET_WITHOUT_ONE = 21
  * changing, a step with a button at once.
  */
 export function useClimateTarget({ target, assumeTarget, range, has, send }: Climate) {
-  let rest = 200
-  const wished = useSetpoint<number | null>({
+  let debounceMs = 200
+  const editedTarget = useSetpoint<number | null>({
     reading: () => target.value,
     send: (value) =>
       send(has('effective_target') ? 'effective_target' : 'targetTemperature', value),
-    rest: () => rest,
+    debounceMs: () => debounceMs,
     assume: assumeTarget,
   })
 
   function step(by: 1 | -1) {
     const { min, max, step } = range.value
-    const next = (wished.value ?? TARGET_WITHOUT_ONE) + by * step
-    rest = 0
-    wished.value = clamp(Math.round(next * 10) / 10, min, max)
-    rest = 200
+    const next = (editedTarget.value ?? TARGET_WITHOUT_ONE) + by * step
+    debounceMs = 0
+    editedTarget.value = clamp(Math.round(next * 10) / 10, min, max)
+    debounceMs = 200
   }
 
-  return { wished, step }
+  return { editedTarget, step }
 }

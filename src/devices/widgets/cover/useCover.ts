@@ -23,28 +23,33 @@ export function useCover(props: WidgetProps) {
     return value ? Math.round(Number(value.currentValue)) || 0 : null
   })
 
-  const stops = ref(0)
+  const stopCount = ref(0)
   /**
    * Sends `stop` like a button that is pressed and released. The release is sent even if the view
    * has been closed meanwhile.
    */
   async function stop() {
-    stops.value++
+    stopCount.value++
     await send('stop', true)
     setTimeout(() => void send('stop', false), STOP_PULSE_MS)
   }
 
   /**
-   * Buttons with `waits` are disabled during a request. "Stop" isn't, because it is needed most
+   * Buttons with `disabledWhileBusy` are disabled during a request. "Stop" isn't, because it is needed most
    * while the last command is still running.
    */
   const commands = [
-    { label: 'Open', icon: 'expand_less', run: () => send('upDown', false), waits: true },
+    {
+      label: 'Open',
+      icon: 'expand_less',
+      run: () => send('upDown', false),
+      disabledWhileBusy: true,
+    },
     { label: 'Stop', icon: 'stop', run: stop, waits: false },
     { label: 'Close', icon: 'expand_more', run: () => send('upDown', true), waits: true },
   ]
 
-  return { ...widget, position, active, tilt, commands, stops }
+  return { ...widget, position, active, tilt, commands, stopCount }
 }
 
 export type Cover = ReturnType<typeof useCover>

@@ -5,9 +5,9 @@ import type { Cover } from './useCover'
  * The model for a slider that sets a cover's position. Values are sent while the user is dragging.
  * If the user stops the cover, a value that has not been sent yet is dropped.
  */
-export const usePosition = ({ position, send, stops }: Cover) =>
+export const useCoverPosition = ({ position, send, stopCount }: Cover) =>
   useSetpoint({
     reading: () => position.value ?? 0,
     send: (value: number) => send('position', value),
-    overruled: () => stops.value,
+    cancelWhenChanged: () => stopCount.value,
   })

@@ -1,6 +1,6 @@
 import type { Device } from '@/devices/model/types'
 import { lampColor } from '../light/lampColor'
-import { shareOf } from '../numbers'
+import { positionInRange } from '../numbers'
 import { rangeColor, roomColor } from '../temperature'
 import { isOn, powerKeys, widgetKind } from '../widget'
 
@@ -40,7 +40,7 @@ const accents: Record<string, (look: Lookup, device: Device) => string | false> 
   climate(look, { deviceValues }) {
     const range = deviceValues?.find(({ valueKey }) => valueKey === 'target_temperature')
     const target = Number(look('effective_target', 'target_temperature', 'setpoint') ?? 20)
-    return rangeColor(shareOf(target, range?.min_value ?? 7, range?.max_value ?? 35))
+    return rangeColor(positionInRange(target, range?.min_value ?? 7, range?.max_value ?? 35))
   },
 }
 

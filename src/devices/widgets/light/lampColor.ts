@@ -1,4 +1,4 @@
-import { channelsOf } from '../colors'
+import { parseRgb } from '../colors'
 
 /*
  * Lamps report their colour as `#rrggbb`, as `255, 170, 0` or as an array of three numbers. The app
@@ -28,7 +28,7 @@ export function colorOfHue(hue: number): string {
 
 /** Returns the hue of a colour, from 0 to 360. It is 0 for greys. */
 export function hueOfColor(color: string): number {
-  const [red, green, blue] = channelsOf(color) ?? [0, 0, 0]
+  const [red, green, blue] = parseRgb(color) ?? [0, 0, 0]
   const top = Math.max(red, green, blue)
   const span = top - Math.min(red, green, blue)
   if (!span) return 0
@@ -42,7 +42,7 @@ export function hueOfColor(color: string): number {
 }
 
 /** Returns false for a whitish colour. Such a lamp is shown in the usual yellow. */
-export function isTint(color: string): boolean {
-  const channels = channelsOf(color)
+export function isColored(color: string): boolean {
+  const channels = parseRgb(color)
   return !channels || Math.min(...channels) < 190
 }

@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
-import { numberOf } from '../numbers'
+import { toNumberOrNull } from '../numbers'
 import { useWidget } from '../useWidget'
 import { isOn, powerKeys, type WidgetProps } from '../widget'
-import { isTint, lampColor } from './lampColor'
+import { isColored, lampColor } from './lampColor'
 
 const brightnessKeys = ['brightness', 'dimming', 'level']
 
@@ -18,7 +18,7 @@ export function useLight(props: WidgetProps) {
       ? 'brightness'
       : props.device.deviceValues?.find(({ valueKey }) => brightnessKeys.includes(valueKey))
           ?.valueKey
-    return key === undefined ? null : numberOf(live.get(key))
+    return key === undefined ? null : toNumberOrNull(live.get(key))
   })
 
   const color = computed(() => lampColor(read('color', 'rgb')) ?? '#FFAA00')
@@ -27,18 +27,18 @@ export function useLight(props: WidgetProps) {
   )
 
   const canDim = computed(() => has(...brightnessKeys))
-  const canTune = computed(() => has('color_temp', 'color_temperature'))
+  const canSetColorTemperature = computed(() => has('color_temp', 'color_temperature'))
   const canColor = computed(() => has('color', 'rgb'))
-  const canStep = computed(() => has('dim_step'))
+  const canDimInSteps = computed(() => has('dim_step'))
 
   /** The light's own colour, in which its widget is shown. Undefined while it is off or white. */
   const tint = computed(() =>
-    on.value && canColor.value && isTint(color.value) ? color.value : undefined,
+    on.value && canColor.value && isColored(color.value) ? color.value : undefined,
   )
 
-  const switchedOff = ref(0)
+  const switchOffCount = ref(0)
   function toggle() {
-    if (on.value) switchedOff.value++
+    if (on.value) switchOffCount.value++
     void send('onOff', !on.value)
   }
 
@@ -49,11 +49,11 @@ export function useLight(props: WidgetProps) {
     color,
     kelvin,
     canDim,
-    canTune,
+    canSetColorTemperature,
     canColor,
-    canStep,
+    canDimInSteps,
     tint,
-    switchedOff,
+    switchOffCount,
     toggle,
   }
 }

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useSetpoint } from '@/devices/model/useSetpoint'
-import { clamp, hundredthsOf } from '../numbers'
+import { clamp, toTwoDecimals } from '../numbers'
 import { ROOM, roomColor, roomTemperature } from '../temperature'
 import { useWidget } from '../useWidget'
 import type { WidgetProps } from '../widget'
@@ -14,9 +14,9 @@ export function useThermostat(props: WidgetProps) {
 
   const current = computed(() => roomTemperature(live, props.device))
   const target = computed(
-    () => hundredthsOf(read('target_temperature', 'setpoint')) ?? USUAL_TARGET,
+    () => toTwoDecimals(read('target_temperature', 'setpoint')) ?? USUAL_TARGET,
   )
-  const output = computed(() => hundredthsOf(read('valve', 'valve_output', 'heating')))
+  const output = computed(() => toTwoDecimals(read('valve', 'valve_output', 'heating')))
   const heating = computed(() => (output.value ?? 0) > 0)
   const color = computed(() => roomColor(target.value))
 
@@ -31,20 +31,23 @@ export type Thermostat = ReturnType<typeof useThermostat>
  * reported it.
  */
 export function useRoomTarget({ target, busy, send }: Thermostat) {
-  let rest = 300
-  const asked = useSetpoint({
+  let debounceMs = 300
+  const setpoint = useSetpoint({
     reading: () => target.value,
     send: (value: number) => send('targetTemperature', value),
-    rest: () => rest,
+    debounceMs: () => debounceMs,
   })
-  const wished = computed({ get: () => target.value, set: (value) => (asked.value = value) })
+  const editedTarget = computed({
+    get: () => target.value,
+    set: (value) => (setpoint.value = value),
+  })
 
   function step(by: 1 | -1) {
     if (busy.value) return
-    rest = 0
-    wished.value = clamp(target.value + by * ROOM.step, ROOM.min, ROOM.max)
-    rest = 300
+    debounceMs = 0
+    editedTarget.value = clamp(target.value + by * ROOM.step, ROOM.min, ROOM.max)
+    debounceMs = 300
   }
 
-  return { wished, step }
+  return { editedTarget, step }
 }

@@ -1,4 +1,4 @@
-import { CONTAINER } from '../homeAssistant'
+import { CONTAINER_NAME } from '../homeAssistant'
 
 /**
  * Returns the Docker Compose file for a Home Assistant container beside the hub. In the home's
@@ -8,7 +8,7 @@ export const composeSnippet = (port: number | null) =>
   `services:
   homeassistant:
     image: \${HA_REGISTRY:?Name the registry of the image}/home-assistant/home-assistant:stable
-    container_name: ${CONTAINER}
+    container_name: ${CONTAINER_NAME}
     environment:
       TZ: \${HA_TIMEZONE:-UTC}
     volumes:

@@ -48,7 +48,7 @@ export interface BusFilter {
   minLength: number | null
 }
 
-export const anyTelegram = (): BusFilter => ({
+export const emptyFilter = (): BusFilter => ({
   source: '',
   destination: '',
   apciName: '',
@@ -57,7 +57,7 @@ export const anyTelegram = (): BusFilter => ({
 
 const holds = (text: unknown, part: string) => !part || String(text ?? '').includes(part)
 
-export const passes =
+export const matchesFilter =
   ({ source, destination, apciName, minLength }: BusFilter) =>
   (telegram: BusTelegram) =>
     holds(telegram.source, source) &&
@@ -80,7 +80,7 @@ export function summaryOf(telegrams: readonly BusTelegram[]) {
   ]
 }
 
-export const telegramsCsv = (telegrams: readonly BusTelegram[]) => [
+export const csvRowsOf = (telegrams: readonly BusTelegram[]) => [
   ['Time', 'Source', 'Destination', 'APCI', 'Payload', 'DPT'],
   ...telegrams.map(({ timestamp, source, destination, apciName, payloadHex, dptType }) => [
     timestamp,

@@ -1,7 +1,7 @@
 import { onScopeDispose, shallowRef } from 'vue'
-import { inSteps } from '@/core/async'
+import { createBatcher } from '@/core/async'
 
-const DRAWN_EVERY_MS = 250
+const UPDATE_INTERVAL_MS = 250
 
 /**
  * Keeps the newest rows of a stream that can bring hundreds a second for hours. The page is updated
@@ -18,7 +18,7 @@ export function useNewestRows<T>(kept: number, newestFirst: boolean) {
     const copy = held.slice()
     rows.value = newestFirst ? copy.reverse() : copy
   }
-  const steps = inSteps<T>(DRAWN_EVERY_MS, () => {
+  const steps = createBatcher<T>(UPDATE_INTERVAL_MS, () => {
     frame ||= requestAnimationFrame(show)
   })
   onScopeDispose(() => cancelAnimationFrame(frame))

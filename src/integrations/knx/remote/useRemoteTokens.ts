@@ -2,7 +2,7 @@ import { useNow } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiSend } from '@/core/transport'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { ageLabel } from '../../frame/ageLabel'
 
 const VALID_MS = 15 * 60_000

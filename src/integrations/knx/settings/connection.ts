@@ -15,7 +15,7 @@ export interface KnxConnection {
   loglevel: string
 }
 
-export function connectionOf({ config }: IntegrationRecord): KnxConnection {
+export function knxConnectionFromConfig({ config }: IntegrationRecord): KnxConnection {
   const text = (value: unknown, usual = '') => (value ? String(value) : usual)
   const flag = (value: unknown) => (typeof value === 'boolean' ? value : true)
   return {

@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord } from '@/core/hubList'
+import { parseRecords, isRecord } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 
 export interface ImportedDevice {
@@ -27,7 +27,7 @@ export async function importProject(
   return {
     stats: isRecord(stats) ? stats : {},
     devices: Array.isArray(devices)
-      ? hubList<ImportedDevice>(devices, null, { deviceName: '', category: '' })
+      ? parseRecords<ImportedDevice>(devices, null, { deviceName: '', category: '' })
       : [],
     createdDeviceIds: Array.isArray(createdDeviceIds) ? createdDeviceIds : [],
   }

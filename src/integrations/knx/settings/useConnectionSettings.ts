@@ -1,9 +1,9 @@
 import { useToast } from '@/shell/useToast'
 import type { IntegrationRecord } from '../../frame/integrations'
-import { refusalText } from '../../frame/refusalText'
+import { requestErrorText } from '../../frame/requestErrorText'
 import { useIntegrationForm } from '../../frame/useIntegrationForm'
 import { useReconnect } from '../../frame/useReconnect'
-import { connectionOf, type KnxConnection } from './connection'
+import { knxConnectionFromConfig, type KnxConnection } from './connection'
 
 /**
  * The form for an integration's connection. Each field is saved as soon as the user leaves it, and
@@ -17,26 +17,26 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
     save,
     actions,
   } = useIntegrationForm(integration, {
-    fill: connectionOf,
+    fill: knxConnectionFromConfig,
     config: (known) => ({ ...known, port: known.port ?? '' }),
   })
 
-  const reasonOf = (error: unknown) => refusalText(error, 'Failed to update integration')
+  const reasonOf = (error: unknown) => requestErrorText(error, 'Failed to update integration')
 
   /** True if something was changed while a save was running. Then another save follows. */
-  let isOutdated = false
+  let hasUnsavedChange = false
   /**
    * The form when the user last left a field or chose an option. What was typed since then isn't
    * finished.
    */
   let finished = { ...connection }
   async function saveConnection() {
-    isOutdated = true
+    hasUnsavedChange = true
     finished = { ...connection }
     const send = async () => {
       let typing: keyof KnxConnection | undefined
-      while (isOutdated) {
-        isOutdated = false
+      while (hasUnsavedChange) {
+        hasUnsavedChange = false
         await save(typing).catch((error) => {
           throw new Error(reasonOf(error), { cause: error })
         })
@@ -49,7 +49,7 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
     }
     await actions.run(send, {
       done: 'Connection settings saved',
-      lead: 'Failed to save settings: ',
+      errorPrefix: 'Failed to save settings: ',
       log: 'Error saving settings',
     })
   }

@@ -1,5 +1,5 @@
 import { apiPath } from '@/core/apiPath'
-import { hubList, isRecord, recordsOf, withDefaults } from '@/core/hubList'
+import { parseRecords, isRecord, recordsOrEmpty, fillDefaults } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 
 export interface HubValue {
@@ -71,12 +71,12 @@ const blankResult: BridgeSyncResult = { created: 0, updated: 0, skipped: 0, erro
 
 const withValues = <T extends HubDevice>(device: T) => ({
   ...device,
-  deviceValues: recordsOf<HubValue>(device.deviceValues),
+  deviceValues: recordsOrEmpty<HubValue>(device.deviceValues),
 })
-const wholeEntry = (entry: BridgeDevice): BridgeDevice => ({
+const completeEntry = (entry: BridgeDevice): BridgeDevice => ({
   ...entry,
   device: entry.device && withValues(entry.device),
-  valueMappings: recordsOf(entry.valueMappings),
+  valueMappings: recordsOrEmpty(entry.valueMappings),
 })
 
 /** Returns functions for the requests about one bridge's devices. */
@@ -85,30 +85,32 @@ export function bridgeRequests(integrationId: string) {
   const pathOf = (entryId: string) => base + apiPath`/devices/${entryId}`
 
   const readDevices = async () =>
-    hubList<BridgeDevice>(await apiJson(`${base}/devices`), 'id', blankEntry).map(wholeEntry)
+    parseRecords<BridgeDevice>(await apiJson(`${base}/devices`), 'id', blankEntry).map(
+      completeEntry,
+    )
 
   return {
     readDevices,
     readTypes: async () =>
-      hubList<BridgeDeviceType>(await apiJson(`${base}/device-types`), 'type', {
+      parseRecords<BridgeDeviceType>(await apiJson(`${base}/device-types`), 'type', {
         label: '',
         category: '',
       }).map((type): BridgeDeviceType => ({
         ...type,
-        defaultMappings: recordsOf(type.defaultMappings),
+        defaultMappings: recordsOrEmpty(type.defaultMappings),
       })),
     readEligible: async () =>
-      hubList<EligibleDevice>(await apiJson(`${base}/eligible-devices`), 'id', {
+      parseRecords<EligibleDevice>(await apiJson(`${base}/eligible-devices`), 'id', {
         deviceName: '',
       }).map(withValues),
     async readEntry(entryId: string) {
       const answer = await apiJson<BridgeDevice | null>(pathOf(entryId))
-      return answer && wholeEntry(answer)
+      return answer && completeEntry(answer)
     },
 
     async sync(): Promise<BridgeSyncResult> {
       const answer = await apiSend('POST', `${base}/sync`, null, { slow: true })
-      return withDefaults(
+      return fillDefaults(
         (isRecord(answer) ? answer : {}) as unknown as BridgeSyncResult,
         blankResult,
       )
@@ -125,4 +127,4 @@ export function bridgeRequests(integrationId: string) {
 export type BridgeRequests = ReturnType<typeof bridgeRequests>
 
 /** Turns "OnOffLight" into "On Off Light". */
-export const spacedType = (type: string) => type.replace(/[A-Z]/g, ' $&').trim()
+export const splitWords = (type: string) => type.replace(/[A-Z]/g, ' $&').trim()

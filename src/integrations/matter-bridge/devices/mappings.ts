@@ -8,13 +8,13 @@ export function defaultMappings(
 ): ValueMapping[] {
   const known = types.find((item) => item.type === type)
   return (known?.defaultMappings ?? []).map((mapping) => ({
-    ...copied({ ...mapping, valueId: '', transformerConfig: mapping.transformerConfig }),
+    ...pickMappingFields({ ...mapping, valueId: '', transformerConfig: mapping.transformerConfig }),
     valueId: values.find(({ valueKey }) => valueKey === mapping.valueKey)?.id ?? '',
   }))
 }
 
 /** Returns a copy with only the fields that the hub stores. */
-export const copied = ({
+export const pickMappingFields = ({
   valueId,
   valueKey,
   matterClusterId,

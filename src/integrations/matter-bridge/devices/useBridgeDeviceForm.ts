@@ -10,7 +10,7 @@ import type {
   EligibleDevice,
   ValueMapping,
 } from './bridgeDevices'
-import { copied, defaultMappings, newMapping } from './mappings'
+import { pickMappingFields, defaultMappings, newMapping } from './mappings'
 
 /** The form to add a device to the bridge, or to edit one. */
 export function useBridgeDeviceForm(
@@ -27,7 +27,7 @@ export function useBridgeDeviceForm(
     enabled: true,
     valueMappings: [] as ValueMapping[],
   })
-  let change: ReturnType<typeof beginEdit<ReturnType<typeof changeable>>>
+  let change: ReturnType<typeof beginEdit<ReturnType<typeof editableFields>>>
   const latest = latestWins()
 
   const device = computed(() => eligible.value.find(({ id }) => id === form.deviceId))
@@ -58,23 +58,23 @@ export function useBridgeDeviceForm(
     const isLatest = latest()
     const { deviceId, matterDeviceType, enabled, valueMappings } = entry
     edited.value = entry
-    change = beginEdit(changeable(entry))
+    change = beginEdit(editableFields(entry))
     loading.value = false
     failed.value = false
     Object.assign(form, {
       deviceId,
       matterDeviceType,
       enabled,
-      valueMappings: valueMappings.map(copied),
+      valueMappings: valueMappings.map(pickMappingFields),
     })
-    const knowValuesOf = ({ device: about }: BridgeDevice) => {
+    const setDeviceValues = ({ device: about }: BridgeDevice) => {
       if (about)
         eligible.value = [{ ...about, id: deviceId, deviceValues: about.deviceValues ?? [] }]
     }
-    knowValuesOf(entry)
+    setDeviceValues(entry)
     if (entry.device?.deviceValues?.length) return
     const answer = await requests.readEntry(entry.id).catch(() => null)
-    if (isLatest() && answer?.device?.deviceValues?.length) knowValuesOf(answer)
+    if (isLatest() && answer?.device?.deviceValues?.length) setDeviceValues(answer)
   }
 
   onHubConnect(() => {
@@ -113,10 +113,11 @@ export function useBridgeDeviceForm(
 
     async save() {
       const { deviceId, enabled } = form
-      const mine = changeable(form)
+      const mine = editableFields(form)
       if (edited.value) {
         const before = edited.value
-        const read = async () => changeable({ ...before, ...(await requests.readEntry(before.id)) })
+        const read = async () =>
+          editableFields({ ...before, ...(await requests.readEntry(before.id)) })
         await change.save(mine, read, (merged) => requests.change(before.id, merged))
         return
       }
@@ -139,12 +140,12 @@ export function useBridgeDeviceForm(
 }
 
 /** Returns the fields of a bridged device that users can change, as the hub expects them. */
-const changeable = (
+const editableFields = (
   entry: Pick<BridgeDevice, 'matterDeviceType' | 'enabled' | 'valueMappings'>,
 ) => ({
   matterDeviceType: entry.matterDeviceType,
   enabled: entry.enabled,
-  valueMappings: entry.valueMappings.filter(({ valueId }) => valueId).map(copied),
+  valueMappings: entry.valueMappings.filter(({ valueId }) => valueId).map(pickMappingFields),
 })
 
 export type BridgeDeviceForm = ReturnType<typeof useBridgeDeviceForm>

@@ -1,7 +1,7 @@
 import { apiPath } from '@/core/apiPath'
-import { isRecord } from '@/core/hubList'
+import { isRecord } from '@/core/parseRecords'
 import { apiSend } from '@/core/transport'
-import { refusalText } from '../../frame/refusalText'
+import { requestErrorText } from '../../frame/requestErrorText'
 
 /**
  * Makes the hub add a device that another controller shares. That can take minutes. Returns the
@@ -22,6 +22,6 @@ export async function commissionByCode(integrationId: string, typed: string): Pr
     const names = isRecord(answer) ? answer.deviceNames : undefined
     return Array.isArray(names) ? names.map(String) : []
   } catch (error) {
-    throw new Error(refusalText(error, 'Commissioning failed'), { cause: error })
+    throw new Error(requestErrorText(error, 'Commissioning failed'), { cause: error })
   }
 }

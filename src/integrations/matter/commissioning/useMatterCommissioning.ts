@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
-import { isRecord } from '@/core/hubList'
-import { useAsker } from '@/ui/useAsker'
+import { isRecord } from '@/core/parseRecords'
+import { useRequestToasts } from '@/ui/useRequestToasts'
 import { commissionByCode } from './commissionByCode'
 import { matterMobile } from './matterMobile'
 
@@ -9,10 +9,10 @@ import { matterMobile } from './matterMobile'
 export function useMatterCommissioning(integrationId: string) {
   const busy = ref(false)
   const status = ref('')
-  const ask = useAsker()
+  const beginRequest = useRequestToasts()
 
-  const signs = { commissioning: '📡', interview: '🔍' }
-  for (const [work, sign] of Object.entries(signs)) {
+  const emojis = { commissioning: '📡', interview: '🔍' }
+  for (const [work, sign] of Object.entries(emojis)) {
     onHubEvent<unknown>(`matter:${work}:progress`, (event) => {
       if (!isRecord(event) || event.integrationId !== integrationId) return
       status.value = `${sign} ${String(event.stage)}: ${String(event.message)}`
@@ -23,12 +23,12 @@ export function useMatterCommissioning(integrationId: string) {
     if (busy.value) return
     busy.value = true
     status.value = first
-    const asker = ask()
+    const toasts = beginRequest()
     try {
       status.value = await run()
     } catch (error) {
       status.value = `❌ ${(error as Error).message}`
-      asker.refusedIfGone((error as Error).message)
+      toasts.showErrorIfGone((error as Error).message)
     } finally {
       busy.value = false
     }

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
-import { refusalText } from '../../frame/refusalText'
+import { requestErrorText } from '../../frame/requestErrorText'
 
 /** The state of the hub's Matter controller and its network. */
 export interface MatterDiagnostics {
@@ -52,14 +52,14 @@ function diagnosticLines(found: MatterDiagnostics): string[] {
  * The ids of the integrations for which a request is running. They are kept outside the component,
  * so that a user who leaves the tab and returns still sees it.
  */
-export const atWork = {
+export const runningRequests = {
   diagnosing: reactive(new Set<string>()),
   resetting: reactive(new Set<string>()),
 }
 
 export async function showDiagnostics(integrationId: string): Promise<void> {
-  if (atWork.diagnosing.has(integrationId)) return
-  atWork.diagnosing.add(integrationId)
+  if (runningRequests.diagnosing.has(integrationId)) return
+  runningRequests.diagnosing.add(integrationId)
   try {
     const found = await apiJson<MatterDiagnostics | null>(
       apiPath`/integrations/${integrationId}/matter/diagnostics`,
@@ -67,10 +67,10 @@ export async function showDiagnostics(integrationId: string): Promise<void> {
     console.log('Full diagnostics:', found)
     void noticeDialog('🔐 Matter Fabric Information', diagnosticLines(found ?? {}).join('\n'))
   } catch (error) {
-    const reason = refusalText(error, 'Failed to get network diagnostics')
+    const reason = requestErrorText(error, 'Failed to get network diagnostics')
     void noticeDialog(`Failed to get diagnostics: ${reason}`)
   } finally {
-    atWork.diagnosing.delete(integrationId)
+    runningRequests.diagnosing.delete(integrationId)
   }
 }
 
@@ -93,8 +93,8 @@ export async function resetFabric(integrationId: string): Promise<boolean> {
     confirmLabel: 'Reset Fabric',
     danger: true,
   })
-  if (!isSure || atWork.resetting.has(integrationId)) return false
-  atWork.resetting.add(integrationId)
+  if (!isSure || runningRequests.resetting.has(integrationId)) return false
+  runningRequests.resetting.add(integrationId)
   try {
     const path = apiPath`/integrations/${integrationId}/matter/reset-fabric`
     await apiSend('POST', path, null, { slow: true })
@@ -104,9 +104,11 @@ export async function resetFabric(integrationId: string): Promise<boolean> {
     )
     return true
   } catch (error) {
-    void noticeDialog(`❌ Failed to reset fabric: ${refusalText(error, 'Failed to reset fabric')}`)
+    void noticeDialog(
+      `❌ Failed to reset fabric: ${requestErrorText(error, 'Failed to reset fabric')}`,
+    )
     return false
   } finally {
-    atWork.resetting.delete(integrationId)
+    runningRequests.resetting.delete(integrationId)
   }
 }

@@ -1,6 +1,6 @@
 import { markRaw } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord, recordsOf, withDefaults } from '@/core/hubList'
+import { isRecord, recordsOrEmpty, fillDefaults } from '@/core/parseRecords'
 import { apiDelete, apiJson, apiSend } from '@/core/transport'
 
 /** A device on the hub's Matter network. */
@@ -55,7 +55,7 @@ export interface MatterAttribute {
  */
 export async function readMatterNodes(integrationId: string): Promise<MatterNode[]> {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/matter-nodes`)
-  const nodes = recordsOf<Raw>(answer).map(nodeOf)
+  const nodes = recordsOrEmpty<Raw>(answer).map(nodeOf)
   // Not reactive, because a network has too many attributes for Vue to observe.
   return markRaw(nodes.filter(({ node_id }) => node_id))
 }
@@ -78,18 +78,18 @@ function nodeOf(record: Raw): MatterNode {
     ...about,
     node_id: String(nodeId ?? ''),
     metadata: renamed(metadata, snake),
-    endpoints: recordsOf<Raw>(endpoints).map(endpointOf),
+    endpoints: recordsOrEmpty<Raw>(endpoints).map(endpointOf),
   }
 }
 
 function endpointOf(record: Raw): MatterEndpoint {
   const { metadata, properties, ...about } = renamed(record, camel)
-  const known = withDefaults(about as unknown as MatterEndpoint, { endpointId: '', clusterIds: [] })
+  const known = fillDefaults(about as unknown as MatterEndpoint, { endpointId: '', clusterIds: [] })
   return {
     ...known,
     clusterIds: known.clusterIds.filter((id) => id !== null),
     metadata: renamed(metadata, snake),
-    properties: recordsOf<Raw>(properties).map(attributeOf),
+    properties: recordsOrEmpty<Raw>(properties).map(attributeOf),
   }
 }
 
@@ -105,7 +105,7 @@ function attributeOf(record: Raw): MatterAttribute {
 }
 
 /** The devices that were created for a node. `customDevices` are those of an unknown type. */
-export interface NodeOutcome {
+export interface CreatedDevices {
   newDeviceIds?: string[]
   customDevices?: unknown[]
   /** How many old devices were deleted first. */
@@ -116,7 +116,7 @@ export interface NodeOutcome {
 const slow = { slow: true }
 
 export const createNodeDevices = (integrationId: string, nodeId: string) =>
-  apiSend<NodeOutcome | null>(
+  apiSend<CreatedDevices | null>(
     'POST',
     apiPath`/integrations/${integrationId}/matter/nodes/${nodeId}/create-devices`,
     null,
@@ -124,7 +124,7 @@ export const createNodeDevices = (integrationId: string, nodeId: string) =>
   )
 
 export const interviewNode = (integrationId: string, nodeId: string) =>
-  apiSend<NodeOutcome | null>(
+  apiSend<CreatedDevices | null>(
     'POST',
     apiPath`/integrations/${integrationId}/matter/nodes/${nodeId}/interview`,
     null,

@@ -27,7 +27,7 @@ const matterDeviceTypeNames = new Map([
 export const hex = (number: number, digits = 0) =>
   `0x${number.toString(16).toUpperCase().padStart(digits, '0')}`
 
-export const counted = (count: number, thing: string) =>
+export const countLabel = (count: number, thing: string) =>
   `${count} ${thing}${count === 1 ? '' : 's'}`
 
 export const matterDeviceTypeLabel = (id: number) =>

@@ -1,12 +1,12 @@
 import { reactive } from 'vue'
 import { confirmDialog, noticeDialog } from '@/ui/confirmDialog'
-import { refusalText } from '../../frame/refusalText'
+import { requestErrorText } from '../../frame/requestErrorText'
 import {
   createNodeDevices,
   deleteNode,
   interviewNode,
   type MatterNode,
-  type NodeOutcome,
+  type CreatedDevices,
 } from './matterNodes'
 
 /**
@@ -49,12 +49,12 @@ export function useNodeActions(integrationId: string, reload: () => Promise<void
         creating,
         node,
         async () => {
-          const made = madeLines(await createNodeDevices(integrationId, node.node_id), '')
+          const made = createdDeviceLines(await createNodeDevices(integrationId, node.node_id), '')
           return made.length > 0
             ? ['✅ Devices created successfully!', ...made]
             : ['✅ No new devices created (may already exist).']
         },
-        (error) => `❌ Error: ${refusalText(error, 'Device creation failed')}`,
+        (error) => `❌ Error: ${requestErrorText(error, 'Device creation failed')}`,
       ),
 
     async interview(node: MatterNode) {
@@ -73,10 +73,10 @@ export function useNodeActions(integrationId: string, reload: () => Promise<void
           return [
             '✅ Re-interview complete!',
             ...(removed ? [`Removed ${removed} old device(s).`] : []),
-            ...madeLines(outcome, 'new '),
+            ...createdDeviceLines(outcome, 'new '),
           ]
         },
-        (error) => `❌ Error: ${refusalText(error, 'Re-interview failed')}`,
+        (error) => `❌ Error: ${requestErrorText(error, 'Re-interview failed')}`,
       )
     },
 
@@ -88,14 +88,14 @@ export function useNodeActions(integrationId: string, reload: () => Promise<void
           await deleteNode(integrationId, node.node_id)
           return ['✅ Matter node successfully decommissioned and deleted']
         },
-        (error) => `❌ Error deleting node: ${refusalText(error, 'Failed to delete node')}`,
+        (error) => `❌ Error deleting node: ${requestErrorText(error, 'Failed to delete node')}`,
       ),
   }
 }
 
 export type NodeActions = ReturnType<typeof useNodeActions>
 
-function madeLines(outcome: NodeOutcome | null, kind: string): string[] {
+function createdDeviceLines(outcome: CreatedDevices | null, kind: string): string[] {
   const made = outcome?.newDeviceIds?.length
   const unknown = outcome?.customDevices?.length
   if (!made) return []

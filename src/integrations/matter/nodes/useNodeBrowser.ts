@@ -12,22 +12,22 @@ export function useNodeBrowser(nodes: Ref<readonly MatterNode[]>) {
   const route = useRoute()
   const router = useRouter()
 
-  const asked = (name: string) => {
+  const queryValue = (name: string) => {
     const value = route.query[name]
     return typeof value === 'string' ? value : undefined
   }
-  const view = computed(() => asked('view') ?? 'nodes')
-  const node = computed(() => nodes.value.find(({ node_id }) => node_id === asked('node')))
+  const view = computed(() => queryValue('view') ?? 'nodes')
+  const node = computed(() => nodes.value.find(({ node_id }) => node_id === queryValue('node')))
   const endpoint = computed(() =>
-    node.value?.endpoints.find(({ endpointId }) => endpointId === asked('endpoint')),
+    node.value?.endpoints.find(({ endpointId }) => endpointId === queryValue('endpoint')),
   )
   const cluster = computed(() => {
-    const id = parseInt(asked('cluster') ?? '')
+    const id = parseInt(queryValue('cluster') ?? '')
     return Number.isNaN(id) ? undefined : id
   })
 
   /** True if the URL names a node or endpoint that doesn't exist, or no longer. */
-  const isLost = computed(
+  const isNotFound = computed(
     () =>
       (view.value === 'node' && !node.value) ||
       (['endpoint', 'cluster'].includes(view.value) && !endpoint.value),
@@ -39,7 +39,7 @@ export function useNodeBrowser(nodes: Ref<readonly MatterNode[]>) {
     void router.push({ query })
   }
 
-  return { view, node, endpoint, cluster, isLost, navigateTo }
+  return { view, node, endpoint, cluster, isNotFound, navigateTo }
 }
 
 export type NodeBrowser = ReturnType<typeof useNodeBrowser>

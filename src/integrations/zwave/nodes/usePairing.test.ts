@@ -57,7 +57,7 @@ test('a controller that was left in pairing mode can be freed', async () => {
   pairing.start('excluding')
   await vi.waitFor(() => expect(pairing.isBusy).toBe(true))
   expect(pairing.refusal).toContain('busy')
-  await pairing.free()
+  await pairing.stopAllModes()
   expect(pairing).toMatchObject({ isBusy: false, refusal: '' })
   pairing.start('including')
   await vi.waitFor(() => expect(told('include').at(-1)).toMatchObject({ status: 200 }))

@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import { onHubEvent } from '@/core/hubEvents'
-import { isUnanswered } from '@/core/transport'
+import { isHubUnavailable } from '@/core/transport'
 import { reasonOf } from '@/ui/useActions'
 import {
   commandController,
@@ -18,12 +18,12 @@ const commands = {
 
 interface Run {
   /** False as soon as the mode is stopped. */
-  isWanted: boolean
+  isActive: boolean
   /**
    * Resolves when the start is complete. If the mode was stopped meanwhile, that includes another
    * stop.
    */
-  begun?: Promise<void>
+  started?: Promise<void>
 }
 
 const finalStages = ['done', 'error', 'excluded']
@@ -41,7 +41,7 @@ export interface KeyRequest {
  * modes is on, the controller accepts any device nearby. So a mode that was started here is stopped
  * when the tab closes.
  */
-export function usePairing(integrationId: string, over: () => void) {
+export function usePairing(integrationId: string, onFinished: () => void) {
   const pairing = reactive({
     including: false,
     excluding: false,
@@ -56,7 +56,7 @@ export function usePairing(integrationId: string, over: () => void) {
      * has left on.
      */
     isBusy: false,
-    isFreeing: false,
+    isStoppingAll: false,
     /** The hub is asking which security classes the new device may have. */
     isGranting: false,
     keyRequest: null as KeyRequest | null,
@@ -67,40 +67,43 @@ export function usePairing(integrationId: string, over: () => void) {
       pairing.refusal = ''
       pairing.isBusy = false
       if (mode === 'including') pairing.status = 'Starting inclusion mode…'
-      const run: Run = { isWanted: true }
-      run.begun = begin(mode, run, runs[mode]?.begun)
+      const run: Run = { isActive: true }
+      run.started = begin(mode, run, runs[mode]?.started)
       runs[mode] = run
     },
 
     async stop(mode: Mode) {
       if (pairing.stopping[mode]) return
       pairing.stopping[mode] = true
-      await halt(mode)
+      await stopMode(mode)
       pairing.stopping[mode] = false
       end(mode)
-      over()
+      onFinished()
     },
 
     /** Stops both modes, no matter who has started them. */
-    async free() {
-      pairing.isFreeing = true
-      const ended = await Promise.all([answer('stop-inclusion'), answer('stop-exclusion')])
-      pairing.isFreeing = false
+    async stopAllModes() {
+      pairing.isStoppingAll = true
+      const ended = await Promise.all([
+        sendCommand('stop-inclusion'),
+        sendCommand('stop-exclusion'),
+      ])
+      pairing.isStoppingAll = false
       if (!ended.includes(true)) return
       pairing.isBusy = false
       pairing.refusal = ''
-      over()
+      onFinished()
     },
 
     grant(securityClasses: number[]) {
       pairing.isGranting = false
-      return answer('s2-grant', { securityClasses, clientSideAuth: false })
+      return sendCommand('s2-grant', { securityClasses, clientSideAuth: false })
     },
 
     /** Sends the first five digits of the device's key, or false if the user doesn't know them. */
     verify(pin: string | false) {
       pairing.keyRequest = null
-      return answer('s2-verify-dsk', { pin })
+      return sendCommand('s2-verify-dsk', { pin })
     },
   })
 
@@ -108,27 +111,27 @@ export function usePairing(integrationId: string, over: () => void) {
 
   async function begin(mode: Mode, run: Run, before?: Promise<void>) {
     await before
-    if (!run.isWanted) return
+    if (!run.isActive) return
     const { start, stop } = commands[mode]
     try {
       await commandController(integrationId, start, mode === 'including' ? {} : undefined)
     } catch (error) {
-      if (run.isWanted && run === runs[mode]) {
+      if (run.isActive && run === runs[mode]) {
         pairing[mode] = false
         pairing.refusal = reasonOf(error)
-        pairing.isBusy = !isUnanswered(error)
+        pairing.isBusy = !isHubUnavailable(error)
       }
-      if (!isUnanswered(error)) return
-      run.isWanted = false
+      if (!isHubUnavailable(error)) return
+      run.isActive = false
     }
     // Stop again, because the first stop may have reached the hub before the start. This is also
     // needed if the start got no response: the hub may have received it.
-    if (!run.isWanted) await answer(stop)
+    if (!run.isActive) await sendCommand(stop)
   }
 
-  function halt(mode: Mode) {
-    runs[mode]!.isWanted = false
-    return answer(commands[mode].stop)
+  function stopMode(mode: Mode) {
+    runs[mode]!.isActive = false
+    return sendCommand(commands[mode].stop)
   }
 
   function end(mode: Mode) {
@@ -141,7 +144,7 @@ export function usePairing(integrationId: string, over: () => void) {
    * Sends a command and returns whether it worked. Errors are only logged, because the user can't
    * do anything about them here.
    */
-  async function answer(command: ControllerCommand, record?: object): Promise<boolean> {
+  async function sendCommand(command: ControllerCommand, record?: object): Promise<boolean> {
     try {
       await commandController(integrationId, command, record)
       return true
@@ -151,12 +154,12 @@ export function usePairing(integrationId: string, over: () => void) {
     }
   }
 
-  const hear = (name: string, handler: (event: ZWaveProgressEvent) => void) =>
+  const onPairingEvent = (name: string, handler: (event: ZWaveProgressEvent) => void) =>
     onHubEvent<ZWaveProgressEvent>(name, (event) => {
       if (event?.integrationId === integrationId) handler(event)
     })
 
-  function follow(event: ZWaveProgressEvent) {
+  function handleProgress(event: ZWaveProgressEvent) {
     if (!finalStages.includes(event.stage ?? '')) {
       pairing.status = progressText(event)
       return
@@ -164,18 +167,18 @@ export function usePairing(integrationId: string, over: () => void) {
     end('including')
     end('excluding')
     if (event.stage === 'error') pairing.refusal = event.message ?? ''
-    over()
+    onFinished()
   }
-  hear('zwave:inclusion:progress', follow)
-  hear('zwave:exclusion:progress', follow)
-  hear('zwave:s2:grant-request', () => (pairing.isGranting = true))
-  hear('zwave:s2:dsk-request', ({ dsk }) => {
+  onPairingEvent('zwave:inclusion:progress', handleProgress)
+  onPairingEvent('zwave:exclusion:progress', handleProgress)
+  onPairingEvent('zwave:s2:grant-request', () => (pairing.isGranting = true))
+  onPairingEvent('zwave:s2:dsk-request', ({ dsk }) => {
     pairing.keyRequest = { rest: String(dsk ?? '').slice(5) }
   })
 
   onScopeDispose(() => {
     for (const mode of ['including', 'excluding'] as const) {
-      if (pairing[mode]) void halt(mode)
+      if (pairing[mode]) void stopMode(mode)
     }
   })
 

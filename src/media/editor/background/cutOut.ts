@@ -1,11 +1,11 @@
-import { painted, resized, sizeOf, type Bitmap } from '../bitmap'
-import { limited } from '../geometry'
+import { drawOnCanvas, resized, sizeOf, type Bitmap } from '../bitmap'
+import { fitWithin } from '../geometry'
 import { findPeople } from './people'
 
 /** The models get the picture at this size. A larger one wouldn't give a better result. */
-const LOOK = { width: 512, height: 512 }
+const MODEL_INPUT = { width: 512, height: 512 }
 /** If less of the picture than this is found, it is a mistake of the model, not a person. */
-const LEAST_SHARE = 0.01
+const MIN_SHARE = 0.01
 
 /**
  * Read by its full name, because the build replaces that name by its value. If it is empty, the
@@ -19,22 +19,22 @@ const model: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
  * model.
  */
 export async function cutOut(picture: Bitmap): Promise<{ bitmap: Bitmap } | { refusal: string }> {
-  const look = resized(picture, limited(sizeOf(picture), LOOK))
+  const look = resized(picture, fitWithin(sizeOf(picture), MODEL_INPUT))
   const people = await findPeople(look)
-  if (shareOf(people) >= LEAST_SHARE) return { bitmap: masked(picture, people) }
+  if (shareOf(people) >= MIN_SHARE) return { bitmap: masked(picture, people) }
   if (!model) {
     return {
       refusal: 'No people were found. The background can only be removed around people here.',
     }
   }
   const subject = await (await import('./subject')).findSubject(look, model)
-  if (shareOf(subject) >= LEAST_SHARE) return { bitmap: masked(picture, subject) }
+  if (shareOf(subject) >= MIN_SHARE) return { bitmap: masked(picture, subject) }
   return { refusal: 'Nothing in this picture stands out from the background.' }
 }
 
 const masked = (picture: Bitmap, mask: HTMLCanvasElement) => {
   const size = sizeOf(picture)
-  return painted(size, (context) => {
+  return drawOnCanvas(size, (context) => {
     context.drawImage(picture, 0, 0)
     context.globalCompositeOperation = 'destination-in'
     context.drawImage(mask, 0, 0, size.width, size.height)

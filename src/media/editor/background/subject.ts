@@ -1,6 +1,6 @@
 import type { InferenceSession } from 'onnxruntime-web/wasm'
 import { singleFlight } from '@/core/async'
-import { painted, resized } from '../bitmap'
+import { drawOnCanvas, resized } from '../bitmap'
 import { maskOf, planesOf } from './planes'
 
 /** The width and height of the input, for models that accept any size. */
@@ -40,7 +40,7 @@ export async function findSubject(picture: HTMLCanvasElement, address: string) {
   const values = answer[model.outputNames[0]!]!
   const [maskHeight = 0, maskWidth = 0] = values.dims.slice(-2)
   const pixels = maskOf((await values.getData()) as Float32Array, maskWidth * maskHeight)
-  return painted({ width: maskWidth, height: maskHeight }, (context) =>
+  return drawOnCanvas({ width: maskWidth, height: maskHeight }, (context) =>
     context.putImageData(new ImageData(pixels, maskWidth, maskHeight), 0, 0),
   )
 }

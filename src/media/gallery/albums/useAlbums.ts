@@ -1,13 +1,13 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { eachLimited, latestWins, singleFlight } from '@/core/async'
 import { onHubConnect } from '@/core/hubEvents'
-import { onReturn } from '@/core/onReturn'
+import { refreshWhenVisible } from '@/core/refreshWhenVisible'
 import { onSessionEnd, sameSession } from '@/core/session'
-import { isUnanswered } from '@/core/transport'
+import { isHubUnavailable } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
-import { attempted } from '../attempted'
+import { notifyOnError } from '../notifyOnError'
 import {
   ALBUM_PAGE,
   deleteAlbum,
@@ -17,7 +17,7 @@ import {
   REREAD_MS,
 } from '../galleryApi'
 import { usePhotoPages } from '../photos/usePhotoPages'
-import type { AdoptItems } from '../sharedItems'
+import type { CachePhotos } from '../photoCache'
 import type { GalleryAlbum, GalleryItem } from '../types'
 
 const AT_ONCE = 6
@@ -25,14 +25,14 @@ const AT_ONCE = 6
 /**
  * The state of the albums: the list of those that the user may see, and the photos of the open one.
  */
-export function useAlbums(adopt: AdoptItems) {
+export function useAlbums(cachePhotos: CachePhotos) {
   const auth = useAuthStore()
   const toast = useToast()
   const list = shallowRef<GalleryAlbum[]>([])
   const loaded = ref(false)
   const failed = ref(false)
   const openId = ref<string | null>(null)
-  const pages = usePhotoPages(adopt, ALBUM_PAGE, readItems)
+  const pages = usePhotoPages(cachePhotos, ALBUM_PAGE, readItems)
   const { items, hasMore, loading, error, moreError } = pages
   const itemsState = computed(() => {
     if (loading.value) return 'loading'
@@ -73,12 +73,12 @@ export function useAlbums(adopt: AdoptItems) {
   }
 
   /** Loads the next photos of the album. Called when the user reaches the last loaded ones. */
-  function readOn() {
+  function loadMoreItems() {
     if (hasMore.value && !loading.value) void pages.loadMore()
   }
 
   /** Loads all photos of the album. Returns false if that failed. */
-  const readAll = singleFlight(async () => {
+  const loadAllItems = singleFlight(async () => {
     while (hasMore.value) {
       await pages.loadMore()
       if (moreError.value) return false
@@ -100,7 +100,7 @@ export function useAlbums(adopt: AdoptItems) {
   async function remove(album: GalleryAlbum) {
     const title = `Delete album "${album.name}"? Photos will not be deleted.`
     if (!(await confirmDialog({ title, confirmLabel: 'Delete', danger: true }))) return
-    if (!(await attempted(() => deleteAlbum(album.id), 'Failed to delete album'))) return
+    if (!(await notifyOnError(() => deleteAlbum(album.id), 'Failed to delete album'))) return
     close()
     await load()
   }
@@ -108,7 +108,7 @@ export function useAlbums(adopt: AdoptItems) {
   /**
    * Removes photos from the open album. Returns false if at least one of them could not be removed.
    */
-  async function takeOut(ids: ReadonlySet<string>): Promise<boolean> {
+  async function removeItems(ids: ReadonlySet<string>): Promise<boolean> {
     const album = open.value
     if (!album) return false
     const isSame = sameSession()
@@ -117,8 +117,8 @@ export function useAlbums(adopt: AdoptItems) {
       const item = inAlbum.find((other) => other.id === id)
       if (item?.albumId === album.id) item.albumId = null
     }
-    const done = await attempted(
-      () => takeEachOut(album.id, [...ids], isOut),
+    const done = await notifyOnError(
+      () => removeEach(album.id, [...ids], isOut),
       'Failed to remove from album',
     )
     if (!isSame()) return false
@@ -128,7 +128,7 @@ export function useAlbums(adopt: AdoptItems) {
       if (openId.value === album.id) await pages.restart()
       return false
     }
-    if (openId.value === album.id) forget(inAlbum.filter(({ id }) => ids.has(id)))
+    if (openId.value === album.id) hideItems(inAlbum.filter(({ id }) => ids.has(id)))
     list.value = list.value.map((other) =>
       other.id === album.id
         ? { ...other, itemCount: Math.max(0, other.itemCount - ids.size) }
@@ -138,19 +138,19 @@ export function useAlbums(adopt: AdoptItems) {
     return true
   }
 
-  function forget(gone: readonly GalleryItem[]) {
+  function hideItems(gone: readonly GalleryItem[]) {
     pages.remove(gone)
     if (hasMore.value && items.value.length === 0) void pages.restart()
   }
 
-  function catchUp() {
+  function refresh() {
     void load()
     if (error.value) void pages.restart()
-    else if (moreError.value) readOn()
+    else if (moreError.value) loadMoreItems()
     else if (openId.value) pages.reread()
   }
-  onHubConnect(catchUp)
-  onReturn(catchUp, REREAD_MS)
+  onHubConnect(refresh)
+  refreshWhenVisible(refresh, REREAD_MS)
   onSessionEnd(() => {
     latestList.drop()
     close()
@@ -172,17 +172,17 @@ export function useAlbums(adopt: AdoptItems) {
     isMine,
     load,
     loadItems: pages.restart,
-    readOn,
-    readAll,
+    loadMoreItems,
+    loadAllItems,
     show,
     close,
     remove,
-    takeOut,
-    forget,
+    removeItems,
+    hideItems,
   })
 }
 
-async function takeEachOut(albumId: string, ids: string[], isOut: (id: string) => void) {
+async function removeEach(albumId: string, ids: string[], onRemoved: (id: string) => void) {
   const isSame = sameSession()
   const refusals: unknown[] = []
   /**
@@ -194,9 +194,9 @@ async function takeEachOut(albumId: string, ids: string[], isOut: (id: string) =
     if (!isReached || !isSame()) return
     try {
       await removeFromAlbum(albumId, id)
-      isOut(id)
+      onRemoved(id)
     } catch (reason) {
-      isReached &&= !isUnanswered(reason)
+      isReached &&= !isHubUnavailable(reason)
       refusals.push(reason)
     }
   })

@@ -2,14 +2,14 @@ import { ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import { onSessionEnd } from '@/core/session'
 import type { GalleryPage } from '../galleryApi'
-import type { AdoptItems } from '../sharedItems'
+import type { CachePhotos } from '../photoCache'
 import type { GalleryItem } from '../types'
 
 const FAILED = 'Failed to load gallery'
 
 /** A list of photos that is loaded from the hub page by page, with `size` photos on each page. */
 export function usePhotoPages(
-  adopt: AdoptItems,
+  cachePhotos: CachePhotos,
   size: number,
   read: (page: number) => Promise<GalleryPage>,
 ) {
@@ -39,7 +39,7 @@ export function usePhotoPages(
     try {
       const answers = await Promise.all(numbers.map((number) => read(number)))
       if (!isLatest()) return
-      const photos = adopt(answers.flatMap((answer) => answer.items))
+      const photos = cachePhotos(answers.flatMap((answer) => answer.items))
       take(
         photos.filter((item) => !removed.has(item)),
         answers.at(-1)!.pages,
@@ -64,7 +64,7 @@ export function usePhotoPages(
    * Loads the first `count` pages again. The photos after them stay in the list, so that the user
    * doesn't lose their place.
    */
-  const renew = (failure: typeof error, count: number) =>
+  const reloadPages = (failure: typeof error, count: number) =>
     load(failure, upTo(count), (first, pages) => {
       const last = first.length > 0 ? items.value.indexOf(first.at(-1)!) : -1
       const following = last < 0 ? [] : items.value.slice(last + 1)
@@ -74,7 +74,7 @@ export function usePhotoPages(
     })
 
   /** Loads new photos. The first page is enough, because the newest photos come first. */
-  const reload = () => renew(error, 1)
+  const reload = () => reloadPages(error, 1)
 
   /**
    * Refreshes all loaded pages, because other users may have deleted any photo, or added more than
@@ -83,7 +83,7 @@ export function usePhotoPages(
   function reread() {
     if (loading.value || moreError.value) return
     const count = Math.max(1, Math.ceil(items.value.length / size))
-    void renew(items.value.length > 0 ? ref('') : error, count)
+    void reloadPages(items.value.length > 0 ? ref('') : error, count)
   }
 
   /**

@@ -1,20 +1,20 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { onHubConnect } from '@/core/hubEvents'
-import { onReturn } from '@/core/onReturn'
+import { refreshWhenVisible } from '@/core/refreshWhenVisible'
 import { useAuthStore } from '@/core/useAuthStore'
 import { PAGE, readTimeline, REREAD_MS, type MediaFilter } from '../galleryApi'
-import type { AdoptItems } from '../sharedItems'
+import type { CachePhotos } from '../photoCache'
 import type { GalleryItem } from '../types'
 import { usePhotoPages } from './usePhotoPages'
 
 export type OwnerFilter = 'all' | 'mine' | 'shared'
 
 /** The state of the timeline: all photos and films that the user may see, loaded page by page. */
-export function useTimeline(adopt: AdoptItems) {
+export function useTimeline(cachePhotos: CachePhotos) {
   const auth = useAuthStore()
   const mediaFilter = ref<MediaFilter>('all')
   const ownerFilter = ref<OwnerFilter>('all')
-  const pages = usePhotoPages(adopt, PAGE, (page) => readTimeline(page, mediaFilter.value))
+  const pages = usePhotoPages(cachePhotos, PAGE, (page) => readTimeline(page, mediaFilter.value))
   const { items, reload, reread, empty } = pages
 
   const isMine = ({ userId }: GalleryItem) => userId === auth.user?.id
@@ -31,7 +31,7 @@ export function useTimeline(adopt: AdoptItems) {
     void reload()
   })
   onHubConnect(reread)
-  onReturn(reread, REREAD_MS)
+  refreshWhenVisible(reread, REREAD_MS)
   void reload()
 
   return reactive({ ...pages, shown, mediaFilter, ownerFilter })

@@ -1,5 +1,5 @@
 import { sameSession } from '@/core/session'
-import { editedFile, isLarge, lessened, withoutExtension } from '@/media/editor/pickedPictures'
+import { editedFile, isLarge, askToShrink, withoutExtension } from '@/media/editor/pickedPictures'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 
@@ -10,19 +10,19 @@ const WITHDRAW = "Don't upload"
  * Replaces the files that were made smaller, and returns the uploads that should be sent. Closing
  * the dialog leaves the photo out.
  */
-export async function makeSmaller<T extends { file: File }>(uploads: T[]): Promise<T[]> {
+export async function shrinkLargePhotos<T extends { file: File }>(uploads: T[]): Promise<T[]> {
   const isSame = sameSession()
   const large: T[] = []
   for (const upload of uploads) {
     if (upload.file.type.startsWith('image/') && (await isLarge(upload.file))) large.push(upload)
   }
-  const forAll = large.length > 1 ? await answerForAll(large.length) : 'ask'
+  const forAll = large.length > 1 ? await askAboutAll(large.length) : 'ask'
   if (forAll === 'send') return uploads
   if (forAll === 'withdraw') return uploads.filter((upload) => !large.includes(upload))
   const withdrawn = new Set<T>()
   for (const upload of large) {
     if (!isSame()) return []
-    const file = await asWished(upload.file)
+    const file = await askAboutPhoto(upload.file)
     if (file) upload.file = file
     else withdrawn.add(upload)
   }
@@ -30,25 +30,25 @@ export async function makeSmaller<T extends { file: File }>(uploads: T[]): Promi
 }
 
 /** Asks once about several large photos. Closing the dialog leaves them all out. */
-async function answerForAll(count: number): Promise<'send' | 'ask' | 'withdraw'> {
+async function askAboutAll(count: number): Promise<'send' | 'ask' | 'withdraw'> {
   let asksForEach = false
   const isSent = await confirmDialog({
     title: `${count} photos are large. Upload all as they are?`,
     confirmLabel: 'Upload all as they are',
     cancelLabel: WITHDRAW,
-    furtherNo: { label: 'Ask for each', onSelect: () => (asksForEach = true) },
+    extraButton: { label: 'Ask for each', onSelect: () => (asksForEach = true) },
   })
   if (isSent) return 'send'
   return asksForEach ? 'ask' : 'withdraw'
 }
 
-const asWished = (file: File) =>
-  lessened(
+const askAboutPhoto = (file: File) =>
+  askToShrink(
     file,
     {
       title: (size) => `"${file.name}" is large (${size}). Open editor to resize before upload?`,
-      asItIs: 'Upload as it is',
-      withdraw: WITHDRAW,
+      keepLabel: 'Upload as it is',
+      cancelLabel: WITHDRAW,
     },
     () => resized(file),
   )

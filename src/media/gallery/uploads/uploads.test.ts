@@ -55,7 +55,7 @@ test('files are uploaded five at a time, and failed ones can be sent again', asy
     ...['5', '6', '7', '8', '9'].map((name) => `${name} error`),
     '10 done',
   ])
-  expect([uploads.percent, uploads.running, uploads.runs]).toEqual([100, false, 1])
+  expect([uploads.percent, uploads.running, uploads.finishedRuns]).toEqual([100, false, 1])
   expect(uploads.reason).toBe('The disk is full')
 
   await uploads.upload([file('later')])
@@ -112,7 +112,7 @@ test('a second upload waits for the first, and the progress bar covers both', as
 
 const large = (name: string) => file(name, 3_000_000, 'image/jpeg')
 const askForEach = () => {
-  question.value!.furtherNo!.onSelect()
+  question.value!.extraButton!.onSelect()
   question.value!.answer(false)
 }
 const asked = (title: string) => vi.waitFor(() => expect(question.value?.title).toMatch(title))
@@ -155,7 +155,7 @@ test('the user is asked about a large photo, but not about a large film', async 
   const sent = uploads.upload([file('film.mp4', 3_000_000, 'video/mp4'), large('IMG_1.HEIC.jpg')])
   expect(told()).toEqual(['film.mp4 pending', 'IMG_1.HEIC.jpg pending'])
   await asked('"IMG_1.HEIC.jpg" is large (2.9 MB). Open editor to resize before upload?')
-  question.value!.furtherNo!.onSelect()
+  question.value!.extraButton!.onSelect()
   question.value!.answer(false)
   await sent
   expect(told()).toEqual(['film.mp4 done', 'IMG_1.HEIC.jpg done'])
@@ -170,7 +170,7 @@ test('closing the dialog about a large photo leaves out only that photo', async 
   question.value!.answer(false)
   await asked('"two"')
   expect(send).not.toHaveBeenCalled()
-  question.value!.furtherNo!.onSelect()
+  question.value!.extraButton!.onSelect()
   question.value!.answer(false)
   await sent
   expect(send.mock.calls.map(([files]) => files.map(({ name }) => name))).toEqual([

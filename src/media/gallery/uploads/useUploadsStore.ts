@@ -1,17 +1,17 @@
 import { useEventListener } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { inTurn } from '@/core/async'
-import { heldNow } from '@/core/ownChanges'
+import { limitConcurrency } from '@/core/async'
+import { readBeforeSave } from '@/core/mergeOwnChanges'
 import { onSessionEnd, sameSession } from '@/core/session'
 import { isDesktopShell } from '@/core/shells'
-import { isUnanswered } from '@/core/transport'
+import { isHubUnavailable } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import { translate } from '@/locales'
-import { sendingRefusal } from '@/media/editor/pickedPictures'
+import { uploadBlockedText } from '@/media/editor/pickedPictures'
 import { useToast } from '@/shell/useToast'
 import { readTimeline, uploadMedia } from '../galleryApi'
-import { makeSmaller } from './largePhotos'
+import { shrinkLargePhotos } from './largePhotos'
 
 const BATCH = 5
 const SHOWN_MS = 3000
@@ -22,7 +22,7 @@ export interface Upload {
   file: File
   status: 'pending' | 'done' | 'error'
   /** True if the response to the upload got lost. The hub may have stored the file. */
-  isUnheard?: boolean
+  isResponseLost?: boolean
 }
 
 /**
@@ -46,12 +46,12 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
   /** Why the last failed upload failed. */
   const reason = ref('')
   /** The number of finished runs. The gallery watches it to load the new photos. */
-  const runs = ref(0)
+  const finishedRuns = ref(0)
   /**
    * True while the list of uploads is on the screen. If it isn't, failures are shown in a toast.
    */
   const isShown = ref(false)
-  const oneRun = inTurn(1)
+  const oneRun = limitConcurrency(1)
   let clearing: ReturnType<typeof setTimeout> | undefined
 
   function close() {
@@ -63,12 +63,12 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
 
   async function upload(files: File[]) {
     if (files.length === 0) return
-    const refusal = sendingRefusal()
+    const refusal = uploadBlockedText()
     if (refusal) return void useToast().error(refusal)
     const uploads = files.map((file) => reactive<Upload>({ file, status: 'pending' }))
     const shown = running.value ? list.value : failed()
     list.value = [...shown, ...uploads]
-    await run(uploads, () => makeSmaller(uploads))
+    await run(uploads, () => shrinkLargePhotos(uploads))
   }
 
   const failed = () => list.value.filter(({ status }) => status === 'error')
@@ -96,7 +96,7 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     })
     if (!isSame()) return
     open.value--
-    runs.value++
+    finishedRuns.value++
     if (!running.value && failed().length === 0) clearing = setTimeout(close, SHOWN_MS)
     if (!isShown.value && uploads.some(({ status }) => status === 'error')) {
       useToast().error(`Not uploaded: ${reason.value}. You can try again under Photos.`)
@@ -107,26 +107,26 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     for (let at = 0; at < uploads.length && isSame(); at += BATCH) {
       const batch = uploads.slice(at, at + BATCH)
       const before = handled.value
-      const tell = (fraction: number) => {
+      const setProgress = (fraction: number) => {
         if (isSame()) handled.value = before + fraction * batch.length
       }
       let status: Upload['status'] = 'done'
       try {
-        const missing = await missingOf(batch)
+        const missing = await withoutStoredUploads(batch)
         const files = missing.map(({ file }) => file)
-        if (files.length > 0 && isSame()) await uploadMedia(files, tell)
+        if (files.length > 0 && isSame()) await uploadMedia(files, setProgress)
       } catch (error) {
         status = 'error'
-        for (const upload of batch) upload.isUnheard ||= isUnanswered(error)
+        for (const upload of batch) upload.isResponseLost ||= isHubUnavailable(error)
         if (isSame()) reason.value = (error as Error).message
       }
       for (const upload of batch) upload.status = status
-      tell(1)
+      setProgress(1)
     }
   }
 
   // Ask the user before the page closes, because the remaining uploads would be lost.
-  let refusedAt = -Infinity
+  let keptOpenAt = -Infinity
   useEventListener(
     () => (running.value ? window : null),
     'beforeunload',
@@ -134,8 +134,8 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
       if (isDesktopShell()) {
         // The desktop app can't show the browser's question: its window would just stay open. So
         // show a toast, and let the second try close the window.
-        if (Date.now() - refusedAt < SECOND_TRY_MS) return
-        refusedAt = Date.now()
+        if (Date.now() - keptOpenAt < SECOND_TRY_MS) return
+        keptOpenAt = Date.now()
         useToast().warning(translate('views.gallery.stillUploading'), SECOND_TRY_MS)
       }
       leaving.preventDefault()
@@ -147,21 +147,21 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
     open.value = 0
   })
 
-  return { list, percent, running, reason, runs, isShown, upload, retry, close }
+  return { list, percent, running, reason, finishedRuns, isShown, upload, retry, close }
 })
 
 /**
  * Returns the uploads that the hub doesn't have yet. If the response to an earlier try got lost, it
  * may have stored them already, and would store them twice.
  */
-async function missingOf(batch: Upload[]): Promise<Upload[]> {
-  if (!batch.some(({ isUnheard }) => isUnheard)) return batch
+async function withoutStoredUploads(batch: Upload[]): Promise<Upload[]> {
+  if (!batch.some(({ isResponseLost }) => isResponseLost)) return batch
   const me = useAuthStore().user?.id
-  const newest = (await heldNow(() => readTimeline(1, 'all')))?.items ?? []
+  const newest = (await readBeforeSave(() => readTimeline(1, 'all')))?.items ?? []
   const isHeld = ({ name, size }: File) =>
     newest.some(
       ({ userId, originalFileName, fileSize }) =>
         userId === me && originalFileName === name && fileSize === size,
     )
-  return batch.filter(({ file, isUnheard }) => !isUnheard || !isHeld(file))
+  return batch.filter(({ file, isResponseLost }) => !isResponseLost || !isHeld(file))
 }

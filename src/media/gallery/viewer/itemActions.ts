@@ -1,10 +1,10 @@
-import { editedFile, sendingRefusal } from '@/media/editor/pickedPictures'
-import { saveEdited } from '@/media/editor/saveEdited'
+import { editedFile, uploadBlockedText } from '@/media/editor/pickedPictures'
+import { saveWithRetry } from '@/media/editor/saveWithRetry'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { hubPictureUrl, renewPicture } from '@/shell/pictures'
 import { useToast } from '@/shell/useToast'
 import { confirmDialog } from '@/ui/confirmDialog'
-import { attempted } from '../attempted'
+import { notifyOnError } from '../notifyOnError'
 import { changeItem, deleteItem, replaceMedia } from '../galleryApi'
 import type { GalleryItem } from '../types'
 
@@ -36,7 +36,7 @@ export const toggleShared = (item: GalleryItem) =>
 
 export async function editPhoto(item: GalleryItem): Promise<boolean> {
   const toast = useToast()
-  const refusal = sendingRefusal()
+  const refusal = uploadBlockedText()
   const address = hubPictureUrl(item.url)
   if (refusal) toast.error(refusal)
   if (refusal || !address) return false
@@ -44,7 +44,7 @@ export async function editPhoto(item: GalleryItem): Promise<boolean> {
   if (!edited) return false
   const file = editedFile(edited, 'edited')
   try {
-    const changes = await saveEdited(() => replaceMedia(item.id, file))
+    const changes = await saveWithRetry(() => replaceMedia(item.id, file))
     renewPicture(item.url)
     renewPicture(item.thumbnailUrl)
     Object.assign(item, changes)
@@ -59,5 +59,5 @@ export async function editPhoto(item: GalleryItem): Promise<boolean> {
 export async function deletePhoto(item: GalleryItem): Promise<boolean> {
   const title = `Delete "${item.originalFileName}"?`
   if (!(await confirmDialog({ title, confirmLabel: 'Delete', danger: true }))) return false
-  return attempted(() => deleteItem(item.id), 'Delete failed')
+  return notifyOnError(() => deleteItem(item.id), 'Delete failed')
 }

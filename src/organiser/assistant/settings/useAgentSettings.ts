@@ -1,6 +1,6 @@
 import { apiSend } from '@/core/transport'
 import { useSettingsForm } from '@/settings/frame/useSettingsForm'
-import { readHubConfig } from '../hubConfig'
+import { fetchAgentConfig } from '../hubAgentConfig'
 import type { AgentConfig, AgentLocalConfig } from '../types'
 import { useAgentStore } from '../useAgentStore'
 
@@ -28,7 +28,7 @@ export function useAgentSettings() {
       geminiApiKey: '',
     },
     async load() {
-      const { voiceEnabled: enabled, ttsVoice: voice, ...same } = await readHubConfig()
+      const { voiceEnabled: enabled, ttsVoice: voice, ...same } = await fetchAgentConfig()
       return { enabled, voice, ...same }
     },
     async save({ geminiApiKey, ...local }) {

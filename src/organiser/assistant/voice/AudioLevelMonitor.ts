@@ -21,10 +21,10 @@ export class AudioLevelMonitor {
     return Math.round((sum / this.loudness.length / 255) * 100)
   }
 
-  startMonitoring(hear: (level: number) => void): void {
+  startMonitoring(onLevel: (level: number) => void): void {
     this.stopMonitoring()
     const measure = () => {
-      hear(this.getLevel())
+      onLevel(this.getLevel())
       this.frame = requestAnimationFrame(measure)
     }
     measure()

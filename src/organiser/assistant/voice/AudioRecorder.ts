@@ -122,7 +122,7 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
     }
     this.isRecording = false
     try {
-      await this.stopped(recorder)
+      await this.waitForStop(recorder)
       return new Blob(this.audioChunks, { type: this.config.mimeType })
     } catch (error) {
       console.error('[AudioRecorder] Failed to stop recording:', error)
@@ -132,7 +132,7 @@ export class AudioRecorder extends Emitter<RecorderEvents> {
     }
   }
 
-  private stopped(recorder: MediaRecorder): Promise<void> {
+  private waitForStop(recorder: MediaRecorder): Promise<void> {
     return new Promise((resolve, reject) => {
       const timeout = setTimeout(() => {
         console.warn('[AudioRecorder] Stop timeout - forcing cleanup')

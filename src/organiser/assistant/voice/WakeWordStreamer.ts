@@ -27,7 +27,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
    * Identifies the latest `start`. If the user switches it off while the browser still asks for
    * permission, the microphone is closed again.
    */
-  private wanted: object | null = null
+  private startRequest: object | null = null
 
   get active(): boolean {
     return this.microphone !== null
@@ -37,7 +37,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
    * The microphone was unplugged, or another program took it. Report an error, otherwise the user
    * would believe that the assistant still listens.
    */
-  private async lose() {
+  private async handleLostMicrophone() {
     await this.stop()
     this.emit('error', 'The microphone was disconnected')
   }
@@ -51,26 +51,26 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
   }
 
   async start(): Promise<void> {
-    if (this.wanted) return
-    const request = (this.wanted = {})
+    if (this.startRequest) return
+    const request = (this.startRequest = {})
     try {
-      const microphone = await openPcmMicrophone((samples) => this.hear(samples))
-      if (this.wanted !== request) return await microphone.close()
+      const microphone = await openPcmMicrophone((samples) => this.handleSamples(samples))
+      if (this.startRequest !== request) return await microphone.close()
       this.microphone = microphone
       const [track] = microphone.stream.getTracks()
-      if (track) track.onended = () => void this.lose()
+      if (track) track.onended = () => void this.handleLostMicrophone()
       this.send('agent:wakeword:start')
       this.emit('started')
     } catch (error) {
-      if (this.wanted !== request) return
-      this.wanted = null
+      if (this.startRequest !== request) return
+      this.startRequest = null
       if (isMicrophoneRefused(error)) this.emit('permission-denied')
       else this.emit('error', (error as Error).message || 'Microphone access failed')
     }
   }
 
   async stop(): Promise<void> {
-    this.wanted = null
+    this.startRequest = null
     const microphone = this.microphone
     if (!microphone) return
     this.microphone = null
@@ -89,7 +89,7 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
     this.send('agent:wakeword:audio', samples.buffer)
   }
 
-  private hear(samples: Float32Array) {
+  private handleSamples(samples: Float32Array) {
     if (!this.active) return
     const squares = samples.reduce((sum, sample) => sum + sample * sample, 0)
     this.emit('level-change', Math.min(1, Math.sqrt(squares / samples.length) * LEVEL_GAIN))

@@ -1,5 +1,5 @@
 import { addHours } from 'date-fns'
-import { dayOf, firstDayOf, lastDayOf, momentOf, shiftDay, timeOf } from '../days'
+import { formatDay, firstDayOf, lastDayOf, parseDate, shiftDay, formatTime } from '../days'
 import type { CalendarEvent, EventBody } from '../types'
 
 export interface EventForm {
@@ -26,11 +26,11 @@ export interface Selection {
 /** The time to begin with when the user unticks "All day". */
 const workingHour = { startTime: '09:00', endTime: '10:00' }
 
-const timed = (start: Date, end: Date | null) => ({
-  startDate: dayOf(start),
-  startTime: timeOf(start),
-  endDate: end ? dayOf(end) : '',
-  endTime: end ? timeOf(end) : '',
+const timeFields = (start: Date, end: Date | null) => ({
+  startDate: formatDay(start),
+  startTime: formatTime(start),
+  endDate: end ? formatDay(end) : '',
+  endTime: end ? formatTime(end) : '',
 })
 
 export function formOfEvent(event: CalendarEvent): EventForm {
@@ -44,7 +44,7 @@ export function formOfEvent(event: CalendarEvent): EventForm {
           endDate: endAt ? lastDayOf(startAt, endAt) : '',
           ...workingHour,
         }
-      : timed(momentOf(startAt), endAt ? momentOf(endAt) : null)),
+      : timeFields(parseDate(startAt), endAt ? parseDate(endAt) : null)),
     allDay,
     location: location ?? '',
     description: description ?? '',
@@ -54,15 +54,15 @@ export function formOfEvent(event: CalendarEvent): EventForm {
 
 export function formOfSelection(selection: Partial<Selection>, calendarId: string): EventForm {
   const { startAt, endAt, allDay = false } = selection
-  const start = startAt ? momentOf(startAt) : new Date()
-  const end = endAt ? momentOf(endAt) : addHours(start, 1)
-  const first = dayOf(start)
+  const start = startAt ? parseDate(startAt) : new Date()
+  const end = endAt ? parseDate(endAt) : addHours(start, 1)
+  const first = formatDay(start)
   return {
     title: '',
     calendarId,
     ...(allDay
       ? { startDate: first, endDate: lastDayOf(first, endAt), ...workingHour }
-      : timed(start, end)),
+      : timeFields(start, end)),
     allDay,
     location: '',
     description: '',
@@ -77,13 +77,13 @@ export function formOfSelection(selection: Partial<Selection>, calendarId: strin
 export function endAfterMove(form: EventForm, before: { startDate: string; startTime: string }) {
   const { startDate, startTime, endDate, endTime } = form
   if (form.allDay) {
-    const days = Math.round((+momentOf(startDate) - +momentOf(before.startDate)) / 86_400_000)
+    const days = Math.round((+parseDate(startDate) - +parseDate(before.startDate)) / 86_400_000)
     return { endDate: endDate && shiftDay(endDate, days), endTime }
   }
   if (!endDate || !endTime) return { endDate, endTime }
   const moved = +at(startDate, startTime) - +at(before.startDate, before.startTime)
   const end = new Date(+at(endDate, endTime) + moved)
-  return { endDate: dayOf(end), endTime: timeOf(end) }
+  return { endDate: formatDay(end), endTime: formatTime(end) }
 }
 
 const at = (date: string, time: string) => new Date(`${date}T${time}`)

@@ -1,21 +1,22 @@
 import { addMinutes } from 'date-fns'
 import { apiPath, withQuery } from '@/core/apiPath'
-import { heldNow, saysSame } from '@/core/ownChanges'
+import { readBeforeSave, isSameValue } from '@/core/mergeOwnChanges'
 import { apiJson } from '@/core/transport'
-import { momentOf } from '../days'
+import { parseDate } from '../days'
 import type { CalendarEvent, EventBody } from '../types'
 import { readEvents } from '../useCalendarStore'
 
 export const pathOfEvent = ({ id }: CalendarEvent) => apiPath`/calendar/${id}`
 
-const isAt = (event: CalendarEvent, startAt: string) =>
-  +momentOf(event.startAt) === +momentOf(startAt)
-const readWhere = async (path: string) => readEvents((await heldNow(() => apiJson(path))) ?? [])
+const startsAt = (event: CalendarEvent, startAt: string) =>
+  +parseDate(event.startAt) === +parseDate(startAt)
+const fetchEventsAt = async (path: string) =>
+  readEvents((await readBeforeSave(() => apiJson(path))) ?? [])
 
 /** Returns the request's path for all events at the time of this one. */
-function pathOfTime({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
-  const start = momentOf(startAt)
-  const end = endAt ? momentOf(endAt) : start
+function pathOfRange({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
+  const start = parseDate(startAt)
+  const end = endAt ? parseDate(endAt) : start
   return withQuery('/calendar', {
     startDate: start.toISOString(),
     endDate: (end > start ? end : addMinutes(start, 1)).toISOString(),
@@ -30,12 +31,12 @@ function pathOfTime({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
 export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent | undefined> {
   const { id, title, startAt, endAt, allDay, recurrence } = event
   const find = async (path: string) => {
-    const same = (await readWhere(path)).filter((item) => item.id === id)
+    const same = (await fetchEventsAt(path)).filter((item) => item.id === id)
     // On some hubs all occurrences of a repeated event have the same id.
-    return same.find((item) => isAt(item, startAt)) ?? same[0]
+    return same.find((item) => startsAt(item, startAt)) ?? same[0]
   }
 
-  const there = await find(pathOfTime(event))
+  const there = await find(pathOfRange(event))
   if (there || !title.trim()) return there
   const elsewhere = await find(apiPath`/calendar/search/${title.trim()}`)
   // For a repeated event the search returns its next occurrence, so keep the time of the one that
@@ -49,10 +50,10 @@ export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent 
  * with the old id would move it twice.
  */
 export const readChangedEvent = async (body: EventBody): Promise<CalendarEvent | undefined> =>
-  (await readWhere(pathOfTime(body))).find(
+  (await fetchEventsAt(pathOfRange(body))).find(
     (item) =>
-      isAt(item, body.startAt) &&
-      saysSame(
+      startsAt(item, body.startAt) &&
+      isSameValue(
         [item.title, item.calendarId, item.recurrence],
         [body.title, body.calendarId, body.recurrence],
       ),

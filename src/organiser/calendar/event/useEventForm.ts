@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { saysSame } from '@/core/ownChanges'
+import { isSameValue } from '@/core/mergeOwnChanges'
 import { beginEdit } from '@/core/useRecordForm'
 import { buildRecurrenceRule, noRepeat, shownRepeat } from '../recurrence'
 import type { CalendarEvent, EventBody } from '../types'
@@ -17,12 +17,12 @@ import { pathOfEvent, readChangedEvent, readEventNow } from './readEventNow'
  * Returns the form as it is merged with other users' changes. The times are one field, so that
  * start and end always belong together.
  */
-const partsOf = ({ title, ...form }: EventForm, recurrence?: string | null) => {
+const mergeFieldsOf = ({ title, ...form }: EventForm, recurrence?: string | null) => {
   const { allDay, startDate, startTime, endDate, endTime, ...texts } = form
   const times = [allDay, startDate, startTime, endDate, endTime] as const
   return { ...texts, title: title.trim(), recurrence: recurrence ?? '', times }
 }
-type Parts = ReturnType<typeof partsOf>
+type Parts = ReturnType<typeof mergeFieldsOf>
 
 /**
  * Returns the request's body. If the user hasn't changed the times, the event's own timestamps are
@@ -32,7 +32,7 @@ function bodyOf({ times, recurrence, ...texts }: Parts, event: CalendarEvent | n
   const [allDay, startDate, startTime, endDate, endTime] = times
   const form = { ...texts, allDay, startDate, startTime, endDate, endTime }
   const body = bodyOfForm(form, recurrence || undefined)
-  if (!event || !saysSame(times, partsOf(formOfEvent(event)).times)) return body
+  if (!event || !isSameValue(times, mergeFieldsOf(formOfEvent(event)).times)) return body
   return { ...body, startAt: event.startAt, endAt: event.endAt ?? undefined, allDay: event.allDay }
 }
 
@@ -87,16 +87,18 @@ export function useEventForm(
     return buildRecurrenceRule(repeat.value, form.value.startDate)
   }
 
-  const shown = () => partsOf(form.value, recurrence())
+  const shown = () => mergeFieldsOf(form.value, recurrence())
   const body = () => bodyOf(shown(), event)
 
-  const edit = event && beginEdit(partsOf(formOfEvent(event), event.recurrence), pathOfEvent(event))
+  const edit =
+    event && beginEdit(mergeFieldsOf(formOfEvent(event), event.recurrence), pathOfEvent(event))
   /** The event as the hub last returned it. */
   let now = event
   /** The last request's body. If its response got lost, the hub may have saved it anyway. */
-  let sent: EventBody | undefined
-  async function readHeld(): Promise<CalendarEvent | undefined> {
-    const held = (now && (await readEventNow(now))) ?? (sent && (await readChangedEvent(sent)))
+  let lastBody: EventBody | undefined
+  async function readLatest(): Promise<CalendarEvent | undefined> {
+    const held =
+      (now && (await readEventNow(now))) ?? (lastBody && (await readChangedEvent(lastBody)))
     now = held ?? now
     return held
   }
@@ -108,17 +110,17 @@ export function useEventForm(
   async function save<R>(send: (body: EventBody, id?: string) => Promise<R>): Promise<R> {
     const own = body()
     if (!edit) {
-      const made = await readHeld()
-      sent = own
+      const made = await readLatest()
+      lastBody = own
       return send(own, made?.id)
     }
     const read = async () => {
-      const held = await readHeld()
-      return held && partsOf(formOfEvent(held), held.recurrence)
+      const held = await readLatest()
+      return held && mergeFieldsOf(formOfEvent(held), held.recurrence)
     }
     return edit.save(shown(), read, (merged) => {
-      sent = bodyOf(merged, now)
-      return send(sent, now!.id)
+      lastBody = bodyOf(merged, now)
+      return send(lastBody, now!.id)
     })
   }
 

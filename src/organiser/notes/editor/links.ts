@@ -1,5 +1,5 @@
-const KNOWN = /^(https?|mailto|tel):/i
-const OTHER = /^[a-z][a-z0-9+.-]*:(?!\d)/i
+const ALLOWED_SCHEME = /^(https?|mailto|tel):/i
+const OTHER_SCHEME = /^[a-z][a-z0-9+.-]*:(?!\d)/i
 
 /**
  * Returns the address for a link, or null if it isn't a web, mail or phone address. The text was
@@ -7,8 +7,8 @@ const OTHER = /^[a-z][a-z0-9+.-]*:(?!\d)/i
  */
 export function linkAddress(typed: string | null | undefined): string | null {
   const text = typed?.trim() ?? ''
-  if (KNOWN.test(text)) return text
-  if (!text || OTHER.test(text)) return null
+  if (ALLOWED_SCHEME.test(text)) return text
+  if (!text || OTHER_SCHEME.test(text)) return null
   if (/^[^\s/@]+@[^\s/@]+$/.test(text)) return `mailto:${text}`
   const address = `https://${text}`
   return !/\s/.test(text) && !/^[/#?.]/.test(text) && isAddress(address) ? address : null

@@ -4,7 +4,7 @@ import type { Node as Content } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import StarterKit from '@tiptap/starter-kit'
 import { hubPictureUrl } from '@/shell/pictures'
-import { homePictureUrl } from './homePicture'
+import { notePictureUrl } from './notePictureUrl'
 import { linkAddress } from './links'
 import { tablesAsLines } from './tablesAsLines'
 
@@ -55,7 +55,7 @@ const Picture = Node.create({
     ({ node }) => {
       const dom = document.createElement('img')
       dom.alt = node.attrs.alt ?? ''
-      void homePictureUrl(node.attrs.src).then((url) => url && (dom.src = url))
+      void notePictureUrl(node.attrs.src).then((url) => url && (dom.src = url))
       return { dom }
     },
 })

@@ -1,5 +1,5 @@
-import { withDefaults } from '@/core/hubList'
-import { byEntry } from '@/core/ownItems'
+import { fillDefaults } from '@/core/parseRecords'
+import { mergeByEntry } from '@/core/mergeOwnItems'
 import { useSettingsForm, type SettingsForm } from '@/settings/frame/useSettingsForm'
 import type { EnergyConfig, TariffBracket } from '../types'
 import { useEnergyStore } from '../useEnergyStore'
@@ -25,8 +25,8 @@ const initialConfig: Required<EnergyConfig> = {
  * Returns only the fields that the form has. Other fields of the hub's record must not be sent
  * back.
  */
-function configIn(config: EnergyConfig | null): Required<EnergyConfig> {
-  const known = withDefaults({ ...initialConfig, ...config }, initialConfig)
+function toConfigForm(config: EnergyConfig | null): Required<EnergyConfig> {
+  const known = fillDefaults({ ...initialConfig, ...config }, initialConfig)
   const names = Object.keys(initialConfig) as (keyof EnergyConfig)[]
   return Object.fromEntries(names.map((name) => [name, known[name]])) as typeof known
 }
@@ -39,7 +39,7 @@ export function useConfigForm(): ConfigForm {
     initial: initialConfig,
     async load() {
       await energy.loadConfig()
-      return configIn(energy.config)
+      return toConfigForm(energy.config)
     },
     save: (config) => energy.saveConfig(config),
     saved: () => 'Energy settings saved',
@@ -73,6 +73,6 @@ export function useTariffForm(): TariffForm {
         })),
       }),
     saved: () => 'Tariffs saved',
-    merge: byEntry('brackets', ({ startTime }: BracketDraft) => startTime),
+    merge: mergeByEntry('brackets', ({ startTime }: BracketDraft) => startTime),
   })
 }

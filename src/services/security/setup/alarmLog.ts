@@ -30,7 +30,7 @@ export const eventLook = (eventType: string): EventLook =>
 const SHOWN = 100
 
 /** The logs of several zones as one, newest first. */
-export const joinedLog = (logs: SecurityLogEntry[][]): SecurityLogEntry[] =>
+export const mergeLogs = (logs: SecurityLogEntry[][]): SecurityLogEntry[] =>
   logs
     .flat()
     .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))

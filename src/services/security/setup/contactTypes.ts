@@ -52,7 +52,7 @@ export const emptyContactForm = (): ContactForm => ({
 })
 
 /** The field that each type needs to reach the contact, and the error message if it is empty. */
-const reachedAt: Partial<
+const requiredFields: Partial<
   Record<EmergencyContactType, { field: 'phone' | 'url'; missing: string }>
 > = {
   SMS: { field: 'phone', missing: 'Enter a phone number' },
@@ -65,8 +65,8 @@ const reachedAt: Partial<
  * Returns the error message if the phone number, e-mail address or URL is missing, or else an empty
  * string.
  */
-export function contactGap(form: ContactForm): string {
-  const place = reachedAt[form.contactType]
+export function contactError(form: ContactForm): string {
+  const place = requiredFields[form.contactType]
   return place && !form[place.field].trim() ? place.missing : ''
 }
 

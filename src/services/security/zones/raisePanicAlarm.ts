@@ -1,10 +1,10 @@
-import { within } from '@/core/async'
+import { withTimeout } from '@/core/async'
 import { onHubEvent } from '@/core/hubEvents'
 import { sameSession } from '@/core/session'
 import { ApiError } from '@/core/transport'
 import { confirmDialog } from '@/ui/confirmDialog'
 
-const ANSWER_MS = 5000
+const RESPONSE_TIMEOUT_MS = 5000
 
 /**
  * Sends a panic alarm, and makes sure that the user learns if it failed. If the request fails, or
@@ -18,20 +18,22 @@ export async function raisePanicAlarm(
   zoneId: string,
   send: () => Promise<void>,
   /** True if an alarm may already be active in the zone. */
-  isSounding: () => boolean,
+  mayBeActive: () => boolean,
 ): Promise<void> {
   const isSame = sameSession()
   let confirm = () => {}
   /**
    * True if an alarm event of the zone confirms this request, because no alarm was active before.
    */
-  let isTelling = false
+  let confirmsRequest = false
   const offs = [
-    onHubEvent<ZoneEvent>('security:alarm_triggered', (event) => hear(event, true)),
-    onHubEvent<ZoneEvent>('security:zone_updated', (event) => hear(event, event.alarmActive)),
+    onHubEvent<ZoneEvent>('security:alarm_triggered', (event) => handleEvent(event, true)),
+    onHubEvent<ZoneEvent>('security:zone_updated', (event) =>
+      handleEvent(event, event.alarmActive),
+    ),
   ]
-  function hear(event: ZoneEvent, isAlarmed = false) {
-    if (isTelling && isAlarmed && String(event.zoneId) === zoneId) confirm()
+  function handleEvent(event: ZoneEvent, isAlarmed = false) {
+    if (confirmsRequest && isAlarmed && String(event.zoneId) === zoneId) confirm()
   }
 
   let wantsHelp = true
@@ -43,12 +45,12 @@ export async function raisePanicAlarm(
         resolve()
       }
     })
-    isTelling = !isSounding()
+    confirmsRequest = !mayBeActive()
     const call = send()
     call.then(
       () => confirm(),
       (error) => {
-        if (error instanceof ApiError) isTelling = false
+        if (error instanceof ApiError) confirmsRequest = false
       },
     )
     const failure = await failureOf(call)
@@ -59,7 +61,7 @@ export async function raisePanicAlarm(
       message: `${failure?.message || 'The hub could not be reached'}\nIt may be that nobody has been alerted.`,
       confirmLabel: 'Try again',
       persistent: true,
-      moot: isRefused ? undefined : confirmed,
+      cancelWhen: isRefused ? undefined : confirmed,
     })
   }
   for (const off of offs) off()
@@ -72,8 +74,8 @@ interface ZoneEvent {
 
 async function failureOf(call: Promise<void>): Promise<Error | undefined> {
   try {
-    const isAnswered = await within(
-      ANSWER_MS,
+    const isAnswered = await withTimeout(
+      RESPONSE_TIMEOUT_MS,
       call.then(() => true),
     )
     return isAnswered ? undefined : new Error("The hub didn't respond")

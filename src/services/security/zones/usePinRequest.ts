@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { onSessionEnd } from '@/core/session'
-import { useAsker } from '@/ui/useAsker'
+import { useRequestToasts } from '@/ui/useRequestToasts'
 import type { ArmMode } from '../types'
 import { useSecurityStore } from '../useSecurityStore'
 
@@ -19,37 +19,37 @@ interface PinRequest {
  */
 export function usePinRequest() {
   const store = useSecurityStore()
-  const begin = useAsker()
-  const asked = ref<PinRequest | null>(null)
+  const beginRequest = useRequestToasts()
+  const pinRequest = ref<PinRequest | null>(null)
 
-  function ask(zoneId: string, action: PinRequest['action'], armMode?: ArmMode) {
+  function openDialog(zoneId: string, action: PinRequest['action'], armMode?: ArmMode) {
     const zone = store.zones.find(({ id }) => id === zoneId)
     if (!zone) return
     const { zoneName } = zone
-    asked.value = reactive({ zoneId, zoneName, action, armMode, busy: false, failure: '' })
+    pinRequest.value = reactive({ zoneId, zoneName, action, armMode, busy: false, failure: '' })
   }
 
   async function confirm(pin: string) {
-    const request = asked.value
+    const request = pinRequest.value
     if (!request || request.busy) return
     const { zoneId, zoneName, armMode } = request
     request.busy = true
     request.failure = ''
-    const asker = begin()
+    const toasts = beginRequest()
     try {
       await (armMode ? store.armZone(zoneId, armMode, pin) : store.disarmZone(zoneId, pin))
-      if (asked.value === request) asked.value = null
+      if (pinRequest.value === request) pinRequest.value = null
     } catch (error) {
       request.failure = (error as Error).message
-      if (asked.value !== request) asker.refused(`${zoneName}: ${request.failure}`)
+      if (pinRequest.value !== request) toasts.showError(`${zoneName}: ${request.failure}`)
     } finally {
       request.busy = false
     }
   }
 
-  const close = () => (asked.value = null)
+  const close = () => (pinRequest.value = null)
   onSessionEnd(close)
   onScopeDispose(close)
 
-  return { asked: computed(() => asked.value), ask, confirm, close }
+  return { asked: computed(() => pinRequest.value), openDialog, confirm, close }
 }

@@ -1,6 +1,6 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { reactive, ref } from 'vue'
-import { withDefaults } from '@/core/hubList'
+import { fillDefaults } from '@/core/parseRecords'
 import { isCloudMode } from '@/core/runtimeConfig'
 import { apiSend } from '@/core/transport'
 import { readRecord, useHubRecord } from '@/core/useHubRecord'
@@ -55,8 +55,8 @@ export function useCloud() {
     const isDone = await registering.run(async () => {
       const wish = { email, cloudApiUrl: cloudApiUrl || undefined }
       const answer = await read.send(apiSend<CloudStatus | null>('POST', '/cloud/register', wish))
-      read.take({
-        ...withDefaults({ ...initial, ...answer }, initial),
+      read.setRecord({
+        ...fillDefaults({ ...initial, ...answer }, initial),
         registered: true,
         connectionStatus: answer?.connectionStatus ?? 'connecting',
       })
@@ -71,7 +71,7 @@ export function useCloud() {
     const isDone = await unregistering.run(() => read.send(apiSend('DELETE', '/cloud/register')))
     if (!isDone) return
     nextRead.stop()
-    read.take({ ...initial })
+    read.setRecord({ ...initial })
     status.show('Unregistered successfully', 'good', Infinity)
   }
 

@@ -1,6 +1,6 @@
 import { reactive, toRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 import { useActions } from '@/ui/useActions'
@@ -21,7 +21,7 @@ export function useCloudShares({ status }: Cloud) {
     initial: [],
     async load() {
       const answer = await apiJson<{ shares?: unknown } | null>('/cloud/shares')
-      return hubList<CloudShare>(answer?.shares ?? [], 'userId')
+      return parseRecords<CloudShare>(answer?.shares ?? [], 'userId')
     },
     log: 'Error loading cloud shares:',
   })

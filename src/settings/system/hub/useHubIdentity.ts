@@ -3,7 +3,7 @@ import { apiJson, apiSend } from '@/core/transport'
 import { readRecord } from '@/core/useHubRecord'
 import { renewPicture } from '@/shell/pictures'
 import { useSystemStore } from '@/shell/useSystemStore'
-import { pictureRefusal } from '../../frame/pictureRefusal'
+import { validatePicture } from '../../frame/validatePicture'
 import { useSettingsForm, type SettingsForm } from '../../frame/useSettingsForm'
 
 export interface HubIdentity {
@@ -29,15 +29,15 @@ export function useHubIdentity() {
     },
     async save({ name }) {
       await apiSend('POST', '/system/settings', { name })
-      showInFrame()
+      reloadSystemStore()
     },
     saved: () => t('views.settingsSystem.settingsSaved'),
   })
 
-  const showInFrame = () => void useSystemStore().load()
+  const reloadSystemStore = () => void useSystemStore().load()
 
   async function sendImage(image: File) {
-    const refusal = await pictureRefusal(image)
+    const refusal = await validatePicture(image)
     if (refusal) return form.status.show(refusal, 'bad', Infinity)
     const body = new FormData()
     body.set('image', image)
@@ -48,7 +48,7 @@ export function useHubIdentity() {
       })
       form.record.imageUrl = answer.imageUrl
       renewPicture(answer.imageUrl)
-      showInFrame()
+      reloadSystemStore()
     }, t('views.settingsSystem.imageUploaded'))
   }
 
@@ -56,7 +56,7 @@ export function useHubIdentity() {
     form.run(async () => {
       await apiSend('DELETE', '/system/settings/image')
       form.record.imageUrl = ''
-      showInFrame()
+      reloadSystemStore()
     }, t('views.settingsSystem.imageRemoved'))
 
   return { form, sendImage, removeImage }

@@ -25,7 +25,7 @@ export function useHubLocation(): SettingsForm<HubLocation> {
   return useSettingsForm({
     initial,
     load: () => readRecord(path, initial),
-    save: (location) => apiSend('POST', path, withoutGaps(location)),
+    save: (location) => apiSend('POST', path, filledFields(location)),
     saved: () => 'Hub location saved successfully',
   })
 }
@@ -33,7 +33,7 @@ export function useHubLocation(): SettingsForm<HubLocation> {
 /**
  * Returns the form's fields that have a value. Other fields that the hub has sent aren't sent back.
  */
-const withoutGaps = (location: HubLocation) =>
+const filledFields = (location: HubLocation) =>
   Object.fromEntries(
     Object.entries(location).filter(
       ([name, value]) => name in initial && value !== null && value !== '',

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { latestWins } from '@/core/async'
 import type { Point } from '@/organiser/map/SlippyMap.vue'
-import { elevationAt } from './elevation'
+import { fetchElevation } from './fetchElevation'
 
 export interface Place extends Point {
   /** Metres. */
@@ -11,7 +11,7 @@ export interface Place extends Point {
 export type PartialPlace = { [K in keyof Place]: number | null }
 
 /** The centre of the map if no place was chosen yet. The map then shows the whole world. */
-const SOMEWHERE: Point = { latitude: 46.0569, longitude: 14.5058 }
+const DEFAULT_CENTER: Point = { latitude: 46.0569, longitude: 14.5058 }
 
 const within = (value: number | null, limit: number) => value !== null && Math.abs(value) <= limit
 const isPoint = (place: PartialPlace): place is PartialPlace & Point =>
@@ -48,7 +48,7 @@ export function usePlacePicker() {
     // Clear the elevation of the previous point. If a response for that point is still on its way,
     // it is ignored.
     place.elevation = null
-    const elevation = await elevationAt(chosen.value)
+    const elevation = await fetchElevation(chosen.value)
     if (!isLatest()) return
     searching.value = false
     place.elevation = elevation
@@ -59,16 +59,16 @@ export function usePlacePicker() {
     searching.value = false
   }
 
-  async function begin(initial: PartialPlace) {
-    end()
+  async function open(initial: PartialPlace) {
+    close()
     const isLatest = openings()
     Object.assign(place, initial)
     if (!place.elevation) await findElevation()
     if (!isLatest()) return
-    view.value = { center: marker.value ?? SOMEWHERE, zoom: marker.value ? 10 : 2 }
+    view.value = { center: marker.value ?? DEFAULT_CENTER, zoom: marker.value ? 10 : 2 }
   }
 
-  function end() {
+  function close() {
     openings.drop()
     stopSearching()
     view.value = null
@@ -79,7 +79,7 @@ export function usePlacePicker() {
     void findElevation()
   }
 
-  function type(field: keyof PartialPlace, value: number | null) {
+  function setField(field: keyof PartialPlace, value: number | null) {
     if (field === 'elevation') {
       stopSearching()
       place.elevation = value
@@ -91,5 +91,5 @@ export function usePlacePicker() {
     void findElevation()
   }
 
-  return reactive({ place, searching, view, marker, chosen, begin, end, pick, type })
+  return reactive({ place, searching, view, marker, chosen, open, close, pick, setField })
 }

@@ -59,7 +59,7 @@ export function useTimezones(): HubRecord<{ names: string[] }> {
 }
 
 /** Returns the names in a comma-separated text. */
-export const serversIn = (text: string): string[] =>
+export const parseServers = (text: string): string[] =>
   text
     .split(',')
     .map((name) => name.trim())

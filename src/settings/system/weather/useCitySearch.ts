@@ -2,7 +2,7 @@ import { useTimeoutFn } from '@vueuse/core'
 import { reactive, watch } from 'vue'
 import { withQuery } from '@/core/apiPath'
 import { latestWins } from '@/core/async'
-import { hubList } from '@/core/hubList'
+import { parseRecords } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 
 export interface City {
@@ -15,7 +15,7 @@ export interface City {
 }
 
 const PAUSE_MS = 500
-const SHORTEST = 2
+const MIN_LENGTH = 2
 
 /**
  * Searches for cities by name. The search starts when the user pauses typing, or at once with
@@ -33,7 +33,7 @@ export function useCitySearch() {
     async run() {
       timer.stop()
       const query = search.text.trim()
-      if (query.length < SHORTEST) return
+      if (query.length < MIN_LENGTH) return
       const isLatest = latest()
       Object.assign(search, { busy: true, error: '', isEmpty: false })
       try {
@@ -41,7 +41,7 @@ export function useCitySearch() {
           withQuery('/weather/search-cities', { query }),
         )
         if (!isLatest()) return
-        search.cities = hubList<City>(answer?.cities ?? [], 'name')
+        search.cities = parseRecords<City>(answer?.cities ?? [], 'name')
         search.isEmpty = search.cities.length === 0
       } catch (error) {
         if (!isLatest()) return

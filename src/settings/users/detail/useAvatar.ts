@@ -1,12 +1,12 @@
 import type { Ref } from 'vue'
 import { apiPath } from '@/core/apiPath'
 import { apiJson, apiSend } from '@/core/transport'
-import { saveEdited } from '@/media/editor/saveEdited'
+import { saveWithRetry } from '@/media/editor/saveWithRetry'
 import { useImageEditor } from '@/media/editor/useImageEditor'
 import { confirmDialog } from '@/ui/confirmDialog'
 import { renewUserPicture, userPictureUrl } from '@/shell/pictures'
 import type { Actions } from '@/ui/useActions'
-import { pictureRefusal } from '../../frame/pictureRefusal'
+import { validatePicture } from '../../frame/validatePicture'
 
 export interface AvatarTexts {
   title: string
@@ -25,7 +25,7 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
 
   /** Returns the address of the new picture, or null if it wasn't uploaded. */
   async function upload(picture: File): Promise<string | null> {
-    const refusal = await pictureRefusal(picture, texts.value.tooLarge)
+    const refusal = await validatePicture(picture, texts.value.tooLarge)
     if (refusal) {
       status.show(refusal, 'bad', Infinity)
       return null
@@ -40,7 +40,7 @@ export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<A
     let address: string | null = null
     const send = () => apiJson<{ imageUrl?: string } | null>(path, { method: 'POST', body })
     await run(async () => {
-      const answer = await (edited ? saveEdited(send) : send())
+      const answer = await (edited ? saveWithRetry(send) : send())
       renewUserPicture(userId)
       address = answer?.imageUrl ?? userPictureUrl(userId)
     }, texts.value.sent)

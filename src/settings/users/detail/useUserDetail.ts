@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { apiPath } from '@/core/apiPath'
-import { isRecord, withDefaults } from '@/core/hubList'
+import { isRecord, fillDefaults } from '@/core/parseRecords'
 import { apiJson, apiSend } from '@/core/transport'
 import { useAuthStore } from '@/core/useAuthStore'
 import type { UserRole } from '@/core/user'
@@ -46,7 +46,7 @@ export function useUserDetail(id: string) {
       if (!id) throw new Error('Invalid user ID')
       const answer = await apiJson<HubUser>(path)
       if (!isRecord(answer)) throw new Error("The hub doesn't know this user")
-      const user = withDefaults(answer as HubUser, userDefaults)
+      const user = fillDefaults(answer as HubUser, userDefaults)
       const preferences = { ...preferenceDefaults, ...user.preferences }
       const auth = useAuthStore()
       // An administrator may have given up that role here, and the response got lost. Update the

@@ -1,0 +1,216 @@
+import { seededRandom, curveOf, rateOf, rounded, sunHours } from './curves'
+import type { Change, SentValue, Source } from './home'
+
+/*
+ * Calculates up to a year of a value's history when it is requested. The last point is always the
+ * current value.
+ */
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+const STEPS = [1, 5, 15, 30, 60, 120, 180, 360, 720, 1440].map((minutes) => minutes * MINUTE)
+const MOST_POINTS = 400
+
+const colors: Record<string, string> = {
+  '°C': '#f97316',
+  '%': '#38bdf8',
+  ppm: '#22c55e',
+  W: '#eab308',
+  kWh: '#22c55e',
+}
+
+interface Point {
+  timestamp: string
+  value: unknown
+  avg?: number
+  min?: number
+  max?: number
+  delta?: number
+  source?: string
+}
+
+export function historyOf(
+  value: SentValue,
+  changes: Change[],
+  start: number,
+  end: number,
+  now: number,
+) {
+  const { loggingType = 'None', unit, decimalPlaces, min_value, max_value } = value
+  let data: Point[] = []
+  if (start < end) {
+    if (loggingType === 'Analog') data = averages(value, start, end, now)
+    else if (loggingType === 'Counter') data = increases(value, start, end, now)
+    else if (loggingType !== 'None') data = switchedValues(value, changes, start, end, now)
+  }
+  return {
+    data,
+    loggingType,
+    unit,
+    decimalPlaces,
+    range: min_value === undefined ? undefined : { min: min_value, max: max_value },
+    colors: colors[unit ?? ''] ? { max: colors[unit ?? ''] } : undefined,
+  }
+}
+
+/**
+ * Divides a time range into intervals that end at round times, such as full hours. Returns the ends
+ * of the intervals, and the end of the range.
+ */
+function divideRange(start: number, end: number): { step: number; times: number[] } {
+  const step = STEPS.find((size) => (end - start) / size <= MOST_POINTS) ?? DAY
+  const times: number[] = []
+  for (let time = Math.ceil(start / step) * step; time < end; time += step) times.push(time)
+  return { step, times: [...times, end] }
+}
+
+function averages(value: SentValue, start: number, end: number, now: number): Point[] {
+  const live = Number(value.currentValue)
+  const curve = curveOf(value) ?? (() => live)
+  // The current value may differ from its curve, because something has changed it since the hub was
+  // started. Further back in time this difference fades out, so that the history has no jump.
+  const offset = live - curve(now)
+  const at = (time: number) => curve(time) + offset * Math.exp((time - now) / HOUR)
+  const { step, times } = divideRange(start, end)
+  return times.map((time) => {
+    const samples = [0, 0.25, 0.5, 0.75].map((part) => at(time - part * step))
+    const average = time === now ? live : samples.reduce((sum, sample) => sum + sample) / 4
+    return {
+      timestamp: new Date(time).toISOString(),
+      value: rounded(average, value),
+      avg: rounded(average, value),
+      min: rounded(Math.min(average, ...samples), value),
+      max: rounded(Math.max(average, ...samples), value),
+    }
+  })
+}
+
+function increases(value: SentValue, start: number, end: number, now: number): Point[] {
+  const rate = rateOf(value)
+  const rise = (from: number, to: number) => {
+    const parts = Math.max(1, Math.min(24, Math.round((to - from) / (15 * MINUTE))))
+    let sum = 0
+    for (let part = 0; part < parts; part++) {
+      sum += rate(from + ((part + 0.5) / parts) * (to - from))
+    }
+    return (sum / parts) * ((to - from) / HOUR)
+  }
+  const { times } = divideRange(start, end)
+  let total = Number(value.currentValue) - (end < now ? rise(end, now) : 0)
+  return times
+    .map((time, index) => {
+      const delta = rise(times[index - 1] ?? start, time)
+      return { time, delta }
+    })
+    .reverse()
+    .map(({ time, delta }) => {
+      const point = {
+        timestamp: new Date(time).toISOString(),
+        value: rounded(total, value),
+        delta: rounded(delta, value),
+      }
+      total -= delta
+      return point
+    })
+    .reverse()
+}
+
+/**
+ * The history of switched and set values. Before the first real change, it shows what the household
+ * does on an ordinary day.
+ */
+function switchedValues(
+  value: SentValue,
+  changes: Change[],
+  start: number,
+  end: number,
+  now: number,
+): Point[] {
+  const known = changes[0] ? Date.parse(changes[0].timestamp) : now
+  const atFirst = changes[0] ? changes[0].before : value.currentValue
+  const usual: Point[] = []
+  const day = new Date(start - DAY)
+  day.setHours(0, 0, 0, 0)
+  for (; day.getTime() < Math.min(end, known); day.setDate(day.getDate() + 1)) {
+    const routine = ordinaryDay(value, day.getTime())
+    usual.push(...routine.sort((a, b) => (a.timestamp < b.timestamp ? -1 : 1)))
+  }
+  const past = usual.filter(({ timestamp }) => Date.parse(timestamp) < known)
+  if (end >= known) Object.assign(past.at(-1) ?? {}, { value: atFirst })
+
+  const real = changes.map(({ timestamp, value, source }) => ({ timestamp, value, source }))
+  const all: Point[] = [...past, ...real]
+  const since = all.findIndex(({ timestamp }) => Date.parse(timestamp) > start)
+  const within = since < 0 ? [] : all.slice(since)
+  const before = all.at(since < 0 ? -1 : since - 1)
+  const first = since === 0 || !before ? { value: atFirst, source: 'device' } : before
+  return [
+    { ...first, timestamp: new Date(start).toISOString() },
+    ...within.filter(({ timestamp }) => end === now || Date.parse(timestamp) <= end),
+  ]
+}
+
+function ordinaryDay(value: SentValue, midnight: number): Point[] {
+  const seed = `${value.id}/${midnight}`
+  const about = (hour: number, spread = 0.7) =>
+    hour + (seededRandom(`${seed}/${hour}`) - 0.5) * spread
+  const change = (hour: number, next: unknown, source: Source = 'user'): Point => ({
+    timestamp: new Date(midnight + hour * HOUR).toISOString(),
+    value: next,
+    source,
+  })
+  const [sunrise, sunset] = sunHours(midnight)
+  const key = value.valueKey
+
+  if (key === 'occupancy' || key === 'motion_detected') {
+    const visits = Array.from({ length: 14 }, (_, index) => 6.4 + index * 1.15)
+    return visits.flatMap((hour) => {
+      const from = about(hour, 1)
+      return [
+        change(from, true, 'device'),
+        change(from + 0.03 + seededRandom(`${seed}${hour}`) / 8, false, 'device'),
+      ]
+    })
+  }
+  if (key === 'on_off' || key === 'unlock') {
+    const evening = about(Math.max(sunset, 16.5), 0.5)
+    const long = key === 'on_off' ? 1 : 0.02
+    return [
+      change(about(6.8), true),
+      change(about(6.8) + 0.9 * long, false),
+      change(evening, true, seededRandom(seed) < 0.5 ? 'automation' : 'user'),
+      change(evening + (about(22.8) - evening) * long, false, 'scene'),
+    ]
+  }
+  if (key === 'state' && value.modeSettable === false) {
+    if (/smoke|leak|vibration/.test(value.deviceId)) return []
+    return [about(7.6), about(15), about(18.2)].flatMap((hour) => [
+      change(hour, true, 'device'),
+      change(hour + 0.05 + seededRandom(`${seed}${hour}`) / 3, false, 'device'),
+    ])
+  }
+  if (key === 'state')
+    return [change(about(6.5), 'disarmed'), change(about(23), 'armed_night', 'scene')]
+  if (key === 'brightness') {
+    return [change(about(6.8), 80), change(about(sunset), 65, 'automation'), change(about(21), 30)]
+  }
+  if (key === 'color_temp') {
+    return [change(about(6.8), 4000, 'automation'), change(about(sunset), 2700, 'automation')]
+  }
+  if (key === 'color') {
+    const shades = ['#ff9a3c', '#8a5cff', '#2fb8a6', '#ffd27f', '#ff5f6d']
+    return [change(about(sunset), shades[Math.floor(seededRandom(seed) * shades.length)])]
+  }
+  if (key === 'position' && /blinds|shutter/.test(value.deviceId)) {
+    return [
+      change(about(Math.max(sunrise, 7)), 0, 'automation'),
+      change(about(sunset), 100, 'automation'),
+    ]
+  }
+  if (/target/.test(key)) {
+    return [change(6, 21.5, 'automation'), change(22.5, 18, 'automation')]
+  }
+  return []
+}

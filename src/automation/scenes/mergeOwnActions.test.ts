@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { mergeOwnActions } from './mergeOwnActions'
+import type { SceneAction } from './types'
+
+/**
+ * Builds actions from an object: each key is the id of a value, with the value to set or a pair of
+ * that and a delay.
+ */
+const list = (wishes: Record<string, number | [number, number]>): SceneAction[] =>
+  Object.entries(wishes).map(([valueId, wish], sortOrder) => {
+    const [targetValue, delayMs] = Array.isArray(wish) ? wish : [wish, 0]
+    return { actionType: 'set_device_value', config: { valueId, targetValue }, delayMs, sortOrder }
+  })
+
+const before = { lamp: 1, blind: 2, fan: 3, heating: 4 }
+
+test.each([
+  [
+    'another user’s changes are kept',
+    { ...before, lamp: 9 },
+    { ...before, fan: 8 },
+    { lamp: 9, fan: 8 },
+  ],
+  [
+    'if two users changed the same value, the last save wins',
+    { ...before, lamp: 9 },
+    { ...before, lamp: 8 },
+    { lamp: 8 },
+  ],
+  [
+    'a delay that another user has set is kept',
+    { ...before, lamp: [1, 500] },
+    { ...before, lamp: 8 },
+    { lamp: [8, 500] },
+  ],
+] as const)('%s', (_, now, mine, differing) =>
+  expect(mergeOwnActions(list(now as never), list(before), list(mine))).toEqual(
+    list({ ...before, ...differing } as never),
+  ),
+)
+
+test('both users’ additions and removals are merged, and an action that one removed and the other changed is kept', () => {
+  const now = list({ heating: 4, lamp: 1, door: 5 })
+  const mine = list({ blind: 7, fan: 3, heating: 4, radio: 6 })
+  expect(mergeOwnActions(now, list(before), mine)).toEqual(
+    list({ blind: 7, heating: 4, door: 5, radio: 6 }),
+  )
+})
+
+test('without changes by another user, the actions keep the order in the form', () => {
+  const mine = list({ fan: 3, lamp: 1 })
+  expect(mergeOwnActions(list(before), list(before), mine)).toEqual(mine)
+})
+
+test('a delay that the hub sends as text is sent back as a number', () => {
+  const now = list(before).map((action) => ({ ...action, delayMs: '0' as unknown as number }))
+  const mine = list({ ...before, lamp: 8 })
+  expect(mergeOwnActions(now, list(before), mine)).toEqual(mine)
+})

@@ -1,0 +1,49 @@
+import { useI18n } from 'vue-i18n'
+import { onHubEvent } from '@/core/hubEvents'
+import type { Scene } from '@/devices/model/types'
+import { useToast } from '@/shell/useToast'
+import { useToastStore } from '@/shell/useToastStore'
+
+const TOAST_MS = 3000
+
+/**
+ * Shows a toast when a scene has been run. Both the tile and an event of the hub report a run that
+ * was started here, in any order; this shows only one toast for both. Returns the handler for the
+ * tile's `executed` event.
+ */
+export function useSceneRunToasts(onRun: () => void) {
+  const { t } = useI18n()
+  const toast = useToast()
+  let toastId = ''
+  let reportedByHub = { sceneName: '', at: -Infinity }
+  let lastFailure = reportedByHub
+
+  const isRecent = (run: typeof lastFailure, sceneName: string) =>
+    run.sceneName === sceneName && Date.now() - run.at < TOAST_MS
+
+  function showToast(success: boolean, message: string) {
+    useToastStore().removeToast(toastId)
+    toastId = toast[success ? 'success' : 'error'](message, TOAST_MS)
+    onRun()
+  }
+
+  onHubEvent<{ sceneName: string; success: boolean }>(
+    'scene:execution:completed',
+    ({ sceneName, success }) => {
+      if (!success && isRecent(lastFailure, sceneName)) return
+      reportedByHub = { sceneName, at: Date.now() }
+      showToast(
+        success,
+        `Scene "${sceneName}" executed ${success ? 'successfully' : 'with errors'}`,
+      )
+    },
+  )
+
+  return ({ sceneName }: Scene, success: boolean, refusal: string) => {
+    // For a success the hub's message is better, because it names the scene. For a failure the
+    // tile's is, because it has the reason.
+    if (success && isRecent(reportedByHub, sceneName)) return
+    if (!success) lastFailure = { sceneName, at: Date.now() }
+    showToast(success, refusal || t('views.scenes.executionSuccess', { sceneName }))
+  }
+}

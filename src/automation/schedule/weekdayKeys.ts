@@ -1,0 +1,10 @@
+/** The keys of the weekdays' names, from Sunday on, as in alarms and cron expressions. */
+export const weekdayKeys = [
+  'views.alarms.daysSu',
+  'views.alarms.daysMo',
+  'views.alarms.daysTu',
+  'views.alarms.daysWe',
+  'views.alarms.daysTh',
+  'views.alarms.daysFr',
+  'views.alarms.daysSa',
+] as const

@@ -1,0 +1,87 @@
+import { createOnce } from '@/core/createOnce'
+import { parseRecords } from '@/core/parseRecords'
+import { liveList } from '@/core/liveList'
+import { readFromList, matchesFields } from '@/core/mergeOwnChanges'
+import { apiJson, apiSend, type ChangeMethod } from '@/core/transport'
+import { reasonOf } from '@/ui/useActions'
+
+/**
+ * The list of alarms, timers or reminders: loads it from the hub, keeps it current, and creates,
+ * changes and deletes its records.
+ */
+export function editableHubList<T extends { id: string }>(
+  kind: string,
+  defaults: Partial<T>,
+  /** The state of a record that the hub has just created, such as `enabled: true` for an alarm. */
+  stateWhenCreated: Partial<T>,
+  withNew?: (record: T, others: T[]) => T[],
+) {
+  const read = async (path = `/${kind}`) =>
+    parseRecords<T>((await apiJson(path)) ?? [], 'id', defaults)
+
+  const live = liveList<T>({
+    read,
+    withNew,
+    errorText: (error) => reasonOf(error, `Failed to load ${kind}`),
+    hasNoEvents: true,
+  })
+
+  const createOptions = {
+    existing: () => live.list.value,
+    read,
+    /**
+     * True if the record can be the one that an unanswered request has created. It can't if its
+     * state has changed since, for example because the alarm has rung.
+     */
+    isSame: (record: T, fields: Partial<T>) =>
+      matchesFields(record, { ...fields, ...stateWhenCreated }),
+  }
+  /**
+   * The ids of records that an unanswered request had created and whose dialog has found them since.
+   * If the user then creates an identical one, it is a new record and not a retry.
+   */
+  const recoveredIds = new Set<string>()
+  const create = createOnce<Partial<T>, T>({
+    ...createOptions,
+    isSame: (record, fields) =>
+      !recoveredIds.has(record.id) && createOptions.isSame(record, fields),
+    create: (fields) => apiSend('POST', `/${kind}`, fields),
+  })
+
+  /**
+   * Returns a function that creates one record, for one opening of a dialog. If the response gets
+   * lost and the user tries again, it looks for the record that was created, and changes it instead
+   * of creating a second one.
+   */
+  function newCreator(change: (id: string, fields: Partial<T>) => Promise<unknown>) {
+    const add = createOnce<Partial<T>, T>({
+      ...createOptions,
+      create,
+      update(made, fields) {
+        recoveredIds.add(made.id)
+        live.add(made)
+        return change(made.id, fields)
+      },
+    })
+    return (fields: Partial<T>) => live.send(add(fields), live.add)
+  }
+
+  return {
+    ...live,
+    read,
+    /**
+     * Requests the record's current state, for merging it right before a save. The list here stays
+     * as it is.
+     */
+    readNow: (id: string) => readFromList(read, id),
+    create: (fields: Partial<T>) => live.send(create(fields), live.add),
+    newCreator,
+    change: (method: ChangeMethod, id: string, path: string, fields?: Partial<T>) =>
+      live.send(apiSend<T>(method, path, fields), (record) => {
+        if (record) live.update(id, () => record)
+      }),
+    async delete(id: string, path: string): Promise<void> {
+      await live.send(apiSend('DELETE', path), () => live.remove(id))
+    },
+  }
+}

@@ -1,0 +1,76 @@
+import { shallowReactive } from 'vue'
+import { createVoiceLink, type Description, type VoiceLink } from '../voiceLink'
+import type { CallType, PeopleCall } from './types'
+
+/**
+ * If a call has no connection after this time, it ends. The event for its end may have been missed.
+ */
+const CONNECT_WITHIN_MS = 120_000
+
+export interface LocalCall {
+  /** Null until the hub has given an outgoing call its id. */
+  record: PeopleCall | null
+  status: 'calling' | 'ringing' | 'active'
+  readonly isOutgoing: boolean
+  /** The name to show until the record has one. */
+  targetName: string | null
+  /**
+   * True once this device's offer or answer was sent. Before that, the other side can't use
+   * candidates.
+   */
+  canSendCandidates: boolean
+  /** The timestamp at which the call was answered. */
+  answeredAt: number
+  pendingOffer: Description | null
+  remoteStream: MediaStream | null
+  isMuted: boolean
+  isVideoOff: boolean
+  /** ICE candidates of this device that wait until the other side can use them. */
+  readonly candidates: RTCIceCandidateInit[]
+  readonly link: VoiceLink
+  /** Closes the microphone and the connection. */
+  release: () => void
+}
+
+interface Options {
+  type: CallType
+  record?: PeopleCall
+  targetName?: string | null
+  pendingOffer?: Description | null
+  onCandidate: (call: LocalCall) => void
+  onLost: (call: LocalCall) => void
+}
+
+export function createLocalCall(options: Options): LocalCall {
+  const { type, record = null, targetName = null, pendingOffer = null } = options
+  const link = createVoiceLink({
+    video: type === 'video',
+    onCandidate(candidate) {
+      call.candidates.push(candidate)
+      options.onCandidate(call)
+    },
+    onStream: (stream) => (call.remoteStream = stream),
+    onConnected: () => clearTimeout(limit),
+    onLost: () => options.onLost(call),
+  })
+  const limit = setTimeout(() => options.onLost(call), CONNECT_WITHIN_MS)
+  const call: LocalCall = shallowReactive({
+    record,
+    status: record ? 'ringing' : 'calling',
+    isOutgoing: !record,
+    targetName,
+    canSendCandidates: false,
+    answeredAt: 0,
+    pendingOffer,
+    remoteStream: null,
+    isMuted: false,
+    isVideoOff: false,
+    candidates: [],
+    link,
+    release() {
+      clearTimeout(limit)
+      link.close()
+    },
+  })
+  return call
+}

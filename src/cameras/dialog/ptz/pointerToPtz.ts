@@ -1,0 +1,42 @@
+import type { PtzMove } from '../../types'
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** Dragging by a sixth of the picture's size turns the camera at full speed. */
+const DRAG_SPEED = 6
+
+// Adding 0 turns -0 into 0.
+const limited = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
+
+/**
+ * Returns how to turn the camera after a drag. The picture has to follow the pointer, so the camera
+ * turns the other way.
+ */
+export const moveForDrag = (x: number, y: number, area: Size): PtzMove => ({
+  x: limited((-x * DRAG_SPEED) / area.width),
+  y: limited((y * DRAG_SPEED) / area.height),
+  zoom: 0,
+})
+
+/**
+ * Returns where in the picture a point of the screen lies: 0 in the middle, 1 at the right and
+ * upper edge. If the picture has another aspect ratio than its area, the bars beside it don't
+ * count. A picture that hasn't loaded yet has no size; then the whole area counts.
+ */
+export function pointInPicture(
+  { clientX, clientY }: MouseEvent,
+  area: DOMRect,
+  picture: Size,
+): { x: number; y: number } {
+  const scale = Math.min(area.width / picture.width, area.height / picture.height)
+  const isSized = picture.width > 0 && picture.height > 0
+  const width = isSized ? picture.width * scale : area.width
+  const height = isSized ? picture.height * scale : area.height
+  return {
+    x: limited(((clientX - area.left - area.width / 2) / width) * 2),
+    y: limited(((area.top + area.height / 2 - clientY) / height) * 2),
+  }
+}

@@ -1,0 +1,82 @@
+import { promiseTimeout } from '@vueuse/core'
+import { latestWins, withTimeout } from '@/core/async'
+
+/** A move without a response after this time is treated as lost. */
+const MOVE_TIMEOUT_MS = 5000
+/** After this many tries the camera has reached the end of its range anyway. */
+const STOP_TRIES = 30
+const STOP_RETRY_MS = 1000
+
+/**
+ * Tracks the PTZ requests of one camera. On a slow connection they can reach the hub in another
+ * order than they were sent. The functions below repeat or delay requests, so that the camera still
+ * ends up where the user wants it.
+ */
+function trackPtzRequests() {
+  /** Moves that the hub hasn't responded to yet. */
+  const pendingMoves = new Set<Promise<unknown>>()
+  const latestStop = latestWins()
+  const latestGoTo = latestWins()
+  /**
+   * Resolves to true once the hub has accepted the last request to go to a preset or point. Null if
+   * there was none since the last move.
+   */
+  let arrival: Promise<boolean> | null = null
+
+  return {
+    /** `sent` resolves when the hub has responded. It must never reject. */
+    trackMove(sent: Promise<unknown>) {
+      latestStop.drop()
+      latestGoTo.drop()
+      arrival = null
+      pendingMoves.add(sent)
+      void sent.then(() => pendingMoves.delete(sent))
+    },
+
+    /**
+     * Stops the camera. The request is sent again if it was lost, or if an earlier move may have
+     * reached the hub after it.
+     */
+    async stop(send: (isRepeated: boolean) => Promise<boolean>) {
+      const isLatest = latestStop()
+      for (let tries = 0; tries < STOP_TRIES && isLatest(); tries++) {
+        const overtaken = [...pendingMoves]
+        const isHeard = await send(tries > 0)
+        if (isHeard && overtaken.length === 0) return
+        await Promise.all(overtaken)
+        if (!isHeard) await promiseTimeout(STOP_RETRY_MS)
+        // If the camera was sent to a preset or point meanwhile, don't stop it.
+        if (await arrival) return
+      }
+    },
+
+    /**
+     * Sends the camera to a preset or point. It waits for earlier moves first, because one that
+     * arrives later would turn the camera away again. If the user steers the camera meanwhile,
+     * nothing is sent.
+     */
+    async goTo(request: () => Promise<unknown>) {
+      const isLatest = latestGoTo()
+      async function send() {
+        if (pendingMoves.size > 0) await withTimeout(MOVE_TIMEOUT_MS, Promise.all(pendingMoves))
+        return isLatest() && request()
+      }
+      const sent = send()
+      arrival = sent.then(
+        (answer) => answer !== false,
+        () => false,
+      )
+      await sent
+    },
+  }
+}
+
+const requestsByCamera = new Map<string, ReturnType<typeof trackPtzRequests>>()
+
+/** Returns the tracker of a camera. All its controls share one. */
+export function ptzRequestsOf(cameraId: string | number) {
+  const id = String(cameraId)
+  const requests = requestsByCamera.get(id) ?? trackPtzRequests()
+  requestsByCamera.set(id, requests)
+  return requests
+}

@@ -1,0 +1,66 @@
+/* Keeps video elements in sync with one playhead. Each plays a file of its own. */
+
+interface VideoState {
+  /** The timestamp at which the recording begins. */
+  start: number
+  /**
+   * How long the last seek took, in seconds. The next seek goes that much further ahead to make up
+   * for it.
+   */
+  seekSeconds: number
+  seekStartedAt: number
+}
+
+/** In seconds. A smaller difference isn't visible. */
+const IN_SYNC_SECONDS = 0.1
+
+const films = new WeakMap<HTMLVideoElement, VideoState>()
+
+const secondsInto = ({ start }: VideoState, moment: number) => Math.max(0, (moment - start) / 1000)
+
+/**
+ * Loads a recording into a video element and seeks to the playhead. If the element already has this
+ * recording, it only seeks after a jump of the playhead.
+ */
+export function showRecording(
+  video: HTMLVideoElement,
+  { address, start }: { address: string; start: number },
+  moment: number,
+  isJump: boolean,
+) {
+  const film = { start, seekSeconds: films.get(video)?.seekSeconds ?? 0, seekStartedAt: 0 }
+  films.set(video, film)
+  const isNew = video.getAttribute('src') !== address || video.error
+  if (isNew) video.src = address
+  if (isNew || isJump) video.currentTime = secondsInto(film, moment)
+}
+
+/** Unloads the recording. The video element turns black. */
+export function unloadVideo(video: HTMLVideoElement) {
+  if (!video.hasAttribute('src')) return
+  video.removeAttribute('src')
+  video.load()
+}
+
+/**
+ * Corrects a video that has fallen behind the playhead, for example because it had to wait for
+ * data. If it is off by more than a second, it seeks. Otherwise it plays a little faster or slower
+ * until it is in sync.
+ */
+export function syncVideo(video: HTMLVideoElement, moment: number, speed: number) {
+  const film = films.get(video)
+  const isRunning = !video.paused && !video.seeking && video.readyState > video.HAVE_CURRENT_DATA
+  if (!film || !isRunning) return
+  const now = performance.now()
+  if (film.seekStartedAt) film.seekSeconds = (now - film.seekStartedAt) / 1000
+  film.seekStartedAt = 0
+  const late = secondsInto(film, moment) - video.currentTime
+  if (Math.abs(late) > speed) {
+    film.seekStartedAt = now
+    video.currentTime = secondsInto(film, moment) + film.seekSeconds * speed
+    video.playbackRate = speed
+  } else {
+    const change = Math.max(-speed / 2, Math.min(speed / 2, late))
+    video.playbackRate = Math.abs(late) < IN_SYNC_SECONDS ? speed : speed + change
+  }
+}

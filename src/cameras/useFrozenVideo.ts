@@ -1,0 +1,40 @@
+import { useDocumentVisibility, useIntervalFn } from '@vueuse/core'
+import { computed, readonly, ref, watch, type Ref } from 'vue'
+
+const CHECK_MS = 1000
+const STILL_AFTER_MS = 5000
+
+/**
+ * Returns true if a playing stream has brought no new frame for five seconds. The last frame stays
+ * on the screen then and looks like a live picture. While the page is hidden, or if the browser
+ * doesn't count frames, it returns false.
+ */
+export function useFrozenVideo(
+  isPlaying: Ref<boolean>,
+  countFrames: () => Promise<number | undefined>,
+) {
+  const isFrozen = ref(false)
+  const visibility = useDocumentVisibility()
+  const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
+  let counted: number | undefined
+  /** Counts checks instead of time, because the clock also runs while the device sleeps. */
+  let missed = 0
+
+  async function check() {
+    const frames = await countFrames()
+    if (!isWatched.value) return
+    missed = frames !== undefined && frames === counted ? missed + 1 : 0
+    counted = frames
+    isFrozen.value = missed * CHECK_MS >= STILL_AFTER_MS
+  }
+
+  const { pause, resume } = useIntervalFn(check, CHECK_MS, { immediate: false })
+  watch(isWatched, (isOn) => {
+    missed = 0
+    if (isOn) resume()
+    else pause()
+  })
+  watch(isPlaying, () => (isFrozen.value = false))
+
+  return readonly(isFrozen)
+}

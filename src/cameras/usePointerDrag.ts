@@ -1,0 +1,37 @@
+import { onScopeDispose } from 'vue'
+
+/**
+ * Returns a function that follows one finger or the mouse from its press until it is released, also
+ * outside the pressed element. It ends early when the window loses the focus. The function returns
+ * false if the press can't start a drag, such as one with the right mouse button.
+ */
+export function usePointerDrag() {
+  let listeners: AbortController | undefined
+
+  function drag(
+    press: PointerEvent,
+    move: (event: PointerEvent) => void,
+    end?: (event: Event) => void,
+  ): boolean {
+    if (press.button !== 0) return false
+    listeners?.abort()
+    listeners = new AbortController()
+    const { signal } = listeners
+    const own = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
+      if (event.pointerId === press.pointerId) run(event)
+    }
+    const finish = (event: Event) => {
+      listeners?.abort()
+      end?.(event)
+    }
+    window.addEventListener('pointermove', own(move), { signal })
+    window.addEventListener('pointerup', own(finish), { signal })
+    window.addEventListener('pointercancel', own(finish), { signal })
+    // After the window has lost the focus, the browser doesn't report the release.
+    window.addEventListener('blur', finish, { signal })
+    return true
+  }
+
+  onScopeDispose(() => listeners?.abort())
+  return drag
+}

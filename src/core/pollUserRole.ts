@@ -1,0 +1,29 @@
+import type { ShallowRef } from 'vue'
+import { hubOnline } from './hubEvents'
+import { refreshWhenVisible } from './refreshWhenVisible'
+import { isCloudMode } from './runtimeConfig'
+import { sameSession } from './session'
+import { apiJson } from './transport'
+import type { User } from './user'
+
+const ROLE_MS = 60_000
+
+/**
+ * Keeps the user's role up to date. It has to be polled, because the hub sends no event when an
+ * administrator changes it.
+ */
+export function pollUserRole(user: ShallowRef<User | null>) {
+  async function readRole() {
+    // While there is no connection, the device may be in another network, where another hub can
+    // have this address.
+    if (!user.value || !hubOnline.value) return
+    const isSame = sameSession()
+    const path = isCloudMode() ? '/auth/me' : '/users/me'
+    const told = await apiJson<Partial<User> | null>(path).catch(() => null)
+    const known = user.value
+    // Without a relay, the response comes from the cloud service, where the user has another id.
+    if (!isSame() || !known || String(told?.id) !== String(known.id)) return
+    if (told?.role && told.role !== known.role) user.value = { ...known, role: told.role }
+  }
+  refreshWhenVisible(() => void readRole(), ROLE_MS)
+}

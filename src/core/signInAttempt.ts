@@ -1,0 +1,32 @@
+/*
+ * Signing in, registering and pairing. Only one such request counts at a time. If a hub is slow,
+ * the user can turn to another one, and the late response of the first hub must not sign them in
+ * there.
+ */
+
+/** The request that counts, or null. */
+let awaited: Promise<unknown> | null = null
+
+/** Thrown in place of a response that the user doesn't wait for any more. */
+export class SignInAborted extends Error {
+  constructor() {
+    super('The page was left before the response arrived')
+  }
+}
+
+/**
+ * Awaits a request that signs in, registers or pairs. Throws `SignInAborted` if the user has left the
+ * screen or started another such request meanwhile.
+ */
+export async function unlessAborted<T>(answer: Promise<T>): Promise<T> {
+  awaited = answer
+  await answer.catch(() => {})
+  if (awaited !== answer) throw new SignInAborted()
+  awaited = null
+  return answer
+}
+
+/** Call this when the user leaves a screen or dialog with such a request. */
+export const abortSignIn = () => void (awaited = null)
+
+export const isSigningIn = () => awaited !== null

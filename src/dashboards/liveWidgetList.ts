@@ -1,0 +1,170 @@
+import { computed, shallowReactive } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { liveList } from '@/core/liveList'
+import { readBeforeSave, isSameValue } from '@/core/mergeOwnChanges'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { apiJson } from '@/core/transport'
+import { normalizeDashboardWidget, normalizeList } from '@/devices/model/normalizers'
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+
+/**
+ * Returns the changed widget. It runs several times, also on newer data from the hub, so it must
+ * set final values: no `width + 1`.
+ */
+export type WidgetChange = (widget: DashboardWidgetRecord) => DashboardWidgetRecord
+
+/**
+ * Unsaved changes by widget id. Sizes and settings have a map each, so that a change of one doesn't
+ * replace an unsaved change of the other.
+ */
+type Unsaved = Map<string, WidgetChange>
+
+async function read(dashboardId: string) {
+  const answer = await apiJson<{ widgets?: unknown[] } | null>(apiPath`/dashboards/${dashboardId}`)
+  return normalizeList(answer?.widgets ?? [], normalizeDashboardWidget)
+}
+
+/** The widgets of the dashboard that is open, with what was changed here and isn't saved yet. */
+export function liveWidgetList() {
+  let openId = ''
+  const saved = liveList<DashboardWidgetRecord>({
+    read: () => read(openId),
+    errorText: () => 'Failed to load dashboard',
+  })
+  const unsaved = {
+    settings: shallowReactive<Unsaved>(new Map()),
+    size: shallowReactive<Unsaved>(new Map()),
+  }
+  const shownWidgets = new WeakMap<
+    object,
+    { by: (WidgetChange | undefined)[]; as: DashboardWidgetRecord }
+  >()
+
+  /**
+   * Returns a widget with its unsaved changes. As long as nothing changes it returns the same
+   * object, so that Vue doesn't render the card again.
+   */
+  function withUnsavedChanges(widget: DashboardWidgetRecord) {
+    const by = [unsaved.settings.get(widget.id), unsaved.size.get(widget.id)]
+    const last = shownWidgets.get(widget)
+    if (last?.by.every((change, index) => change === by[index])) return last.as
+    const changed = by.reduce((now, change) => change?.(now) ?? now, widget)
+    const as = isSameValue(changed, widget) ? widget : changed
+    shownWidgets.set(widget, { by, as })
+    return as
+  }
+  const list = computed(() =>
+    unsaved.settings.size + unsaved.size.size > 0
+      ? saved.list.value.map(withUnsavedChanges)
+      : saved.list.value,
+  )
+
+  let prefetched:
+    { id: string; answer: Promise<DashboardWidgetRecord[]>; known: object } | undefined
+
+  /**
+   * Requests a dashboard's widgets before it is known whether the dashboard can be shown. `load`
+   * then uses this response instead of sending another request.
+   */
+  function prefetch(dashboardId: string) {
+    const answer = read(dashboardId)
+    answer.catch(() => {})
+    prefetched = { id: dashboardId, answer, known: saved.list.value }
+  }
+
+  async function load(dashboardId: string): Promise<void> {
+    const isOther = dashboardId !== openId
+    const asked = prefetched?.id === dashboardId ? prefetched : undefined
+    prefetched = undefined
+    // If a widget has changed since the early request, its response is outdated.
+    const isCurrent = asked && (isOther || asked.known === saved.list.value)
+    if (isOther) saved.ignorePending()
+    openId = dashboardId
+    await saved.load(() => (isCurrent ? asked.answer : read(dashboardId)))
+  }
+
+  /**
+   * Removes all widgets at once, so that the user can't tap on one of the dashboard that they have
+   * just left.
+   */
+  function clear() {
+    saved.ignorePending()
+    saved.pause()
+    saved.list.value = []
+    openId = ''
+  }
+
+  /**
+   * Reads the widgets from the hub. Returns a function that finds one by its id. If the hub refuses
+   * the request, the widgets that were read last are used.
+   */
+  async function readNow(dashboardId: string) {
+    const held = await readBeforeSave(() => read(dashboardId))
+    return (id: string) => (held ? held.find((widget) => widget.id === id) : saved.get(id))
+  }
+
+  let lastSave = Promise.resolve()
+
+  /**
+   * Shows changes at once, and calls `save` after all earlier saves are done, so that the hub gets
+   * them in the right order.
+   * For a widget's id, `pendingChange` returns the change to save, or undefined if the widget has been
+   * changed again: the newer change has a save of its own. What couldn't be saved is taken back.
+   */
+  function change(
+    what: keyof typeof unsaved,
+    changes: Iterable<readonly [string, WidgetChange]>,
+    save: (
+      pendingChange: (id: string) => WidgetChange | undefined,
+      now: () => ReturnType<typeof readNow>,
+    ) => Promise<void>,
+  ): Promise<void> {
+    const all = unsaved[what]
+    const mine: Unsaved = new Map()
+    for (const [id, next] of changes) {
+      const before = all.get(id)
+      mine.set(id, before ? (widget) => next(before(widget)) : next)
+      all.set(id, mine.get(id)!)
+    }
+    const pendingChange = (id: string) => (all.get(id) === mine.get(id) ? mine.get(id) : undefined)
+    const isSame = sameSession()
+    const dashboardId = openId
+    const thisSave = lastSave
+      .then(() => (isSame() ? save(pendingChange, () => readNow(dashboardId)) : undefined))
+      .finally(() => {
+        for (const id of mine.keys()) if (pendingChange(id)) all.delete(id)
+      })
+    lastSave = thisSave.catch(() => {})
+    return thisSave
+  }
+
+  /**
+   * Removes a widget with its unsaved changes. If a save of them fails later, no error is shown.
+   */
+  function remove(id: string) {
+    for (const changes of Object.values(unsaved)) changes.delete(id)
+    saved.remove(id)
+  }
+
+  onSessionEnd(() => {
+    openId = ''
+    prefetched = undefined
+    for (const changes of Object.values(unsaved)) changes.clear()
+  })
+
+  return {
+    ...saved,
+    list,
+    prefetch,
+    load,
+    clear,
+    remove,
+    change,
+    /** Reads a widget from the hub right before a save, without changing what is shown. */
+    async readWidget(id: string) {
+      const dashboardId = openId
+      await lastSave
+      return (await readNow(dashboardId))(id)
+    },
+  }
+}

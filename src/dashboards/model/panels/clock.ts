@@ -1,5 +1,0 @@
-const two = (number: number) => String(number).padStart(2, '0')
-
-/** Hours and their fraction as on a clock: 6.25 is 06:15. */
-export const clockOf = (hour: number) =>
-  `${two(Math.floor(hour))}:${two(Math.round((hour % 1) * 60))}`

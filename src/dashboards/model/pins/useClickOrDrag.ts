@@ -1,0 +1,20 @@
+/** How many pixels the pointer may move during a click, because fingers tremble. */
+const SLOP = 6
+
+/**
+ * Distinguishes a click from a drag that turned the view. Only a click may switch a device, open
+ * something or place a pin.
+ */
+export function useClickOrDrag() {
+  let start = { x: 0, y: 0 }
+  return {
+    listeners: {
+      pointerdownCapture({ clientX: x, clientY: y }: PointerEvent) {
+        start = { x, y }
+      },
+    },
+    /** Clicks by keyboard have no position (their `detail` is 0), so they never count as moved. */
+    hasMoved: ({ clientX, clientY, detail }: MouseEvent) =>
+      detail > 0 && Math.hypot(clientX - start.x, clientY - start.y) > SLOP,
+  }
+}

@@ -1,0 +1,44 @@
+interface DragHandlers {
+  /** Called once, when the pointer has moved far enough for a drag. */
+  begin: () => void
+  move: (event: PointerEvent) => void
+  /** Called at the end of the drag, with false if it was cancelled. */
+  end: (isKept: boolean) => void
+}
+
+const SLOP = 4
+
+/** Follows a pressed pointer over the whole page. Returns a function that cancels the drag. */
+export function trackDrag(press: PointerEvent, { begin, move, end }: DragHandlers): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  let hasBegun = false
+
+  function finish(isKept: boolean) {
+    if (signal.aborted) return
+    listening.abort()
+    if (hasBegun) end(isKept)
+  }
+
+  const ofPress = (run: (event: PointerEvent) => void) => (event: PointerEvent) => {
+    if (event.pointerId === press.pointerId) run(event)
+  }
+  window.addEventListener(
+    'pointermove',
+    ofPress((event) => {
+      if (!hasBegun) {
+        const way = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
+        if (way < SLOP) return
+        hasBegun = true
+        begin()
+      }
+      move(event)
+    }),
+    { signal },
+  )
+  const lifted = ofPress(({ type }) => finish(type === 'pointerup'))
+  window.addEventListener('pointerup', lifted, { signal })
+  window.addEventListener('pointercancel', lifted, { signal })
+  window.addEventListener('keydown', ({ key }) => key === 'Escape' && finish(false), { signal })
+  return () => finish(false)
+}

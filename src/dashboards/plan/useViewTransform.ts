@@ -1,0 +1,44 @@
+import { onMounted, onScopeDispose, watch, type Ref } from 'vue'
+import type { PanZoom } from '@/ui/usePanZoom'
+
+/** How long after its last movement the layer is drawn again, sharp at its new size. */
+const REST_MS = 200
+
+/**
+ * Moves and zooms a layer with its view, by one CSS transform per frame and without Vue. Even a
+ * slow tablet can do that, because it needn't draw the layer's content again.
+ */
+export function useViewTransform(layer: Readonly<Ref<HTMLElement | null>>, view: PanZoom) {
+  let frame = 0
+  let resting: ReturnType<typeof setTimeout> | undefined
+
+  function draw(isStep: boolean) {
+    frame = 0
+    if (!layer.value) return
+    const { style } = layer.value
+    // Steps by wheel, keys or buttons are animated. During a drag, the layer follows the pointer
+    // directly.
+    style.transition = isStep ? 'transform 50ms ease-out' : 'none'
+    // `translateZ(0)` gives the element a graphics layer of its own, even while it doesn't move.
+    style.transform = `${view.transformStyle.value} translateZ(0)`
+  }
+
+  function move() {
+    if (!layer.value) return
+    layer.value.style.willChange = 'transform'
+    frame ||= requestAnimationFrame(() => draw(!view.isPanning.value))
+    clearTimeout(resting)
+    resting = setTimeout(rest, REST_MS)
+  }
+
+  function rest() {
+    if (layer.value) layer.value.style.willChange = ''
+  }
+
+  onMounted(() => draw(false))
+  watch(view.transformStyle, move)
+  onScopeDispose(() => {
+    cancelAnimationFrame(frame)
+    clearTimeout(resting)
+  })
+}

@@ -1,0 +1,159 @@
+import { apiPath } from '@/core/apiPath'
+import { apiSend } from '@/core/transport'
+import { useSocketStore } from '@/core/useSocketStore'
+import { normalizeDashboardWidget } from '@/devices/model/normalizers'
+import type { DashboardWidgetRecord } from '@/devices/model/types'
+import { useToast } from '@/shell/useToast'
+import { reasonOf } from '@/ui/useActions'
+import { eventSender } from './collaboration'
+import { logAndRethrow } from './logAndRethrow'
+import type { liveWidgetList, WidgetChange } from './liveWidgetList'
+import type { WidgetConfig } from './types'
+import { getWidgetSizeConstraints } from './widgetTypes'
+
+interface OpenDashboard {
+  openId: () => string | null
+  layoutType: () => string | undefined
+}
+
+/**
+ * Requests that change widgets of the open dashboard. Other users who have it open get an event.
+ */
+export function widgetActions(
+  widgetList: ReturnType<typeof liveWidgetList>,
+  { openId, layoutType }: OpenDashboard,
+) {
+  async function addWidget(
+    widgetType: string,
+    config: WidgetConfig,
+    position: { x: number; y: number },
+    size: { colSpan: number; rowSpan: number },
+  ): Promise<DashboardWidgetRecord | undefined> {
+    const dashboardId = openId()
+    if (dashboardId === null) return undefined
+    const isOpen = () => openId() === dashboardId
+    return logAndRethrow('Error adding widget:', async () => {
+      // Only this request needs field names in snake_case.
+      const request = apiSend<object>('POST', apiPath`/dashboards/${dashboardId}/widgets`, {
+        widget_type: widgetType,
+        widget_config: { ...config, ...firstPlace(widgetType, config, position) },
+        position_x: position.x,
+        position_y: position.y,
+        col_span: size.colSpan,
+        row_span: size.rowSpan,
+      })
+      const widget = await widgetList.send(request.then(normalizeDashboardWidget), (added) => {
+        if (isOpen()) widgetList.add(added)
+      })
+      if (isOpen()) {
+        notifyOthers('dashboard:widget:update', {
+          widgetId: widget.id,
+          widgetConfig: widget.widgetConfig,
+        })
+      }
+      return widget
+    })
+  }
+
+  function firstPlace(type: string, config: WidgetConfig, position: { x: number; y: number }) {
+    if (layoutType() !== 'floorplan') return { col: position.x, row: position.y }
+    const [w, h] = getWidgetSizeConstraints(type, 'floorplan')?.default ?? []
+    return { x: config.x ?? 960, y: config.y ?? 540, w: config.w ?? w, h: config.h ?? h }
+  }
+
+  async function put(widgetId: string, changes: Partial<DashboardWidgetRecord>): Promise<void> {
+    await widgetList.send(apiSend('PUT', apiPath`/dashboards/widgets/${widgetId}`, changes), () =>
+      widgetList.update(widgetId, changes),
+    )
+    const { widgetConfig } = changes
+    if (widgetConfig) notifyOthers('dashboard:widget:update', { widgetId, widgetConfig })
+  }
+
+  const updateWidget = (widgetId: string, changes: Partial<DashboardWidgetRecord>) =>
+    logAndRethrow('Error updating widget:', () => put(widgetId, changes))
+
+  /**
+   * Changes the settings of widgets, and shows that at once. Before it is saved, each function is
+   * called again with the settings that the hub has now, because another user may have changed
+   * them.
+   */
+  function changeWidgets(
+    changes: Iterable<readonly [string, (settings: WidgetConfig) => WidgetConfig]>,
+  ): Promise<void> {
+    const changed = [...changes].map(([id, change]): [string, WidgetChange] => [
+      id,
+      (widget) => ({ ...widget, widgetConfig: change(widget.widgetConfig ?? {}) }),
+    ])
+    return widgetList.change('settings', changed, async (pendingChange, readNow) => {
+      if (!changed.some(([id]) => pendingChange(id))) return
+      const nowOf = await readNow()
+      for (const [id] of changed) {
+        const [change, now] = [pendingChange(id), nowOf(id)]
+        if (!now) widgetList.remove(id)
+        else if (change) await updateWidget(id, { widgetConfig: change(now).widgetConfig })
+      }
+    })
+  }
+
+  /** Called for each step of a drag. The requests are sent in the same order. */
+  function resizeWidget(widgetId: string, colSpan: number, rowSpan: number): Promise<void> {
+    const widget = widgetList.get(widgetId)
+    if (!widget) return Promise.resolve()
+    const size = { colSpan, rowSpan }
+    const { widgetConfig = {} } = widget
+    // If the settings contain a size, the grid uses that one, so it has to change as well.
+    const isInSettings = 'colSpan' in widgetConfig || 'rowSpan' in widgetConfig
+    const withSize = (settings?: WidgetConfig) => ({ widgetConfig: { ...settings, ...size } })
+    const resized: WidgetChange = (now) => ({
+      ...now,
+      ...size,
+      ...(isInSettings && withSize(now.widgetConfig)),
+    })
+    notifyOthers('dashboard:widget:resize', { widgetId, ...size })
+    return widgetList.change('size', [[widgetId, resized]], async (pendingChange, readNow) => {
+      try {
+        await put(widgetId, size)
+        // The settings are only saved for the last step of a drag.
+        if (!isInSettings || !pendingChange(widgetId)) return
+        const nowOf = await readNow()
+        await put(widgetId, withSize(nowOf(widgetId)?.widgetConfig))
+      } catch (reason) {
+        console.error('Error resizing widget:', reason)
+        // Only report the failure of the last step: if an earlier one fails, a newer size is shown
+        // already.
+        if (pendingChange(widgetId))
+          useToast().error(`Could not resize the widget: ${reasonOf(reason)}`)
+      }
+    })
+  }
+
+  async function deleteWidget(widgetId: string): Promise<void> {
+    await logAndRethrow('Error deleting widget:', () =>
+      widgetList.send(apiSend('DELETE', apiPath`/dashboards/widgets/${widgetId}`), () =>
+        widgetList.remove(widgetId),
+      ),
+    )
+    notifyOthers('dashboard:widget:delete', { widgetId })
+  }
+
+  const startEditingWidget = (widgetId: string) =>
+    notifyOthers('dashboard:widget:editing:start', { widgetId, ...eventSender(true) })
+  const stopEditingWidget = (widgetId: string) =>
+    notifyOthers('dashboard:widget:editing:stop', { widgetId })
+
+  /** Sends an event to the other users who have this dashboard open. */
+  function notifyOthers(event: string, details: object) {
+    const dashboardId = openId()
+    if (dashboardId) useSocketStore().emit(event, { dashboardId, ...details, ...eventSender() })
+  }
+
+  return {
+    addWidget,
+    updateWidget,
+    changeWidgets,
+    resizeWidget,
+    deleteWidget,
+    startEditingWidget,
+    stopEditingWidget,
+  }
+}

@@ -1,0 +1,124 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import { apiPath } from '@/core/apiPath'
+import { isRecord } from '@/core/parseRecords'
+import { onHubConnect, onHubEvent } from '@/core/hubEvents'
+import { isCloudMode } from '@/core/runtimeConfig'
+import { ONLY_AT_HOME } from '@/core/emitOrThrow'
+import { ApiError, apiSend } from '@/core/transport'
+import { useSocketStore } from '@/core/useSocketStore'
+import { useToast } from '@/shell/useToast'
+import { useNewestRows } from './useNewestRows'
+
+const MAX_ROWS = 1000
+
+interface MonitorOptions {
+  integrationId: string
+  /** Which monitor to start. `event` is the name of the hub's event with its data. */
+  type: 'group' | 'bus'
+  event: string
+  newestFirst?: boolean
+  /**
+   * Called if the monitor can't be started. If the reason is that another user is watching,
+   * `refusal` is set instead.
+   */
+  failed: (error: unknown) => void
+}
+
+/**
+ * Shows the telegrams of a KNX bus as they happen. After a reconnect the monitor restarts by
+ * itself, and it stops when the component is unmounted.
+ */
+export function useKnxMonitor<T extends object>(options: MonitorOptions) {
+  const { integrationId, type } = options
+  const line = useSocketStore()
+  const toast = useToast()
+  const newest = useNewestRows<T>(MAX_ROWS, options.newestFirst ?? false)
+  const live = ref(false)
+  const paused = ref(false)
+  /** The hub's text if it refused to start, because another user is watching. Otherwise null. */
+  const refusal = ref<string | null>(null)
+
+  const request = (step: 'start' | 'stop', record?: object) =>
+    apiSend('POST', apiPath`/integrations/${integrationId}/monitor/${type}/${step}`, record)
+  const emitToHub = (event: string) => line.emit(event, { integrationId, monitorType: type })
+
+  onHubEvent<unknown>(options.event, (heard) => {
+    if (live.value && !paused.value && isRecord(heard)) newest.add(heard as T)
+  })
+
+  /**
+   * Runs each start and stop after the one before, because the connection may be lost and restored
+   * while one is running.
+   */
+  let queue = Promise.resolve()
+  const queueLength = ref(0)
+  function enqueue(step: () => Promise<void>): Promise<void> {
+    queueLength.value++
+    queue = queue.then(step).finally(() => queueLength.value--)
+    return queue
+  }
+
+  async function open() {
+    refusal.value = null
+    try {
+      await request('start', { socketId: line.socket?.id })
+      live.value = true
+      emitToHub('subscribe:monitor')
+    } catch (error) {
+      live.value = false
+      if (error instanceof ApiError && error.status === 409) {
+        const reason = isRecord(error.data) ? error.data.error : ''
+        refusal.value = typeof reason === 'string' ? reason : ''
+      } else options.failed(error)
+    }
+  }
+
+  async function close() {
+    if (!live.value) return
+    try {
+      await request('stop')
+    } catch (error) {
+      console.error(`Error stopping ${type} monitor:`, error)
+      // Without a response, the hub is probably still streaming.
+      if (!(error instanceof ApiError)) return
+    }
+    emitToHub('unsubscribe:monitor')
+    live.value = false
+  }
+
+  // The hub identifies this client by its Socket.IO connection. That is a new one now, so the
+  // monitor has to be started again.
+  onHubConnect(() => {
+    if (!live.value && queueLength.value === 0) return
+    void enqueue(async () => {
+      if (!live.value) return
+      await request('stop').catch(() => {})
+      await open()
+    })
+  })
+  onScopeDispose(() => void enqueue(close))
+
+  return {
+    rows: newest.rows,
+    live,
+    paused,
+    refusal,
+    busy: computed(() => queueLength.value > 0),
+    async start() {
+      // The relay doesn't carry telegrams. The hub would stream them to nobody, and refuse other
+      // users.
+      if (isCloudMode()) return void toast.error(ONLY_AT_HOME)
+      await enqueue(async () => {
+        await open()
+        if (!live.value) return
+        paused.value = false
+        newest.clear()
+      })
+    },
+    stop: () => enqueue(close),
+    clear() {
+      newest.clear()
+      emitToHub('monitor:clear')
+    },
+  }
+}

@@ -1,0 +1,15 @@
+import { parseRecords, isRecord } from '@/core/parseRecords'
+
+/**
+ * Returns the list in a response. Some hubs send the list itself, others an object with the list in
+ * its field `name`. If there is none, the list is empty.
+ */
+export function listFromResponse<T extends object>(
+  answer: unknown,
+  name: string,
+  id: (string & keyof T) | null,
+  defaults: Partial<T> = {},
+): T[] {
+  const list = isRecord(answer) ? answer[name] : answer
+  return parseRecords<T>(list ?? [], id, defaults)
+}

@@ -1,0 +1,13 @@
+import type { MenuItem } from '@/ui/UiMenu.vue'
+import type { AudioZone } from '../zones/types'
+
+/** Returns a menu item for each zone. */
+export const zoneMenuItems = (
+  zones: readonly AudioZone[],
+  choose: (zone: AudioZone) => void,
+): MenuItem[] =>
+  zones.map((zone) => ({
+    label: zone.name,
+    icon: zone.icon || 'speaker_group',
+    onSelect: () => choose(zone),
+  }))

@@ -1,8 +1,0 @@
-/**
- * Logs an error for developers, and throws it again, so that the component that sent the request
- * can show it to the user.
- */
-export const logAndRaise = (what: string) => (error: unknown) => {
-  console.error(`[SettingsMedia] ${what}`, error)
-  throw error
-}

@@ -1,0 +1,36 @@
+import { isRecord, fillDefaults } from '@/core/parseRecords'
+import { apiJson } from '@/core/transport'
+import type { AgentConfig } from './types'
+
+export const wakeWords = [
+  { value: 'ok_nabu', label: 'OK Nabu' },
+  { value: 'hey_yavo', label: 'Hey Yavo' },
+  { value: 'hey_jarvis', label: 'Hey Jarvis' },
+  { value: 'alexa', label: 'Alexa' },
+  { value: 'hey_google', label: 'Hey Google' },
+]
+
+const defaults: AgentConfig = {
+  geminiApiKey: '',
+  language: 'en',
+  voiceEnabled: true,
+  ttsVoice: 'en_US-lessac-medium',
+  wakeWord: 'hey_yavo',
+  autoListen: true,
+  confirmActions: true,
+}
+
+export async function fetchAgentConfig(): Promise<AgentConfig> {
+  const answer = await apiJson('/agent/config')
+  if (!isRecord(answer)) throw new Error('Unexpected response from the hub')
+  // Leave out other fields, such as the record's id, because all that is returned here is sent back
+  // when the settings are saved.
+  const known = Object.keys(defaults).map((name) => [name, answer[name]])
+  const record = fillDefaults<AgentConfig>(Object.fromEntries(known), defaults)
+  return {
+    ...record,
+    wakeWord: record.wakeWord || defaults.wakeWord,
+    language: record.language || defaults.language,
+    ttsVoice: record.ttsVoice || defaults.ttsVoice,
+  }
+}

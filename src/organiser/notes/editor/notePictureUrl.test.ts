@@ -1,0 +1,27 @@
+import { beforeAll, expect, it } from 'vitest'
+import { loadRuntimeConfig, setActiveHub } from '@/core/runtimeConfig'
+import { notePictureUrl } from './notePictureUrl'
+
+beforeAll(async () => {
+  await loadRuntimeConfig()
+  setActiveHub('192.168.7.7', 16161)
+  const saved = { id: '1', name: 'Home', ip: 'hub.home.example', port: 443, isCloud: false }
+  localStorage.setItem('yavo_saved_connections', JSON.stringify([saved]))
+})
+
+const HUB = 'http://192.168.7.7:16161'
+
+it.each([
+  ['http://192.168.1.20:16161/pictures/a.png?v=2', `${HUB}/pictures/a.png?v=2`],
+  ['http://localhost:8080/pictures/a.png', `${HUB}/pictures/a.png`],
+  ['https://yavo.local/pictures/a.png', `${HUB}/pictures/a.png`],
+  ['http://[fd00::1]/pictures/a.png', `${HUB}/pictures/a.png`],
+  ['https://hub.home.example/pictures/a.png', `${HUB}/pictures/a.png`],
+  ['/pictures/a.png', `${HUB}/pictures/a.png`],
+  ['https://10.example/a.png', 'https://10.example/a.png'],
+  ['http://172.32.0.1/a.png', 'http://172.32.0.1/a.png'],
+  ['data:image/png;base64,AA==', 'data:image/png;base64,AA=='],
+  ['javascript:alert(1)', null],
+])('a picture stored as %s is loaded from %s', async (address, url) => {
+  expect(await notePictureUrl(address)).toBe(url)
+})

@@ -1,0 +1,22 @@
+import { loadSavedConnections } from '@/core/connect/savedConnections'
+import { hubPictureUrl } from '@/shell/pictures'
+
+/** Host names and addresses that are only valid on one device or in one network. */
+const LOCAL_HOST =
+  /^(localhost|.+\.local|(127|10)(\.\d+){3}|192\.168(\.\d+){2}|172\.(1[6-9]|2\d|3[01])(\.\d+){2}|\[(::1|f[cd].*|fe[89ab].*)\])$/
+
+/**
+ * Returns the address from which this device can load a picture of a note. The stored address has
+ * the hub's host name as the device that inserted the picture knew it, so replace that by the one
+ * that this device uses. Pictures of other websites keep their address.
+ */
+export async function notePictureUrl(address: string | null): Promise<string | null> {
+  const url = hubPictureUrl(address)
+  if (!url?.startsWith('http')) return url
+  const { hostname, pathname, search } = new URL(url)
+  const isHome = LOCAL_HOST.test(hostname) || (await isSavedHub(hostname))
+  return isHome ? hubPictureUrl(pathname + search) : url
+}
+
+const isSavedHub = async (hostname: string) =>
+  (await loadSavedConnections()).some(({ ip }) => ip.toLowerCase() === hostname)

@@ -1,0 +1,320 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { defineStore } from 'pinia'
+import { ref, watch } from 'vue'
+import { onHubConnect } from '@/core/hubEvents'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { ApiError } from '@/core/transport'
+import {
+  deleteUnsaved,
+  keepUnsaved,
+  moveUnsaved,
+  unsavedEntries,
+  unsavedKeyPrefix,
+} from '@/core/unsaved'
+import { useAuthStore } from '@/core/useAuthStore'
+import { useToast } from '@/shell/useToast'
+import {
+  mergeHubVersion,
+  restoreDraft,
+  formOf,
+  isChanged,
+  isSameForm,
+  storedFields,
+  newDraft,
+  parseStoredDraft,
+  applyResponse,
+  type NoteDraft,
+} from './noteDraft'
+import { createNote, readNotes, updateNote } from './notesApi'
+import type { Note, NoteForm } from './types'
+
+const RETRY_MS = 10_000
+/**
+ * While one tab saves a note, the others leave it alone, but only for this long, because that tab
+ * may have been closed.
+ */
+const BUSY_MS = 60_000
+
+/**
+ * Returns the last part of a storage key. It identifies a note even if the rest of the key changes,
+ * which depends on the home's address.
+ */
+const draftNameIn = (place: string | null) => place?.slice(place.lastIndexOf('/') + 1)
+
+/**
+ * The notes that are being written. A note that couldn't be saved is stored on this device until
+ * the hub has it or the user discards it, even if the page is closed meanwhile.
+ */
+export const useNoteDraftsStore = defineStore('noteDrafts', () => {
+  const unsaved = ref<NoteDraft[]>([])
+  /**
+   * Grows whenever a note may have changed on the hub. The list of notes watches it and reloads.
+   */
+  const changeCount = ref(0)
+  const toast = useToast()
+
+  function draftOf(note?: Note): NoteDraft {
+    const kept = note && unsaved.value.find(({ id }) => id === note.id)
+    return kept ?? newDraft(note ? { id: note.id, form: formOf(note), seen: formOf(note) } : {})
+  }
+
+  /**
+   * Called when the user begins to edit a note: checks whether another device has changed it since
+   * it was loaded.
+   */
+  async function checkForNewerVersion(draft: NoteDraft) {
+    draft.newerVersion = null
+    if (!draft.id || draft.isSaving) return
+    const before = formOf(draft.form)
+    try {
+      const notes = await readNotes()
+      // Don't interrupt a user who has already begun to type. The versions are compared again
+      // before saving.
+      if (!draft.isSaving && isSameForm(before, draft.form)) mergeHubVersion(draft, notes)
+    } catch (error) {
+      console.error('Error looking up note:', error)
+    }
+  }
+
+  /** Closes the choice between two versions. The user is asked again at the next save. */
+  function closeChoice(draft: NoteDraft) {
+    draft.newerVersion = null
+  }
+
+  /** Keeps one of the two versions, the user's own or the hub's, and drops the other one. */
+  function chooseVersion(draft: NoteDraft, isOwn: boolean) {
+    draft.seen = draft.newerVersion
+    draft.newerVersion = null
+    if (isOwn || !draft.seen) return
+    Object.assign(draft.form, draft.seen)
+    draft.isWaiting = false
+    discard(draft)
+    changeCount.value++
+  }
+
+  function discard(draft: NoteDraft) {
+    unsaved.value = unsaved.value.filter((other) => other !== draft)
+    if (draft.place) deleteUnsaved(draft.place)
+    draft.place = null
+  }
+
+  /** The key under which `storeWhileHidden` has stored a note that is still open on this page. */
+  let openNoteKey: string | null = null
+
+  /**
+   * Stores an open note while the page is in the background, because phones unload such pages.
+   * After a reload it is listed as unsaved, but not saved by itself, because the user hadn't
+   * pressed "Save". Returns a function that removes the stored copy when the page is visible again.
+   */
+  function storeWhileHidden(draft: NoteDraft): () => void {
+    const place = draft.place || !isChanged(draft) ? null : newStorageKey()
+    if (!place) return () => {}
+    openNoteKey = place
+    keepUnsaved(place, {
+      ...storedFields(draft),
+      refusal: 'The page was closed while you were writing.',
+    })
+    return () => {
+      deleteUnsaved(place)
+      openNoteKey = null
+    }
+  }
+
+  watch(
+    unsaved,
+    (drafts) => {
+      for (const draft of drafts) {
+        draft.place ??= newStorageKey()
+        draft.isStored = draft.place !== null && keepUnsaved(draft.place, storedFields(draft))
+      }
+    },
+    { deep: true },
+  )
+
+  const draftAt = (key: string) =>
+    unsaved.value.find(({ place }) => draftNameIn(place) === draftNameIn(key))
+
+  /**
+   * Loads the user's unsaved notes from this device, after a reload, a sign-in or a change of home.
+   * Also called when the home's id becomes known, because the notes are stored under it.
+   */
+  function restore() {
+    for (const [key, text] of unsavedEntries()) {
+      const draft = key === openNoteKey || draftAt(key) ? null : restoreDraft(key, text)
+      if (draft) unsaved.value.push(draft)
+    }
+    unsaved.value.forEach(moveToHomeKey)
+    void retry()
+  }
+
+  /**
+   * Moves a stored note to the key of its home, once that is known. If this device couldn't store
+   * the latest text, the old key may hold an earlier version, which stays there.
+   */
+  function moveToHomeKey(draft: NoteDraft) {
+    const { place, isStored } = draft
+    const home = unsavedKeyPrefix()
+    if (!home || !place || !isStored || place.startsWith(home)) return
+    const key = home + draftNameIn(place)
+    if (moveUnsaved(place, key)) draft.place = key
+  }
+
+  /**
+   * Takes over what another tab has stored for this note. Fields that were changed here meanwhile
+   * stay.
+   */
+  function applyOtherTab(draft: NoteDraft, place: string, before: string | null, now: string) {
+    const kept = parseStoredDraft(now)
+    if (!kept) return
+    const { form, ...state } = storedFields(kept)
+    applyResponse(draft.form, parseStoredDraft(before)?.form ?? form, form)
+    Object.assign(draft, draft.isSaving ? null : state, { place })
+    // Wait longer than the other tab, because two tabs that save it at the same moment would create
+    // two notes.
+    if (draft.isWaiting) retryIn(2 * RETRY_MS)
+  }
+
+  /**
+   * Saves a note. Returns true if the hub has it now, or false if it has to wait for the connection
+   * or another tab. Throws if the hub refuses it.
+   */
+  async function save(draft: NoteDraft): Promise<boolean> {
+    if (draft.isSaving) return false
+    if (Date.now() < draft.busyUntil) {
+      retryIn(RETRY_MS)
+      return false
+    }
+    const isSame = sameSession()
+    draft.isSaving = true
+    draft.busyUntil = Date.now() + BUSY_MS
+    // Store the note before the request, because the page may be closed or the session end before
+    // the response.
+    if (!unsaved.value.includes(draft)) unsaved.value.push(draft)
+    try {
+      // If the user went on typing while the note was waiting, save that as well: the dialog has
+      // promised it.
+      do await send(draft, isSame)
+      while (draft.isWaiting && !isSameForm(draft.form, draft.seen!))
+      Object.assign(draft, { isWaiting: false, busyUntil: 0 })
+      // Other tabs may have the note open. Store the saved version for them before the entry is
+      // removed.
+      if (draft.place) keepUnsaved(draft.place, storedFields(draft))
+      discard(draft)
+      changeCount.value++
+      return true
+    } catch (error) {
+      console.error('Error saving note:', error)
+      if (!isSame()) return false
+      draft.isWaiting = !draft.newerVersion && isUnreachable(error)
+      draft.refusal = draft.isWaiting ? null : (error as Error).message || 'Failed to save note'
+      if (!draft.isWaiting) throw error
+      retryIn(RETRY_MS)
+      return false
+    } finally {
+      draft.isSaving = false
+      draft.busyUntil = 0
+    }
+  }
+
+  async function send(draft: NoteDraft, isSame: () => boolean) {
+    if (draft.id || draft.unanswered) {
+      const notes = await readNotes()
+      // The user has signed out or changed to another home. Don't save the note in the next user's
+      // name, or on another hub.
+      if (!isSame()) throw new Error('Its author has signed out')
+      draft.id ??= findOwnNote(notes, draft.unanswered!)
+      mergeHubVersion(draft, notes)
+      if (draft.newerVersion)
+        throw new Error('It was changed elsewhere in the meantime. Open it to choose a version.')
+    }
+    const { id } = draft
+    const sent = formOf(draft.form)
+    draft.unanswered = sent
+    try {
+      // If another device has deleted the note, create it again.
+      if (id && !(await updateNote(id, sent))) draft.id = null
+      if (!draft.id) {
+        const note = await createNote(sent)
+        draft.id = note.id
+        applyResponse(draft.form, sent, note)
+        Object.assign(sent, formOf(note))
+      }
+    } catch (error) {
+      if (!isUnreachable(error)) Object.assign(draft, { id, unanswered: null })
+      throw error
+    }
+    draft.seen = sent
+    draft.unanswered = null
+  }
+
+  async function retry() {
+    const isSame = sameSession()
+    for (const draft of [...unsaved.value]) {
+      if (!isSame()) return
+      if (!draft.isWaiting) continue
+      const { title } = draft.form
+      try {
+        if (await save(draft)) toast.success(`“${title}” has been saved`)
+      } catch (error) {
+        toast.error(`“${title}” could not be saved: ${(error as Error).message}`)
+      }
+    }
+  }
+
+  // Retry by a timer as well, because `onHubConnect` only reports the connection for live events.
+  // Requests can work earlier, or fail although that connection was never lost.
+  let pause = RETRY_MS
+  const retryTimer = useTimeoutFn(retry, () => pause, { immediate: false })
+  function retryIn(ms: number) {
+    pause = ms
+    retryTimer.start()
+  }
+  onHubConnect(() => void retry())
+  onSessionEnd(() => {
+    retryTimer.stop()
+    unsaved.value = []
+  })
+  watch(() => [useAuthStore().user, useAuthStore().hubId], restore, { immediate: true })
+  globalThis.addEventListener?.('storage', ({ key, oldValue, newValue }) => {
+    const draft = key && draftAt(key)
+    if (!draft) return
+    if (newValue !== null) applyOtherTab(draft, key, oldValue, newValue)
+    else if (draft.place === key) {
+      // Another tab has saved or discarded the note, or the user has signed out there.
+      draft.isWaiting = false
+      discard(draft)
+      changeCount.value++
+    }
+  })
+
+  return {
+    unsaved,
+    changeCount,
+    draftOf,
+    checkForNewerVersion,
+    closeChoice,
+    chooseVersion,
+    discard,
+    storeWhileHidden,
+    save,
+  }
+})
+
+function newStorageKey(): string | null {
+  const place = unsavedKeyPrefix()
+  return place && `${place}note-${Date.now()}-${Math.random().toString(36).slice(2)}`
+}
+
+/**
+ * True if there was no response, or one that isn't from the hub, such as a proxy's error or the
+ * sign-in page of a public Wi-Fi.
+ */
+function isUnreachable(error: unknown): boolean {
+  if (!(error instanceof ApiError)) return true
+  return error.status < 400 || [502, 503, 504].includes(error.status)
+}
+
+function findOwnNote(notes: Note[], form: NoteForm): string | null {
+  const me = useAuthStore().user?.id
+  return notes.find((note) => note.userId === me && isSameForm(note, form))?.id ?? null
+}

@@ -1,0 +1,65 @@
+import { until } from '@vueuse/core'
+import { shallowReactive } from 'vue'
+import { withTimeout } from '@/core/async'
+import { onSessionEnd, sameSession } from '@/core/session'
+import { useAuthStore } from '@/core/useAuthStore'
+import { usePeopleStore } from './usePeopleStore'
+
+const CONFIRM_TIMEOUT_MS = 10_000
+
+interface PendingMessage {
+  text: string
+  /** The ids of the messages that were there before this one was sent. */
+  known: Set<string>
+}
+
+/**
+ * The last message sent to each conversation, until it has arrived. The keys are the conversations'
+ * ids.
+ */
+const pendingMessages = shallowReactive(new Map<string, PendingMessage>())
+onSessionEnd(() => pendingMessages.clear())
+
+/**
+ * Sends a message. Returns true once the hub has it, which is certain only when the message comes
+ * back from the hub: a lost connection can go unnoticed for a while. If that takes too long,
+ * returns false, and calls `arrivedLate` if the message arrives later. If the user sends the same
+ * text again meanwhile, the messages are checked first, so that it isn't sent twice.
+ */
+export async function sendConfirmed(
+  conversationId: string,
+  text: string,
+  arrivedLate: () => void,
+): Promise<boolean> {
+  const people = usePeopleStore()
+  const myId = useAuthStore().user?.id
+  const held = () => people.messages.get(conversationId) ?? []
+
+  const before = pendingMessages.get(conversationId)
+  const isSame = sameSession()
+  // Load the messages first, otherwise an older one with the same text would count as this one's
+  // arrival.
+  const isRead = await withTimeout(CONFIRM_TIMEOUT_MS, people.readMessages(conversationId))
+  if (!isRead || !isSame()) return false
+  const isAgain = before?.text === text
+  const sending = isAgain ? before : { text, known: new Set(held().map(({ id }) => id)) }
+  const hasArrived = () =>
+    held().some(
+      ({ id, senderId, content }) =>
+        senderId === myId && content === text && !sending.known.has(id),
+    )
+  if (!hasArrived() && !people.sendMessage(conversationId, text)) return false
+  pendingMessages.set(conversationId, sending)
+
+  const isOver = () => hasArrived() || pendingMessages.get(conversationId) !== sending
+  const arrival = until(isOver)
+    .toBe(true)
+    .then(() => {
+      const isThere = hasArrived()
+      if (pendingMessages.get(conversationId) === sending) pendingMessages.delete(conversationId)
+      return isThere
+    })
+  const inTime = await withTimeout(CONFIRM_TIMEOUT_MS, arrival)
+  if (inTime === undefined) void arrival.then((isThere) => isThere && arrivedLate())
+  return inTime ?? false
+}

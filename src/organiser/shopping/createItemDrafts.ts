@@ -1,0 +1,75 @@
+import { reactive, watch } from 'vue'
+import { onSessionEnd } from '@/core/session'
+import { saveDraft, readDraft, draftNames, unsavedKeyPrefix } from '@/core/unsaved'
+import type { ShoppingItem, ShoppingList } from './types'
+
+/**
+ * The items that are being added to a list. They are kept on this device until the hub has them,
+ * because shops often have no reception.
+ */
+interface ItemDraft {
+  name: string
+  /** Items that are sent after the current one, in this order. */
+  waiting: string[]
+  /** The item whose request is under way. */
+  sending: string
+}
+
+const PREFIX = 'list-'
+
+const isBlank = ({ name, waiting, sending }: ItemDraft) =>
+  !name.trim() && waiting.length === 0 && !sending
+
+/**
+ * Restores what was typed before the page was closed. An item whose request was under way is left
+ * out if it is on the list now.
+ */
+function readItemDraft(listId: string, items: ShoppingItem[]): ItemDraft {
+  const { name, waiting, sending } = readDraft(PREFIX + listId)
+  const isThere = items.some((item) => item.name === sending && !item.checked)
+  const entered = [name, isThere ? null : sending, ...(Array.isArray(waiting) ? waiting : [])]
+  const [first = '', ...others] = entered.filter((text) => typeof text === 'string' && text.trim())
+  return { name: String(first), waiting: others.map(String), sending: '' }
+}
+
+const storeItemDraft = (listId: string, entry: ItemDraft) =>
+  saveDraft(PREFIX + listId, isBlank(entry) ? null : entry)
+
+/**
+ * The items that are being added, by the list's id. They survive a reload, and stay until the hub
+ * has accepted them.
+ */
+export function createItemDrafts(itemsOf: (listId: string) => ShoppingItem[]) {
+  const entries = reactive(new Map<string, ItemDraft>())
+  const readKept = (listId: string) => readItemDraft(listId, itemsOf(listId))
+  // After a reload the lists can be shown before the user is known. Restore the items once they
+  // are.
+  watch(unsavedKeyPrefix, () =>
+    entries.forEach((entry, listId) => isBlank(entry) && Object.assign(entry, readKept(listId))),
+  )
+  watch(entries, () => entries.forEach((entry, listId) => storeItemDraft(listId, entry)))
+  onSessionEnd(() => {
+    // Empty the queue that `ShoppingListCard` is sending, otherwise it would go on in the next
+    // user's name.
+    for (const { waiting } of entries.values()) waiting.length = 0
+    entries.clear()
+  })
+
+  function itemDraftOf(listId: string): ItemDraft {
+    if (!entries.has(listId)) entries.set(listId, readKept(listId))
+    return entries.get(listId)!
+  }
+
+  /** Drops what was typed into lists that have been deleted, because no page shows it any more. */
+  function dropDeleted(lists: ShoppingList[]) {
+    const names = new Set(draftNames().filter((name) => name.startsWith(PREFIX)))
+    for (const listId of entries.keys()) names.add(PREFIX + listId)
+    for (const { id } of lists) names.delete(PREFIX + id)
+    for (const name of names) {
+      entries.delete(name.slice(PREFIX.length))
+      saveDraft(name, null)
+    }
+  }
+
+  return { itemDraftOf, dropDeleted }
+}

@@ -1,0 +1,75 @@
+import { computed, ref, watch } from 'vue'
+import { ignoreSecondTap } from '@/ui/ignoreSecondTap'
+import type { PanelPage } from '../types'
+import { isSystemPage } from './pageKinds'
+import { newId, type PanelDraft } from './usePanelDraft'
+
+export const SETTINGS_TAB = 'settings'
+
+/** The pages in the panel editor, and which of its tabs is open. */
+export function usePanelPages({ read, save }: PanelDraft, panelId: string) {
+  const chosen = ref<string>()
+  const tab = computed({
+    get() {
+      const { pages } = read.record
+      const isThere = chosen.value === SETTINGS_TAB || pages.some(({ id }) => id === chosen.value)
+      return (isThere && chosen.value) || (pages[0]?.id ?? SETTINGS_TAB)
+    },
+    set: (id) => (chosen.value = id),
+  })
+  const page = computed(() => read.record.pages.find(({ id }) => id === tab.value))
+  /** The open page, if it has a grid. */
+  const gridPage = computed(() =>
+    page.value && !isSystemPage(page.value) ? page.value : undefined,
+  )
+
+  // Keep the open page open when another one becomes the first.
+  watch(
+    () => read.loaded && tab.value,
+    (id) => id && (chosen.value = id),
+    { immediate: true, flush: 'sync' },
+  )
+
+  const selectedId = ref<string | null>(null)
+  watch(tab, () => (selectedId.value = null))
+
+  function addPage() {
+    const id = newId()
+    const now = new Date().toISOString()
+    read.record.pages.push({
+      id,
+      panelId,
+      name: 'New Page',
+      pageType: 'CUSTOM',
+      icon: 'home',
+      sortOrder: read.record.pages.length,
+      config: {},
+      gridConfig: { columns: 4, rows: 4, gap: 8 },
+      enabled: true,
+      widgets: [],
+      createdAt: now,
+      updatedAt: now,
+    })
+    tab.value = id
+    void save()
+  }
+
+  function changePage(id: string, changes: Partial<PanelPage>) {
+    const changed = read.record.pages.find((item) => item.id === id)
+    if (changed) Object.assign(changed, changes)
+  }
+
+  function deletePage(id: string) {
+    // Ignore the second tap of a double tap: "Add page" can now be in the same place, and it saves
+    // everything.
+    ignoreSecondTap()
+    read.record.pages = read.record.pages.filter((item) => item.id !== id)
+  }
+
+  function orderPages(ids: string[]) {
+    const { pages } = read.record
+    read.record.pages = ids.flatMap((id) => pages.find((item) => item.id === id) ?? [])
+  }
+
+  return { tab, page, gridPage, selectedId, addPage, changePage, deletePage, orderPages }
+}

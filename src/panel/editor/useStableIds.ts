@@ -1,0 +1,84 @@
+import { reactive } from 'vue'
+import { matchesFields } from '@/core/mergeOwnChanges'
+import { withKnownIds } from '@/core/mergeOwnItems'
+import type { PanelPage, PanelWidget } from '../types'
+
+/**
+ * Fields that the hub sets by itself when it stores a page or widget. They don't count in a
+ * comparison.
+ */
+const HUB_FIELDS = new Set(['id', 'panelId', 'pageId', 'sortOrder', 'createdAt', 'updatedAt'])
+
+const hasSameContent = (held: object, known: object) =>
+  matchesFields(
+    held,
+    Object.fromEntries(Object.entries(known).filter(([name]) => !HUB_FIELDS.has(name))),
+  )
+
+const isSamePage = (
+  { widgets: held = [], ...page }: PanelPage,
+  { widgets = [], ...known }: PanelPage,
+) =>
+  hasSameContent(page, known) &&
+  held.length === widgets.length &&
+  widgets.every((widget, index) => hasSameContent(held[index]!, widget))
+
+const withWidgets = (pages: readonly PanelPage[]) =>
+  pages.flatMap((page) => [page, ...(page.widgets ?? [])])
+
+/**
+ * Keeps the ids of pages and widgets constant in the editor. The hub gives a new id to what was
+ * added here, and some hubs give new ids to everything at each save. If the editor used those, Vue
+ * would create the components again while the user is working with them.
+ */
+export function useStableIds() {
+  const hubIds = reactive(new Map<string, string>())
+  const hubIdOf = (id: string) => hubIds.get(id) ?? id
+
+  const replaceIds = (pages: readonly PanelPage[], nameOf: (id: string) => string): PanelPage[] =>
+    pages.map((page) => {
+      const pageId = nameOf(page.id)
+      const widgets = page.widgets?.map((widget) => ({ ...widget, id: nameOf(widget.id), pageId }))
+      return { ...page, id: pageId, widgets }
+    })
+
+  /**
+   * Returns the hub's pages with the ids of the editor. To recognise pages and widgets whose ids
+   * have changed, it compares them with `knownPages`: the lists that were loaded or sent before, the
+   * latest first.
+   * If `isSaveResponse` is true, `pages` is the response to a save. It then has the same pages as were
+   * sent, even if the hub has changed some of their fields.
+   */
+  function toEditorIds(
+    pages: PanelPage[],
+    knownPages: PanelPage[][],
+    isSaveResponse = false,
+  ): PanelPage[] {
+    const ids = new Map(Array.from(hubIds, ([id, hubId]) => [hubId, id]))
+    const named = replaceIds(pages, (id) => ids.get(id) ?? id)
+    const found = restoreIds(named, knownPages, isSamePage).map((page) => {
+      const versions = knownPages.flatMap((list) => list.filter(({ id }) => id === page.id))
+      const widgets = versions.map((version) => version.widgets ?? [])
+      return { ...page, widgets: restoreIds(page.widgets ?? [], widgets, hasSameContent) }
+    })
+    const stored = withWidgets(pages)
+    withWidgets(found).forEach(({ id }, index) => hubIds.set(id, stored[index]!.id))
+    return found
+
+    function restoreIds<T extends PanelPage | PanelWidget>(
+      items: T[],
+      lists: T[][],
+      isSame: (held: T, known: T) => boolean,
+    ) {
+      const alike = withKnownIds(items, lists, isSame)
+      return isSaveResponse ? withKnownIds(alike, lists, () => true) : alike
+    }
+  }
+
+  return {
+    hubIdOf,
+    toEditorIds,
+    toHubIds: (pages: readonly PanelPage[]) => replaceIds(pages, hubIdOf),
+    clear: () => hubIds.clear(),
+  }
+}

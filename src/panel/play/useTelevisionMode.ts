@@ -1,0 +1,148 @@
+import { useEventListener } from '@vueuse/core'
+import { onScopeDispose, shallowRef } from 'vue'
+import { useCloseOnBack } from '@/ui/layers'
+import { type ArrowKey, isArrowKey, nearestInDirection } from './nearestInDirection'
+import './television.css'
+
+/*
+ * Makes every screen usable with a television's remote control, which only has arrow keys and "OK".
+ * An arrow key moves the focus to the nearest element in its direction.
+ */
+
+const FOCUSABLE =
+  ':is(a[href], button, input, select, textarea, [tabindex="0"]):not(:disabled, [tabindex="-1"])'
+/** Elements that handle the arrow keys by themselves. */
+const USES_ARROWS = '[role=menu], [role=listbox], [role=grid], [contenteditable=true]'
+/**
+ * Controls that an arrow key would change by accident, for example dim a lamp or turn a camera.
+ * They only react to arrow keys after "OK" was pressed, until "OK" or Back is pressed again.
+ */
+const NEEDS_OK = 'input[type=range], [role=slider], [role=application]'
+
+let televisions = 0
+
+export function useTelevisionMode() {
+  televisions++
+  document.documentElement.dataset.television = ''
+  onScopeDispose(() => {
+    if (--televisions === 0) delete document.documentElement.dataset.television
+  })
+
+  const activeControl = shallowRef<Element>()
+  function activate(control?: Element) {
+    activeControl.value?.removeAttribute('data-held')
+    activeControl.value = control
+    control?.setAttribute('data-held', '')
+  }
+  useCloseOnBack(activeControl, () => activate())
+
+  function onKey(event: KeyboardEvent) {
+    const { key, altKey, ctrlKey, metaKey, shiftKey } = event
+    if (altKey || ctrlKey || metaKey || shiftKey) return
+    const focused = document.activeElement ?? document.body
+    const isHeld = focused === activeControl.value
+    if (isArrowKey(key)) {
+      if (!isHeld) moveFocus(focused, key, event)
+    } else if ((key === 'Enter' && focused.matches(NEEDS_OK)) || (key === 'Escape' && isHeld)) {
+      stopEvent(event)
+      if (!event.repeat) activate(isHeld ? undefined : focused)
+    }
+  }
+
+  // Capture the event, so that it gets here before components that would move through their own
+  // items.
+  useEventListener(window, 'keydown', onKey, { capture: true })
+  useEventListener(window, 'focusin', ({ target }) => target !== activeControl.value && activate())
+  useFocusRecovery()
+}
+
+/** Takes the focus back from an embedded page. Otherwise that page would get all further keys. */
+function useFocusRecovery() {
+  let latest: HTMLElement | undefined
+  useEventListener(window, 'focusin', ({ target }) => {
+    if (target instanceof HTMLElement && target.tagName !== 'IFRAME') latest = target
+  })
+  useEventListener(window, 'blur', () =>
+    // The iframe has the focus only after this event.
+    setTimeout(() => {
+      const frame = document.activeElement
+      if (!(frame instanceof HTMLIFrameElement)) return
+      frame.blur()
+      window.focus()
+      latest?.focus({ preventScroll: true })
+    }),
+  )
+}
+
+function stopEvent(event: Event) {
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+function moveFocus(focused: Element, key: ArrowKey, event: KeyboardEvent) {
+  if (focused.closest(USES_ARROWS) || movesCaret(focused, key)) return
+  const next = nextElement(focused, key)
+  // If there is no next element, the page can scroll. But an input must not change its value.
+  if (next || focused instanceof HTMLInputElement) stopEvent(event)
+  else event.stopPropagation()
+  next?.focus()
+}
+
+const isHorizontal = (key: ArrowKey) => key === 'ArrowLeft' || key === 'ArrowRight'
+
+/**
+ * True if the key still moves the cursor within a text. At the end of the text, it moves the focus.
+ */
+function movesCaret(focused: Element, key: ArrowKey): boolean {
+  if (!(focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement)) return false
+  if (!isHorizontal(key) || focused.matches('[type=checkbox], [type=radio], [type=range]'))
+    return false
+  const { selectionStart, selectionEnd, value } = focused
+  // For dates and email addresses, browsers don't report the cursor's position.
+  if (selectionStart === null || selectionEnd === null) return true
+  return key === 'ArrowLeft' ? selectionEnd > 0 : selectionStart < value.length
+}
+
+function nextElement(focused: Element, key: ArrowKey): HTMLElement | undefined {
+  const inside = elementsIn(focused)
+  // Either nothing has the focus yet, or an element that contains others has it. Move to the first
+  // element inside.
+  if (inside.length > 0) {
+    const main = focused.querySelector('main')
+    return (main && elementsIn(main)[0]) ?? inside[0]
+  }
+  // Within a row of tabs, go to the next tab. `elementsIn` only finds the open tab, because the
+  // others have `tabindex="-1"`.
+  const tabs =
+    isHorizontal(key) && focused.closest('[role=tablist]')?.querySelectorAll('[role=tab]')
+  const tab = tabs && nearestElement([...tabs] as HTMLElement[], focused, key)
+  if (tab) return tab
+
+  const dialog = focused.closest('[role=dialog], [role=alertdialog]')
+  const beside = isHorizontal(key) ? undefined : areaBeside(focused)
+  const others = elementsIn(dialog ?? document.body).filter((element) => !beside?.contains(element))
+  return nearestElement(others, focused, key)
+}
+
+function nearestElement(elements: HTMLElement[], focused: Element, key: ArrowKey) {
+  const others = elements.filter((element) => element !== focused)
+  const boxes = others.map((element) => element.getBoundingClientRect())
+  return others[nearestInDirection(key, focused.getBoundingClientRect(), boxes)]
+}
+
+/**
+ * Returns the menu beside the page, or the page beside the menu. Only the left and right keys move
+ * between the two.
+ */
+function areaBeside(focused: Element): Element | undefined {
+  const own = focused.closest('nav, main')
+  const other = document.querySelector(own?.matches('nav') ? 'main' : 'nav')
+  if (!own || !other || other.contains(own) || own.contains(other)) return undefined
+  const [here, there] = [own.getBoundingClientRect(), other.getBoundingClientRect()]
+  return there.top < here.bottom && here.top < there.bottom ? other : undefined
+}
+
+const elementsIn = (root: Element) =>
+  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.offsetWidth > 1 && !element.closest('[inert], [aria-hidden=true]'),
+  )

@@ -1,0 +1,24 @@
+import { apiJson } from '@/core/transport'
+import { normalizeList, normalizeRoom } from '@/devices/model/normalizers'
+import { useEntitiesStore } from '@/devices/model/useEntitiesStore'
+
+/**
+ * Loads the covers of all rooms again, because not every hub sends an event when a cover changes.
+ */
+export async function refreshRoomCovers() {
+  const entities = useEntitiesStore()
+  // The rooms are being loaded at this moment, so their covers will be up to date.
+  if (!entities.loaded) return
+  try {
+    const rooms = normalizeList(await apiJson('/rooms'), normalizeRoom)
+    for (const { id, coverImageUrl } of rooms) {
+      const known = entities.getRoom(id)
+      // Some hubs leave the covers out of this list. The known ones are kept then.
+      if (known && coverImageUrl !== undefined && known.coverImageUrl !== coverImageUrl) {
+        entities.updateRoom(id, { coverImageUrl })
+      }
+    }
+  } catch (error) {
+    console.error('Error loading the covers of rooms:', error)
+  }
+}

@@ -1,0 +1,115 @@
+import { createEventHook, useTimeoutFn } from '@vueuse/core'
+import { onHubConnect } from '@/core/hubEvents'
+import { sameSession } from '@/core/session'
+import { isHubUnavailable } from '@/core/transport'
+import { useTouchPanelStore } from '@/core/useTouchPanelStore'
+import { isAlert } from './notificationLook'
+import { notificationsApi } from './notificationsApi'
+import type { Notification } from './types'
+
+/**
+ * How many of the newest notifications are checked after a reconnect, to find the ones that were
+ * missed.
+ */
+const NEWEST = 50
+/** If the hub doesn't respond, it is asked again after this time. */
+const RETRY_MS = 10_000
+
+const isCritical = ({ level }: Notification) => level === 'critical'
+
+/**
+ * Notifications that the household's own automations send, such as "Water on the floor". They have
+ * no level, but are always announced.
+ */
+const isFromAutomation = ({ notification_type }: Notification) =>
+  ['routine', 'automation'].includes(notification_type)
+
+/**
+ * Decides which notifications are announced with a toast. After each connect it also looks for
+ * critical ones that were missed, and then calls `onCaughtUp`.
+ */
+export function useNewNotifications(onCaughtUp: () => Promise<void>) {
+  const news = createEventHook<[Notification]>()
+  /**
+   * The ids of the newest notifications at the last connect. `announced` has the ids of the critical
+   * ones that were announced since. Timestamps can't tell which are new, because a device's clock
+   * may be minutes off.
+   */
+  let knownIds: Set<string> | null = null
+  const announced = new Set<string>()
+  /**
+   * Collects the less important notifications that arrive together, in one turn of the event loop.
+   */
+  let turn: { isFirst: boolean; newest: Notification } | null = null
+
+  /** Announces a notification. `isFirst` means that the list was empty before. */
+  function announce(notification: Notification, isFirst: boolean) {
+    if (isAlert(notification) || isFromAutomation(notification)) announceAlways(notification)
+    else announceNewest(notification, isFirst)
+  }
+
+  function announceAlways(notification: Notification) {
+    const { notification_id: id } = notification
+    // After a reconnect, the same notification may come as a live event and in the list.
+    if (announced.has(id)) return
+    if (isCritical(notification)) announced.add(id)
+    void news.trigger(notification)
+  }
+
+  /**
+   * If several less important notifications arrive together, announces only the newest. If the list
+   * was empty before, announces none.
+   */
+  function announceNewest(newest: Notification, isFirst: boolean) {
+    if (turn) return void (turn.newest = newest)
+    turn = { isFirst, newest }
+    queueMicrotask(() => {
+      if (turn && !turn.isFirst) void news.trigger(turn.newest)
+      turn = null
+    })
+  }
+
+  // A wall panel has no user and so no list of notifications: it only gets live events.
+  onHubConnect(() => {
+    if (!useTouchPanelStore().isPanelMode) void catchUp()
+  })
+  const retry = useTimeoutFn(catchUp, RETRY_MS, { immediate: false })
+
+  async function catchUp() {
+    retry.stop()
+    const isSame = sameSession()
+    try {
+      const newest = await notificationsApi.getAll({ limit: NEWEST })
+      if (!isSame()) return
+      announceMissed(newest)
+      await onCaughtUp()
+    } catch (reason) {
+      console.error('[NotificationStore] Error reading what is new:', reason)
+      // Try again, because there may be an alert among the missed ones.
+      if (isSame() && isHubUnavailable(reason)) retry.start()
+    }
+  }
+
+  /** Announces the critical ones that were missed, oldest first. */
+  function announceMissed(newest: Notification[]) {
+    const before = knownIds
+    knownIds = new Set(newest.map(({ notification_id: id }) => id))
+    if (!before) return
+    // Only those above the first known id are new. If another user has deleted some, older ones
+    // have moved up into this list.
+    const end = newest.findIndex(({ notification_id: id }) => before.has(id))
+    newest
+      .slice(0, end < 0 ? undefined : end)
+      .filter((item) => isCritical(item) && !item.is_read)
+      .reverse()
+      .forEach(announceAlways)
+  }
+
+  function forget() {
+    retry.stop()
+    knownIds = turn = null
+    announced.clear()
+  }
+
+  return { onNewNotification: news.on, announce, forget }
+}

@@ -1,0 +1,18 @@
+let isDown = false
+// Remembers whether the mouse button is down. `:active` can't tell, because Firefox fires `change`
+// before it sets `:active`. Pointer events can't either: on a touch screen the field still has the
+// focus after `pointerup`. A key press also resets this, because a `mouseup` can get lost.
+for (const type of ['mousedown', 'mouseup', 'keydown'])
+  globalThis.addEventListener?.(type, () => (isDown = type === 'mousedown'), {
+    capture: true,
+    passive: true,
+  })
+
+/**
+ * Runs a function at once, or after the click if the mouse button is down. Use it for changes that
+ * move the page's content: a button that moves away during a click doesn't get it.
+ */
+export function afterCurrentClick(run: () => void) {
+  if (!isDown) run()
+  else window.addEventListener('mouseup', () => setTimeout(run), { once: true })
+}

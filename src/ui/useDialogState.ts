@@ -1,0 +1,75 @@
+import {
+  effectScope,
+  onScopeDispose,
+  reactive,
+  shallowRef,
+  toRefs,
+  watch,
+  type WatchSource,
+} from 'vue'
+import { useActions, type Actions, type OutcomeTexts } from './useActions'
+
+export interface DialogState<F extends object> extends Actions {
+  form: F
+  /** False once the dialog was closed, even while it is still fading out. */
+  isOpen: boolean
+}
+
+/**
+ * Holds the state of a dialog that stays mounted while it is closed. Each time the dialog opens, it
+ * gets a new `dialog`. So a response that arrives after the dialog was closed doesn't affect the
+ * next opening. If that response is an error, a toast shows it.
+ */
+export function useDialogState<F extends object>(
+  /**
+   * The dialog is open while this is truthy. If it changes to another truthy value, the dialog
+   * starts anew.
+   */
+  subject: WatchSource,
+  close: () => void,
+  begin: () => F = () => ({}) as F,
+) {
+  const dialog = shallowRef<DialogState<F>>()
+  let end = () => {}
+  watch(
+    subject,
+    (isOpen) => {
+      end()
+      if (isOpen) open()
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => end())
+
+  function open() {
+    const scope = effectScope(true)
+    const actions = scope.run(() => useActions())!
+    const mine = reactive({
+      ...toRefs(actions),
+      form: scope.run(begin)!,
+      isOpen: true,
+    }) as DialogState<F>
+    dialog.value = mine
+    end = () => {
+      mine.isOpen = false
+      scope.stop()
+    }
+  }
+
+  /**
+   * Sends a request, and closes the dialog if it succeeds. Resolves to true if the request
+   * succeeded.
+   */
+  async function run(
+    request: (form: F) => Promise<unknown>,
+    texts?: OutcomeTexts,
+  ): Promise<boolean> {
+    const mine = dialog.value
+    if (!mine?.isOpen) return false
+    const isDone = await mine.run(() => request(mine.form), { errorPrefix: '', ...texts })
+    if (isDone && mine.isOpen) close()
+    return isDone
+  }
+
+  return { dialog, run }
+}

@@ -1,0 +1,51 @@
+import { onUpdated, ref } from 'vue'
+
+/**
+ * For a button that can be disabled or busy. While it has the focus, it gets `aria-disabled` in place of
+ * `disabled`, which would drop the focus and throw keyboard users back to the top of the page.
+ */
+export function useDisabledButton(
+  isDisabled: () => boolean | undefined,
+  isBusy: () => boolean | undefined = () => false,
+) {
+  const hasFocus = ref(false)
+  /**
+   * A `blur` also comes when the whole window loses the focus, but then the button is still the
+   * active element.
+   */
+  const followFocus = ({ target }: FocusEvent) => {
+    hasFocus.value = document.activeElement === target
+  }
+
+  let wasDisabled = false
+  onUpdated(() => {
+    wasDisabled ||= Boolean(isDisabled() || isBusy())
+  })
+  /**
+   * Ignores the repeated clicks of a held Enter key after the button was disabled or busy.
+   * Otherwise one long press on "Pause" would pause, resume and pause again.
+   */
+  function dropRepeated(event: KeyboardEvent) {
+    if (!event.repeat) wasDisabled = false
+    else if (wasDisabled && event.key === 'Enter') event.preventDefault()
+  }
+
+  return {
+    attributes: () => ({
+      disabled: (isDisabled() && !hasFocus.value) || undefined,
+      'aria-disabled': isBusy() || (isDisabled() && hasFocus.value) || undefined,
+      onFocus: followFocus,
+      onBlur: followFocus,
+      onKeydown: dropRepeated,
+    }),
+    /**
+     * A click listener for the capture phase. While the button is disabled or busy, it keeps clicks
+     * from the button's other listeners.
+     */
+    blockClick(event: Event) {
+      if (!isDisabled() && !isBusy()) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+  }
+}

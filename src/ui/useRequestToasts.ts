@@ -1,0 +1,61 @@
+import { computed, getCurrentInstance, onActivated, onDeactivated, onScopeDispose, ref } from 'vue'
+
+/** What the kit needs of the app. `App.vue` passes it in when the app starts. */
+interface AppServices {
+  toast(type: 'success' | 'error', message: string): void
+  /** Returns a function that returns true as long as the same user is still signed in. */
+  sameSession(): () => boolean
+  pageName(): string
+}
+
+let app: AppServices = { toast() {}, sameSession: () => () => true, pageName: () => '' }
+export const setAppServices = (given: AppServices) => {
+  app = given
+}
+
+/**
+ * Shows the outcome of a request in toasts, even if the user has left the page by then. Call the
+ * returned function when the request starts: it remembers the session and the page's name.
+ */
+export function useRequestToasts() {
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
+  // A component in `<KeepAlive>` can't show the error either while it is inactive.
+  if (getCurrentInstance()) {
+    onDeactivated(() => (isGone = true))
+    onActivated(() => (isGone = false))
+  }
+
+  return () => {
+    const isSameSession = app.sameSession()
+    const page = isGone ? '' : app.pageName()
+    /** If the user has left the page, the toast names it. */
+    const showError = (reason: string) => {
+      if (isSameSession()) app.toast('error', isGone && page ? `${reason} (${page})` : reason)
+    }
+    return {
+      isSameSession,
+      showError,
+      showErrorIfGone: (reason: string) => isGone && showError(reason),
+      done: (text: string) => isSameSession() && app.toast('success', text),
+    }
+  }
+}
+
+/**
+ * Returns a ref for an error text that the component shows in its own way. Set it to `''` before
+ * each request. If the component is gone when an error is set, a toast shows it instead.
+ */
+export function useErrorText() {
+  const text = ref('')
+  const beginRequest = useRequestToasts()
+  let toasts = beginRequest()
+  return computed({
+    get: () => text.value,
+    set(next) {
+      text.value = next
+      if (next) toasts.showErrorIfGone(next)
+      else toasts = beginRequest()
+    },
+  })
+}
