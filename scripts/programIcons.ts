@@ -42,8 +42,9 @@ function wordsIn(folder: string) {
 }
 
 /**
- * The font draws the name of an icon as a single glyph (a ligature). Each of these glyphs also has
- * a character of its own, by which the font can be reduced.
+ * The font draws the name of an icon as a single glyph (a ligature). `subsetFont` takes the
+ * characters to keep, not the names of icons, so this finds the character that each of these glyphs
+ * also has.
  */
 async function fontOf(words: Set<string>) {
   const file = readFileSync(createRequire(import.meta.url).resolve(wholeFont))

@@ -30,7 +30,7 @@ interface Recorded extends RecordingSegment {
   rounds: number
 }
 
-/** The cameras' recordings of the last days. */
+/** Invents recordings of the last days, and adds the endpoints for them. */
 export function recordings(hub: Hub, cameraOf: (call: RequestContext) => Camera) {
   const { api, files, home } = hub
   const recordingsByCamera = new Map(

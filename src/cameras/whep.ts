@@ -133,7 +133,8 @@ export function useWhepStream(options: {
   /** Opens the microphone if it was kept off when the stream began. */
   async function speak() {
     const mine = attempt
-    // While the connection is still being negotiated, `connect` opens the microphone itself.
+    // Without a peer there is no connection yet to which the voice could be added. If `connect` is
+    // running, it opens the microphone itself.
     if (!mine?.peer) return
     const microphone = await options.openMicrophone?.()
     if (mine !== attempt) return closeMicrophone(microphone)

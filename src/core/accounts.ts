@@ -116,7 +116,10 @@ export const isRefusedByServer = (error: unknown): error is ApiError =>
   error.status < 500 &&
   ![408, 429].includes(error.status)
 
-/** Returns why the session ends when it could not be confirmed. */
+/**
+ * Returns the reason to sign the user out after a request to check the token has failed.
+ * `HUB_UNREACHABLE` means that the token wasn't refused, so the user stays signed in.
+ */
 export function signOutReasonOf(error: unknown): SignOutReason {
   if (!isRefusedByServer(error)) return HUB_UNREACHABLE
   const words = error.status === 401 ? '' : failureText(error, '')

@@ -123,7 +123,7 @@ test.each<[string, Situation, string]>([
   ['/', {}, '/dashboards/home'],
   ['/', { signedIn: false }, '/login'],
   ['/login', { mode: 'cloud', relay: null }, '/cloud'],
-  // `/settings` and `/rooms` open the page that was viewed last.
+  // `/`, `/settings` and `/rooms` open the page that was viewed last, if it still exists.
   ['/', { stored: { lastViewedDashboard: 'garden' } }, '/dashboards/garden'],
   ['/', { stored: { lastViewedDashboard: 'removed' } }, '/dashboards/home'],
   ['/settings', {}, '/settings/integrations'],

@@ -47,7 +47,6 @@ export const useDashboardStore = defineStore('dashboard', () => {
   // Register this before `liveList`, whose own listener empties the list.
   onSessionEnd(() => dashboards.value.forEach(({ id }) => formerDashboardIds.add(id)))
 
-  /** When the list was read last. */
   let listReadAt = 0
   const dashboardList = liveList<DashboardRecord>({
     read: async () => (await readDashboards()).map(reuseIfUnchanged),

@@ -113,7 +113,8 @@ export function widgetActions(
     return widgetList.change('size', [[widgetId, resized]], async (pendingChange, readNow) => {
       try {
         await put(widgetId, size)
-        // The settings are only saved for the last step of a drag.
+        // Saving the settings needs another request, so it is only done for the last step of a
+        // drag. Earlier steps have no pending change any more.
         if (!isInSettings || !pendingChange(widgetId)) return
         const nowOf = await readNow()
         await put(widgetId, withSize(nowOf(widgetId)?.widgetConfig))

@@ -30,7 +30,6 @@ export function deviceChoices(
     }))
 }
 
-/** Filters devices by their own name or their room's name. */
 export function searchChoices<T extends DeviceChoice>(choices: T[], search: string): T[] {
   const text = search.trim().toLowerCase()
   return choices.filter(({ name, room }) =>

@@ -20,7 +20,8 @@ export const useSystemStore = defineStore('system', () => {
     imageUrl.value = undefined
   })
 
-  // The frame stays mounted when the user switches to another hub, so load that hub's data.
+  // `DefaultLayout` loads this when it is created, but it isn't created again when the user
+  // switches to another hub.
   onSessionStart(() => void load())
 
   async function load() {

@@ -35,8 +35,9 @@ function lift({ clientX: x, clientY: y, pointerType, timeStamp }: PointerEvent) 
   if (isLate) return
   isPressed = false
   tap = { x, y, at: performance.now(), madeAt: timeStamp, byMouse: pointerType === 'mouse' }
-  // A mouse's click still reaches its element, although the guard is there now. After a finger's
-  // tap the guard would catch the click, so `liftAgain` creates it later.
+  // With a mouse the guard can be created now, because the click still reaches the element below
+  // the guard. After a finger's tap the guard would catch the click, so `liftAgain` creates it
+  // later.
   if (hasClosed && tap.byMouse) ignoreSecondTap()
 }
 

@@ -15,8 +15,9 @@ export function guardNextRow(button: Element, icon: string | undefined) {
   if (!list || !row) return
   keepFocus(button)
 
-  // A form removes its row at once. If its rows are keyed by their index, Vue removes the last
-  // element instead of this one, so the number of rows has to be compared too.
+  // If the rows are keyed by their index, Vue removes the last element instead of this row, so the
+  // number of rows has to be compared too. That only works right after the click, when a form
+  // removes its row. Later, the number can change for other reasons.
   let rowsBefore = list.childElementCount
   setTimeout(() => (rowsBefore = 0))
 

@@ -11,9 +11,10 @@ import {
 } from './references/references'
 
 /*
- * The links of a device's values while they are edited. The key of a stored link is the key of its
- * value. An edited link has a key of its own for each mapping of the value (see `referenceKey`) and
- * takes precedence over the stored one.
+ * The links between a device's values and datapoints, while they are edited. Each map holds the
+ * stored link under the value's key, such as `brightness`, and the edited ones under
+ * `brightness__0`, `brightness__1` and so on, one for each mapping. An edited link takes precedence
+ * over the stored one.
  */
 
 export interface ReferenceMaps {

@@ -14,8 +14,8 @@ export function parseRgb(color: string): Channels | undefined {
 const darkText = 'rgb(24 24 27)'
 
 /**
- * Returns a readable text colour for this background. CSS variables can't be parsed here, but the
- * colours of the device classes are all bright, so they get dark text.
+ * A colour that is a CSS variable can't be parsed here. Only device classes have such colours, and
+ * all of them are bright, so they get dark text.
  */
 export function textColorOn(color = ''): string {
   const [red, green, blue] = parseRgb(color) ?? [255, 255, 255]

@@ -58,5 +58,5 @@ export const widgetName = ({ device, displayMode }: WidgetProps): string =>
  */
 export const powerKeys = ['power', 'on_off', 'state', 'onoff', 'switch']
 
-/** Returns whether a reported value means "on". */
+/** Devices report this state in three forms, depending on their integration. */
 export const isOn = (value: unknown): boolean => value === true || value === 1 || value === 'on'

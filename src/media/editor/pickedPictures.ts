@@ -54,7 +54,6 @@ export const pictureFileError = (picture: File): Promise<string | null> =>
 
 export const withoutExtension = (name: string) => name.replace(/\.[^.]*$/, '')
 
-/** Converts the editor's result into a file. */
 export const editedFile = ({ blob, format }: EditedImage, name: string) =>
   new File([blob], `${name}.${format === 'png' ? 'png' : 'jpg'}`, { type: blob.type })
 

@@ -3,7 +3,8 @@ import { release, resized, sizeOf, type Bitmap } from './bitmap'
 import { cropFrame, layerScale, fitWithin, type Box, type Size } from './geometry'
 
 /**
- * The largest size of a preview. A screen shows no more pixels of a picture that is fitted into it.
+ * The largest size of a preview, enough for most screens. Where more pixels are visible, the full
+ * picture is drawn.
  */
 const PREVIEW = { width: 2048, height: 2048 }
 const HANDLE = 10

@@ -22,8 +22,8 @@ export function readPairingCode(text: string): PairingCode {
 }
 
 /**
- * Returns null unless the address consists of a host and port only, because anybody can print such
- * a code.
+ * Returns null for an address with a login, path or query. The QR code may come from a stranger,
+ * and only the host and port of a hub are needed.
  */
 function hubAt(address: string): PairingCode['hub'] | null {
   const { protocol, hostname, port, origin, href } = new URL(address)

@@ -8,8 +8,8 @@ type Texts = EnglishCatalog['views']
 type SharedKey = keyof Texts['panelPairing'] & keyof Texts['playPairing']
 
 /**
- * Translates the texts that the pairing of wall panels and that of televisions both have, each with
- * its own wording.
+ * Wall panels and televisions are paired in the same way, but some texts have a wording for each.
+ * Returns a function that translates a text for this mode.
  */
 export function usePairingText(mode: DeviceMode) {
   const { t } = useI18n()

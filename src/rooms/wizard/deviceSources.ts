@@ -1,6 +1,6 @@
 import type { Integration } from '@/devices/model/types'
 
-/** An integration through which devices can be added: the form in the wizard's second step. */
+/** How devices of an integration are added: the form in the wizard's second step, and its icon. */
 interface Source {
   step: 'device' | 'matter' | 'camera'
   symbol: string

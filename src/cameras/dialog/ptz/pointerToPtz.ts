@@ -13,7 +13,8 @@ const limited = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
 
 /**
  * Returns how to turn the camera after a drag. The picture has to follow the pointer, so the camera
- * turns the other way.
+ * turns the other way. `y` keeps its sign, because it points down on the screen and up for the
+ * camera.
  */
 export const moveForDrag = (x: number, y: number, area: Size): PtzMove => ({
   x: limited((-x * DRAG_SPEED) / area.width),

@@ -30,7 +30,8 @@ interface Placed {
 
 /**
  * The parts of one model. A house has thousands of them, too many for a tablet to draw one by one.
- * So all solid parts are one mesh, and all glass parts another. Parts with the same shape share it.
+ * So all solid parts are one mesh, and all glass parts another. The geometry of parts with the same
+ * shape is stored only once.
  */
 export class ModelParts {
   readonly group = new Group()
