@@ -15,7 +15,7 @@ export interface Routine {
 }
 
 export interface RoutineTrigger {
-  /** Missing until the hub has stored it. */
+  /** Missing until the hub has stored the trigger. */
   id?: string
   triggerType: string
   enabled: boolean

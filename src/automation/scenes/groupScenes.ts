@@ -9,7 +9,6 @@ export interface SceneGroup {
   scenes: Scene[]
 }
 
-/** Returns the scenes whose own name or whose room's name contains the text. */
 export function searchScenes(
   scenes: readonly Scene[],
   rooms: readonly PlacedRoom[],

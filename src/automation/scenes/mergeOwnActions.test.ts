@@ -3,8 +3,8 @@ import { mergeOwnActions } from './mergeOwnActions'
 import type { SceneAction } from './types'
 
 /**
- * Builds actions from an object: each key is the id of a value, with the value to set or a pair of
- * that and a delay.
+ * Builds actions from an object such as `{ lamp: 1, blind: [50, 2000] }`: one that sets the value
+ * `lamp` to 1, and one that sets `blind` to 50 with a delay of 2000 ms.
  */
 const list = (wishes: Record<string, number | [number, number]>): SceneAction[] =>
   Object.entries(wishes).map(([valueId, wish], sortOrder) => {

@@ -1,8 +1,8 @@
 const FALLBACK = 'theater_comedy'
 
 /**
- * Returns the icon's name. Users type it themselves, so a text that can't be one is replaced by the
- * default icon.
+ * Returns the name of a scene's icon. Users type the name, so a text that can't be an icon's name
+ * is replaced by the default icon.
  */
 export const sceneIcon = (icon: string | null | undefined): string =>
   icon && /^\w+$/.test(icon) ? icon : FALLBACK

@@ -40,8 +40,8 @@ export function useSceneRunToasts(onRun: () => void) {
   )
 
   return ({ sceneName }: Scene, success: boolean, refusal: string) => {
-    // For a success the hub's message is better, because it names the scene. For a failure the
-    // tile's is, because it has the reason.
+    // After a success, keep the hub's message, because it names the scene. After a failure, replace
+    // the hub's message by the tile's, because only that has the reason.
     if (success && isRecent(reportedByHub, sceneName)) return
     if (!success) lastFailure = { sceneName, at: Date.now() }
     showToast(success, refusal || t('views.scenes.executionSuccess', { sceneName }))

@@ -28,8 +28,8 @@ export function cronFields(expression: string): string[] | null {
 export const isValidCronExpression = (expression: string) => cronFields(expression) !== null
 
 /**
- * True if the user has typed an invalid expression. One that the hub already has is always
- * accepted, because some hubs use formats that this program can't parse.
+ * True if the user has typed an invalid expression. An expression that the hub has already stored
+ * is always accepted, because some hubs use formats that this program can't parse.
  */
 export const isInvalidSchedule = (typed: string, held: readonly string[]) =>
   !held.includes(typed) && !isValidCronExpression(typed)
@@ -121,7 +121,9 @@ export function describeCronExpression(expression: string): string {
 const indexIn = (part: string, first: number) =>
   /^(0|[1-9]\d?)$/.test(part) ? Number(part) - first : -1
 
-/** Returns " at 7:30 AM", or an empty text if minute or hour begins with no number. */
+/**
+ * Returns " at 7:30 AM", or an empty text if the minute or the hour doesn't begin with a number.
+ */
 function timeText(minute: string, hour: string): string {
   const [minutes, hours] = [Number.parseInt(minute), Number.parseInt(hour)]
   if (Number.isNaN(minutes) || Number.isNaN(hours)) return ''

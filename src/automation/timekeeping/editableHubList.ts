@@ -37,8 +37,9 @@ export function editableHubList<T extends { id: string }>(
       matchesFields(record, { ...fields, ...stateWhenCreated }),
   }
   /**
-   * The ids of records that an unanswered request had created and whose dialog has found them since.
-   * If the user then creates an identical one, it is a new record and not a retry.
+   * The ids of records that the hub had created although its response got lost, and that the dialog
+   * found when the user tried again. If the user then creates an identical one, it is a new record
+   * and not another retry.
    */
   const recoveredIds = new Set<string>()
   const create = createOnce<Partial<T>, T>({

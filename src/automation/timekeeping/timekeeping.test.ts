@@ -90,7 +90,8 @@ test('after a reload an alarm goes on ringing, unless it was dismissed or began 
   reloaded().dismissAlarm()
   expect(reloaded().ringingAlarm).toBeNull()
 
-  // Phones unload tabs in the background and restore their session storage later.
+  // A phone can unload a tab while the alarm rings, and later restore the tab's old session
+  // storage. If the alarm was dismissed meanwhile, it must not ring again.
   alarms.ring(ring)
   const closed = [...tab]
   alarms.dismissAlarm()
@@ -324,7 +325,7 @@ test('completed reminders are requested separately and added to the others', asy
   const soon = new Date(Date.now() + 60_000).toISOString()
   const { id } = await reminders.createReminder({ title: 'Call', remindAt: soon, sound: 'bell' })
   const places = reminders.reminders.map(({ remindAt }) => remindAt)
-  // Fields that are missing in an update are cleared.
+  // The hub clears the fields that an update leaves out.
   const fields = { title: 'Call', remindAt: soon, sound: 'bell' }
   await reminders.updateReminder(id, { ...fields, description: 'Mum', recurrence: 'FREQ=DAILY' })
   const emptied = await reminders.updateReminder(id, fields)

@@ -73,8 +73,8 @@ export const useAlarmsStore = defineStore('alarms', () => {
     return now
   }
   /**
-   * The requests under way. A second press before the response joins the first one, otherwise it
-   * would undo it.
+   * The requests under way, by the alarm's id. A second press before the response sends no other
+   * request, because that would toggle the alarm back.
    */
   const toggling = new Map<string, Promise<Alarm>>()
   function toggleAlarm(id: string): Promise<Alarm> {

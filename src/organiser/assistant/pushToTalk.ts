@@ -69,8 +69,8 @@ export function pushToTalk(isProcessing: Ref<boolean>) {
   watch(isTalking, (talking) => talking && isListening.value && cancel(), { flush: 'sync' })
 
   /**
-   * `isActive` is checked once the browser has allowed the microphone: if the user has left the
-   * page meanwhile, nothing is recorded.
+   * `isWanted` is called once the browser has allowed the microphone: if the user has left the page
+   * meanwhile, nothing is recorded.
    */
   async function startListening(isWanted = () => true) {
     if (isListening.value || isBusy) {

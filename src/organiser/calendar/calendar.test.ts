@@ -83,8 +83,8 @@ test('a rule with an end or another weekday is shown as a custom rule, not as a 
 
 test('an all-day event has the same days in every format in which it can be stored', () => {
   const cases: [string, string | null, string, string][] = [
-    // The same days as the event dialog sends them, as the calendar view does, and as a hub may
-    // store the latter.
+    // The first three are 4 to 6 June: as the event dialog sends them, as the calendar view sends
+    // them, and as some hubs store what the calendar view has sent.
     [local('2025-06-04T00:00'), local('2025-06-06T23:59:59'), '2025-06-04', '2025-06-06'],
     ['2025-06-04', '2025-06-07', '2025-06-04', '2025-06-06'],
     ['2025-06-04T00:00:00.000Z', '2025-06-07T00:00:00.000Z', '2025-06-04', '2025-06-06'],
@@ -102,7 +102,8 @@ test('an all-day event has the same days in every format in which it can be stor
 
 test('an all-day event keeps its day if it was saved in another time zone', () => {
   const spans: [string, string | null, string][] = [
-    // From midnight to the last second, in the time zones of Ljubljana, Tokyo and Los Angeles.
+    // The first three were saved in Ljubljana, Tokyo and Los Angeles, from midnight to the last
+    // second there.
     ['2025-12-11T23:00:00.000Z', '2025-12-12T22:59:59.000Z', '2025-12-12'],
     ['2025-12-11T15:00:00.000Z', '2025-12-13T14:59:59.000Z', '2025-12-13'],
     ['2025-12-12T08:00:00.000Z', '2025-12-13T07:59:59.000Z', '2025-12-12'],

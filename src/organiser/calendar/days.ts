@@ -21,7 +21,6 @@ export const formatTime = (date: Date) => format(date, 'HH:mm')
 export const parseDate = (text: string) =>
   new Date(/^\d{4}-\d\d-\d\d$/.test(text) ? `${text}T00:00` : text)
 
-/** True if the text is a valid day or timestamp. */
 export const isValidDate = (text: string) => !Number.isNaN(parseDate(text).getTime())
 
 export const shiftDay = (day: string, days: number) => formatDay(addDays(parseDate(day), days))

@@ -192,7 +192,8 @@ test('if all occurrences have the same id, the one that was opened keeps its tim
   hub.faults.fail('GET /calendar', 200, [before, { ...event, title: 'Theirs' }])
   expect(await readEventNow(event)).toMatchObject({ title: 'Theirs', startAt })
 
-  // The search finds only another occurrence.
+  // The search finds only another occurrence, so the event keeps the time that it had when it was
+  // opened.
   hub.faults.fail('GET /calendar', 200, [])
   hub.faults.fail('GET /calendar/search/Cinema', 200, [before])
   expect(await readEventNow(event)).toMatchObject({ title: 'Cinema', startAt })

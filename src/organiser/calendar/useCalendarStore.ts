@@ -24,7 +24,7 @@ const eventDefaults: Partial<CalendarEvent> = {
 }
 
 /**
- * Returns the events that have a valid start. One without it can't be shown, and would break the
+ * Parses events and leaves out those without a valid start, because a single one would break the
  * whole calendar.
  */
 export const readEvents = (answer: unknown) =>

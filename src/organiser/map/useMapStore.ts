@@ -61,7 +61,7 @@ export const useMapStore = defineStore('map', () => {
   /** The person to whom `presenceHistory` belongs. */
   const historyUserId = ref<string | null>(null)
   const refusal = ref('')
-  /** The last request's error message, or an empty text. */
+  /** The error message of the last failed request. It is cleared by `loadAll`. */
   const error = computed(() => refusal.value || users.error.value || zones.error.value || '')
 
   const historyReads = latestWins()

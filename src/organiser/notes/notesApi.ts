@@ -30,7 +30,6 @@ export async function updateNote(id: string, form: NoteForm): Promise<boolean> {
 
 export const deleteNote = (id: string) => apiSend('DELETE', apiPath`/notes/${id}`)
 
-/** Requests the first cover photo of each note. */
 export async function readFirstCovers(noteIds: string[]): Promise<Record<string, NoteImage[]>> {
   const answer = await apiJson(withQuery('/notes/covers', { noteIds: noteIds.join(',') }))
   const covers = Object.entries(isRecord(answer) ? answer : {})

@@ -36,8 +36,8 @@ const RETRY_MS = 10_000
 const BUSY_MS = 60_000
 
 /**
- * Returns the last part of a storage key. It identifies a note even if the rest of the key changes,
- * which depends on the home's address.
+ * Returns the last part of a storage key, which identifies the note. The part before it belongs to
+ * the home and can change: see `moveToHomeKey`.
  */
 const draftNameIn = (place: string | null) => place?.slice(place.lastIndexOf('/') + 1)
 
@@ -196,8 +196,8 @@ export const useNoteDraftsStore = defineStore('noteDrafts', () => {
       do await send(draft, isSame)
       while (draft.isWaiting && !isSameForm(draft.form, draft.seen!))
       Object.assign(draft, { isWaiting: false, busyUntil: 0 })
-      // Other tabs may have the note open. Store the saved version for them before the entry is
-      // removed.
+      // Other tabs may have the note open. They listen for changes of the stored entry, so write
+      // the saved version there before the entry is removed.
       if (draft.place) keepUnsaved(draft.place, storedFields(draft))
       discard(draft)
       changeCount.value++

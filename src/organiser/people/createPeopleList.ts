@@ -34,8 +34,8 @@ export function createPeopleList() {
   let unsentStatus: Presence | null = null
 
   /**
-   * Sets the user's own status. If the connection is down, it is sent after the next reconnect. The
-   * relay can't transmit it at all.
+   * Sets the user's own status. If the connection is down, it is sent after the next reconnect.
+   * Away from home it can't be set, because the relay can't carry this event.
    */
   function setMyStatus(status: Person['status'], customMessage?: string | null) {
     if (isCloudMode()) return void useToast().error(ONLY_AT_HOME)
@@ -45,8 +45,8 @@ export function createPeopleList() {
   }
 
   /**
-   * Reloads the people if this user isn't among them. They may be new, and without their entry
-   * nobody could reply to them.
+   * Reloads the list if it lacks this person, who may have a new account. Without an entry in the
+   * list nobody could reply to them.
    */
   function reloadIfUnknown(userId: string) {
     if (live.loaded.value && !live.get(userId)) void live.reread()
@@ -60,7 +60,7 @@ export function createPeopleList() {
     },
   )
 
-  // A person arrived somewhere or left, so the list's places are outdated.
+  // A person arrived somewhere or left, so the places that the list shows are outdated.
   onHubEvent('presence:zone-event', () => void live.reread())
 
   onHubConnect(() => {

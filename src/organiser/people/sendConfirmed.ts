@@ -21,10 +21,10 @@ const pendingMessages = shallowReactive(new Map<string, PendingMessage>())
 onSessionEnd(() => pendingMessages.clear())
 
 /**
- * Sends a message. Returns true once the hub has it, which is certain only when the message comes
- * back from the hub: a lost connection can go unnoticed for a while. If that takes too long,
- * returns false, and calls `arrivedLate` if the message arrives later. If the user sends the same
- * text again meanwhile, the messages are checked first, so that it isn't sent twice.
+ * Sends a message and waits until it comes back from the hub, because a lost connection can go
+ * unnoticed for a while. Returns false if that takes too long, and calls `arrivedLate` if the
+ * message comes back later. If the user sends the same text again, the messages are reloaded first,
+ * so that it isn't sent twice.
  */
 export async function sendConfirmed(
   conversationId: string,

@@ -15,7 +15,7 @@ import type { ChatMessage, Conversation } from './types'
 import { createTypingStatus } from './createTypingStatus'
 
 const PAGE = 50
-/** The number of messages that are kept in memory for each chat. */
+/** When a new message arrives, only this many messages of its chat are kept in memory. */
 const MESSAGES_KEPT = 500
 
 /**

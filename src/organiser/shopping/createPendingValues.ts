@@ -6,9 +6,7 @@ import { shallowReactive } from 'vue'
  * the latest one is sent after it.
  */
 export function createPendingValues<T>(
-  /**
-   * Saves a value; `before` is the one that it replaces. Returns the value that the hub has then.
-   */
+  /** Saves a value; `before` is the old one. Returns the value that the hub has after that. */
   send: (id: string, value: T, before: T) => Promise<T>,
 ) {
   const pending = shallowReactive(new Map<string, T>())

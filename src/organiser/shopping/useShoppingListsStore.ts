@@ -26,7 +26,10 @@ export const useShoppingListsStore = defineStore('shoppingLists', () => {
   const error = ref('')
   const latestLists = latestWins()
   const latestStores = latestWins()
-  /** Counts the changes that were made directly in `hubLists`. */
+  /**
+   * Grows with each change that is made here in `hubLists`. `loadLists` compares it, because a
+   * response that was requested before such a change is outdated.
+   */
   let changeCount = 0
 
   const ticks = createPendingValues(sendTick)

@@ -4,7 +4,6 @@ import type { DeviceValueConfig } from '../types'
 export interface EntryKind<T> {
   noun: 'Trigger' | 'Condition' | 'Action'
   typeField: string & keyof T
-  /** Returns a new, empty entry. */
   create(): T
   /** Icons by the entry's type. */
   icons: Record<string, string>
@@ -31,7 +30,7 @@ export const operators = [
   { value: '<=', label: 'Less or Equal' },
 ]
 
-/** True unless the value is missing. An emptied number field holds null. */
+/** An emptied number field holds null, which counts as missing. 0 and false are values. */
 export const hasValue = (value: unknown) => value !== undefined && value !== null
 
 /** Returns the part as text, or "?" if it is missing. */

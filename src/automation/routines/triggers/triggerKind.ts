@@ -36,8 +36,8 @@ export const triggerKind: EntryKind<RoutineTrigger> = {
 }
 
 /**
- * Returns the schedule in words, or an empty text if there are no better words than the expression
- * itself.
+ * Returns the schedule in words. The text is empty if `describeCronExpression` only repeats the
+ * expression, as in "Custom: 5 4 * * *".
  */
 function scheduleText(expression: string) {
   const text = describeCronExpression(expression)

@@ -6,7 +6,10 @@ import { reasonOf } from '@/ui/useActions'
 import { parseRoutines } from '../routineForm'
 import type { RoutineTrigger } from '../types'
 
-/** Returns the address below which webhooks are called: beside `/api`, and without signing in. */
+/**
+ * Returns the address that all webhooks begin with. It isn't below `/api`, because other services
+ * call it without signing in.
+ */
 export const getWebhookBaseUrl = () =>
   `${getRuntimeConfig().apiUrl.replace(/\/api\/?$/, '')}/webhooks`
 
@@ -19,7 +22,8 @@ export async function regenerateWebhook(triggerId: string, old?: string) {
   try {
     return await apiSend<{ hookId: string }>('POST', path)
   } catch (error) {
-    // Without a response, look whether the hub has replaced the address anyway.
+    // If there was no response, the hub may have replaced the address anyway, so read the stored
+    // one.
     const hookId = isHubUnavailable(error) ? await readStoredHookId(triggerId) : old
     if (hookId && hookId !== old) return { hookId }
     if (!hookId) throw error

@@ -12,8 +12,8 @@ import { useValueTables } from './useValueTables'
 import { actionsFromRows, createValueRows, actionsWithoutRow } from './valueRows'
 
 /**
- * Loads the actions of a scene, fills the tables in which the user edits them, and saves them. A
- * table is only made once `isShown` is true.
+ * Loads the actions of a scene, fills the tables in which the user edits them, and saves them.
+ * While `isShown` is false, no table is created.
  */
 export function useSceneValues(
   sceneId: string,
@@ -43,7 +43,7 @@ export function useSceneValues(
 
   /**
    * Returns a function that saves the changes of the tables; if nothing has changed, it does
-   * nothing. Returns undefined if the user was asked about other actions and cancelled.
+   * nothing. Returns undefined if the user cancelled the dialog of `confirmOtherActions`.
    */
   async function prepareSave(): Promise<(() => Promise<void>) | undefined> {
     const initialActions = sceneActions.record.actions

@@ -37,7 +37,7 @@ export function createValueRows(
         .filter(({ modeSettable }) => modeSettable !== false)
         .map((value) => {
           const { valueKey = '' } = value
-          // Some hubs write the keys of colours in lower case, others don't.
+          // `traitOf` finds colours by "color" in the key, but some hubs write "Color".
           const trait = traitOf({ ...value, valueKey: valueKey.toLowerCase() })
           const included = targets.has(value.id)
           return {
@@ -57,8 +57,8 @@ export function createValueRows(
 }
 
 /**
- * Returns the actions that have no row in the table: those for other rooms, for values that can't
- * be set now, and those of other types.
+ * Returns the actions that the table doesn't list: those for other rooms, those for values that
+ * can't be set now, and those of other types.
  */
 export function actionsWithoutRow(rows: readonly ValueRow[], actions: readonly SceneAction[]) {
   const listed = new Set(rows.map(({ valueId }) => valueId))

@@ -24,8 +24,8 @@ export class WakeWordStreamer extends Emitter<StreamerEvents> {
   private socket: HubSocket | null = null
   private microphone: PcmMicrophone | null = null
   /**
-   * Identifies the latest `start`. If the user switches it off while the browser still asks for
-   * permission, the microphone is closed again.
+   * Identifies the latest call of `start`. If the user switches listening off while the browser
+   * still asks for permission, `start` sees that this has changed, and closes the microphone again.
    */
   private startRequest: object | null = null
 

@@ -25,8 +25,8 @@ function pathOfRange({ startAt, endAt }: Pick<EventBody, 'startAt' | 'endAt'>) {
 
 /**
  * Returns an event as the hub has it now, or undefined if it was deleted. The API can't request a
- * single event. So look at its old time first, where it may have got another title, and then search
- * for its title, because another user may have moved it.
+ * single event, so this looks for the event's id in the list of its old time. If another user has
+ * moved the event, it is found by its title instead.
  */
 export async function readEventNow(event: CalendarEvent): Promise<CalendarEvent | undefined> {
   const { id, title, startAt, endAt, allDay, recurrence } = event

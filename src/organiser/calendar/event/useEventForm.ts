@@ -14,8 +14,8 @@ import {
 import { pathOfEvent, readChangedEvent, readEventNow } from './readEventNow'
 
 /**
- * Returns the form as it is merged with other users' changes. The times are one field, so that
- * start and end always belong together.
+ * Splits the form into the parts that are merged one by one with other users' changes. All times
+ * together are one part, so that start and end always match.
  */
 const mergeFieldsOf = ({ title, ...form }: EventForm, recurrence?: string | null) => {
   const { allDay, startDate, startTime, endDate, endTime, ...texts } = form
@@ -26,7 +26,7 @@ type Parts = ReturnType<typeof mergeFieldsOf>
 
 /**
  * Returns the request's body. If the user hasn't changed the times, the event's own timestamps are
- * sent, because the form's fields can't hold all of them, such as seconds.
+ * sent, because the form would drop details such as seconds.
  */
 function bodyOf({ times, recurrence, ...texts }: Parts, event: CalendarEvent | null): EventBody {
   const [allDay, startDate, startTime, endDate, endTime] = times

@@ -6,9 +6,10 @@ const LOCAL_HOST =
   /^(localhost|.+\.local|(127|10)(\.\d+){3}|192\.168(\.\d+){2}|172\.(1[6-9]|2\d|3[01])(\.\d+){2}|\[(::1|f[cd].*|fe[89ab].*)\])$/
 
 /**
- * Returns the address from which this device can load a picture of a note. The stored address has
- * the hub's host name as the device that inserted the picture knew it, so replace that by the one
- * that this device uses. Pictures of other websites keep their address.
+ * Returns the address from which this device can load a picture of a note. The stored address may
+ * only work where the picture was inserted, such as `http://192.168.1.5/…` at home. So if its host
+ * is local or a saved hub, it is replaced by the host under which this device reaches the hub.
+ * Pictures of other websites keep their address.
  */
 export async function notePictureUrl(address: string | null): Promise<string | null> {
   const url = hubPictureUrl(address)
