@@ -110,6 +110,16 @@ test('before the first touch an alarm waits and then rings, while a single sound
   expect(started).toHaveLength(2)
 })
 
+test('an alarm that begins during a phone call rings after the call', async () => {
+  const resume = vi.spyOn(context, 'resume').mockRejectedValue(new Error('Interrupted'))
+  await expect(startAlarmSoundLoop('bell')).rejects.toThrow('Interrupted')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(started).toEqual([])
+  resume.mockRestore()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(started).not.toEqual([])
+})
+
 test('a sound that is stopped before the first touch never plays', async () => {
   context.state = 'suspended'
   const loop = startAlarmSoundLoop('bell')

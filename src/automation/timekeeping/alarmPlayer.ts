@@ -70,13 +70,16 @@ export async function startAlarmSoundLoop(soundId: string): Promise<void> {
     stopTones(scheduled)
     nextRound = setTimeout(again, scheduleAlarmSoundPattern(soundId, context) * 1000)
   }
-  // During a phone call the browser can refuse to play. Retry, so that the alarm goes on after the
+  // During a phone call the browser can refuse to play. Retry, so that the alarm rings after the
   // call.
-  const again = () =>
-    void round().catch(() => {
-      if (currentSound === mine) nextRound = setTimeout(again, RETRY_MS)
-    })
-  await round()
+  const retryLater = () => {
+    if (currentSound === mine) nextRound = setTimeout(again, RETRY_MS)
+  }
+  const again = () => void round().catch(retryLater)
+  await round().catch((error) => {
+    retryLater()
+    throw error
+  })
 }
 
 /** Stops a preview or another single sound, but not a ringing alarm. */
