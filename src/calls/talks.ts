@@ -21,8 +21,8 @@ export const isTalking = computed(() => talks.length > 0)
 export function startTalk(hold: Hold): () => void {
   const before = talks.at(-1)
   talks.push(hold)
-  // Call this only after `push`. A live announcement doesn't wait but removes itself here, and if
-  // it were still the last entry, that would resume the call before it.
+  // Call this only after `push`. A live announcement doesn't wait on hold but ends, which removes
+  // it from `talks`. If it were the last entry then, its removal would resume the call before it.
   before?.(true)
   return () => {
     const index = talks.indexOf(hold)

@@ -17,8 +17,8 @@ const notAnswered = (name: string) => `${name} did not answer`
 /** This device's calls with other users and with wall panels. */
 export const useCallStore = defineStore('call', () => {
   /**
-   * All calls of this device. The last one is shown. The one before it is the call that it has
-   * interrupted.
+   * All calls of this device, the newest last. Only the newest is shown. If it rings during another
+   * call, that call continues.
    */
   const localCalls = shallowRef<LocalCall[]>([])
   const current = computed(() => localCalls.value.at(-1))

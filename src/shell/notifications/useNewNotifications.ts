@@ -95,8 +95,8 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
     const before = knownIds
     knownIds = new Set(newest.map(({ notification_id: id }) => id))
     if (!before) return
-    // Only those above the first known id are new. If another user has deleted some, older ones
-    // have moved up into this list.
+    // Only those above the first known id are new. If the user has deleted some on another device,
+    // older ones have moved up into this list.
     const end = newest.findIndex(({ notification_id: id }) => before.has(id))
     newest
       .slice(0, end < 0 ? undefined : end)
