@@ -31,9 +31,9 @@ const isFromAutomation = ({ notification_type }: Notification) =>
 export function useNewNotifications(onCaughtUp: () => Promise<void>) {
   const news = createEventHook<[Notification]>()
   /**
-   * The ids of the newest notifications at the last connect. `announced` has the ids of the critical
-   * ones that were announced since. Timestamps can't tell which are new, because a device's clock
-   * may be minutes off.
+   * Shows after a reconnect which notifications are new: the ids of the newest ones at the last
+   * connect. `announced` has the ids of critical ones that were announced since. Timestamps can't
+   * tell, because a device's clock may be minutes off.
    */
   let knownIds: Set<string> | null = null
   const announced = new Set<string>()
