@@ -15,8 +15,8 @@ export const isTalking = computed(() => talks.length > 0)
 /**
  * Lets a new call speak and listen, and puts the calls before it on hold. So a visitor at the door
  * doesn't overhear another call.
- * `hold` is called with true when a later call begins, and with false when that one is over. The
- * returned function ends this call.
+ * `hold` is called with true when a later call begins, and with false when that call is over.
+ * The returned function ends this call.
  */
 export function startTalk(hold: Hold): () => void {
   const before = talks.at(-1)

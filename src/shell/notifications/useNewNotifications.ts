@@ -32,8 +32,8 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
   const news = createEventHook<[Notification]>()
   /**
    * Shows after a reconnect which notifications are new: the ids of the newest ones at the last
-   * connect. `announced` has the ids of critical ones that were announced since. Timestamps can't
-   * tell, because a device's clock may be minutes off.
+   * connect. `announced` has the ids of critical ones that were announced since. Timestamps
+   * can't tell, because a device's clock may be minutes off.
    */
   let knownIds: Set<string> | null = null
   const announced = new Set<string>()
