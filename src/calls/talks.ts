@@ -15,14 +15,14 @@ export const isTalking = computed(() => talks.length > 0)
 /**
  * Lets a new call speak and listen, and puts the calls before it on hold. So a visitor at the door
  * doesn't overhear another call.
- * `hold` is called with true when a later call begins, and with false when that one is over. The
- * returned function ends this call.
+ * `hold` is called with true when a later call begins, and with false when that call is over.
+ * The returned function ends this call.
  */
 export function startTalk(hold: Hold): () => void {
   const before = talks.at(-1)
   talks.push(hold)
-  // Call this only after `push`. A live announcement doesn't wait but removes itself here, and if
-  // it were still the last entry, that would resume the call before it.
+  // Call this only after `push`. A live announcement doesn't wait on hold but ends, which removes
+  // it from `talks`. If it were the last entry then, its removal would resume the call before it.
   before?.(true)
   return () => {
     const index = talks.indexOf(hold)

@@ -3,11 +3,14 @@ import { closeMicrophone, openMicrophone, microphoneErrorText } from '@/media/au
 import { startTalk } from './talks'
 
 /*
- * The only place that opens the microphone and the WebRTC connection for a call. It doesn't send
- * offers, answers and candidates itself; the code that uses it does.
+ * The microphone and the WebRTC connection of calls between users and wall panels. Offers, answers
+ * and candidates are sent by the stores that use this. Calls at the door are in `IntercomPlayer`.
  */
 
-/** Only needed for calls from elsewhere. Two devices at home find each other without a server. */
+/**
+ * Only needed if one side isn't at home. Two devices in the same home find each other without a
+ * server.
+ */
 export const callIceServers = publicServices.iceServers
 
 export interface Description {
@@ -35,8 +38,8 @@ export type VoiceLink = ReturnType<typeof createVoiceLink>
 /**
  * Creates the connection for one call. The microphone stays closed until `open`, `offer` or
  * `answer` is called.
- * `close` may be called at any time. If a step is still running then, it returns undefined, and the
- * microphone is closed as soon as the browser has opened it.
+ * `close` may be called at any time. If one of these functions is still running then, it resolves
+ * to undefined, and the microphone is closed as soon as the browser has opened it.
  */
 export function createVoiceLink(options: VoiceLinkOptions) {
   let peer: RTCPeerConnection | undefined
@@ -147,7 +150,10 @@ export function createVoiceLink(options: VoiceLinkOptions) {
   }
 
   return {
-    /** Opens the microphone. Only needed if there is no offer yet. */
+    /**
+     * Opens the microphone. Only needed if the user answers before the other side's offer has
+     * arrived, because `answer` opens it too.
+     */
     open: () => unlessClosed(() => {}),
     isOpen: () => peer !== undefined && !isClosed,
     offer: () => unlessClosed(async (peer) => describe(peer, await peer.createOffer())),

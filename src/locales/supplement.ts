@@ -1,4 +1,7 @@
-/** Texts that were added to the fixed catalogs. They are merged into each language's catalog. */
+/**
+ * New texts go here, because the catalogs in `en/` to `sl/` have a fixed set of keys. `fullCatalog`
+ * merges both.
+ */
 
 const en = {
   common: {

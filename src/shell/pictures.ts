@@ -26,10 +26,10 @@ export function renewPicture(address: string | null | undefined) {
   if (url) renewals.set(url, Date.now())
 }
 
-/** The same for a user's picture, after it was replaced or deleted. */
+/** Like `renewPicture`, for a user's picture that was replaced or deleted. */
 export const renewUserPicture = (userId: string) => renewPicture(userPicture(userId))
 
-/** Returns the address for an `<img>`, or null if this is no address of a picture. */
+/** Returns the address for an `<img>`, or null if `address` is empty or isn't safe to load. */
 export function hubPictureUrl(address: string | null | undefined): string | null {
   if (!address) return null
   if (/^data:image\//i.test(address)) return address

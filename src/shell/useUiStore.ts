@@ -44,7 +44,6 @@ export const useUiStore = defineStore('ui', () => {
   function closeUserDrawer() {
     userDrawerOpen.value = false
   }
-  /** Opens the user drawer with the chat with this user. */
   function openChatWithPerson(userId: string) {
     chatOpenPersonId.value = userId
     openUserDrawer('chats')

@@ -1,7 +1,8 @@
 let isDown = false
 // Remembers whether the mouse button is down. `:active` can't tell, because Firefox fires `change`
-// before it sets `:active`. Pointer events can't either: on a touch screen the field still has the
-// focus after `pointerup`. A key press also resets this, because a `mouseup` can get lost.
+// before it sets `:active`. Pointer events can't either: on a touch screen, the field loses the
+// focus only after `pointerup`, and the click comes later still. A key press also resets this,
+// because a `mouseup` can get lost.
 for (const type of ['mousedown', 'mouseup', 'keydown'])
   globalThis.addEventListener?.(type, () => (isDown = type === 'mousedown'), {
     capture: true,

@@ -1,15 +1,15 @@
 /** Two taps within this time are a double tap. */
 const DOUBLE_TAP_MS = 400
 /**
- * After a finger's tap, the guard element only has to catch a late click. If it stayed longer, it
- * would block the next scroll.
+ * `ignoreSecondTap` covers the tapped place with a guard element. After a finger's tap, this
+ * element only has to catch a late click. If it stayed longer, it would block the next scroll.
  */
 const LATE_CLICK_MS = 50
 
 const REACH_PX = 32
 
 let tap = { x: 0, y: 0, at: -Infinity, madeAt: -Infinity, byMouse: true }
-/** The last tap has closed something, so a second tap in the same place is ignored. */
+/** True if the last tap has closed something. A second tap in the same place is then ignored. */
 let isTaken = false
 /**
  * True during such a second tap. The time comes from the event's timestamp, because a slow device

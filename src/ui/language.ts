@@ -1,4 +1,4 @@
-/** The kit's own texts that are translated. */
+/** The texts that the components in `src/ui` contain themselves. */
 export type KitText =
   'Cancel' | 'Clear' | 'Close' | 'Confirm' | 'Loading...' | 'OK' | 'Search' | 'Try again'
 
@@ -9,7 +9,7 @@ interface Language {
 }
 
 let chosen: Language = { code: () => 'en', textOf: (text) => text }
-/** The kit has no translations itself. `locales/index.ts` passes them in when the app starts. */
+/** `src/ui` has no translations itself. `locales/index.ts` passes them in when the app starts. */
 export const setKitLanguage = (language: Language) => {
   chosen = language
 }

@@ -12,8 +12,9 @@ export const layers = shallowReactive<Layer[]>([])
 
 /**
  * While `isOpen` is true, the browser's Back calls `close` instead of leaving the page. `close`
- * does the same as the overlay's close button, and may refuse or ask first. Set `ofPage` for a part
- * of the page itself: Back then closes everything else first, even what opened earlier.
+ * does the same as the overlay's close button, and may refuse or ask first.
+ * Set `ofPage` for a part of the page itself: Back then closes everything else first, even what
+ * opened earlier.
  */
 export function useCloseOnBack(
   isOpen: WatchSource<unknown>,

@@ -1,6 +1,6 @@
 /**
- * Created when a table is sorted for the first time, because on a slow wall panel creating it takes
- * longer than the sorting.
+ * Created when a table is sorted for the first time, not when the app starts, because creating it
+ * takes long on a slow wall panel.
  */
 let collator: Intl.Collator | undefined
 const comparedTexts = (a: string, b: string) => {

@@ -1,6 +1,7 @@
 /**
- * Cancels the click that follows when the current press ends: the press was a hold or a drag. The listener is
- * on the document, since the library that sorts lists has one of its own there and must see that click first.
+ * Cancels the click at the end of a press that was a hold or a drag. Call it while the finger or
+ * mouse button is still down. The listener is on the document, because the library that sorts lists
+ * also listens there and has to get the click first.
  */
 export function swallowNextClick() {
   const swallow = (event: Event) => {

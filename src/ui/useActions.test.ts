@@ -24,8 +24,8 @@ beforeEach(() => {
 })
 
 /**
- * Runs a composable as a section of the page "Water" does. `refused()` creates a request that fails
- * after `meanwhile` was called.
+ * Uses a composable in a section of the page "Water". `refused(meanwhile)` returns a request that
+ * calls `meanwhile` and then fails. `leave` goes to the page "Home".
  */
 function section<T>(use: () => T) {
   const scope = effectScope()

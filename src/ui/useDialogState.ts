@@ -16,9 +16,9 @@ export interface DialogState<F extends object> extends Actions {
 }
 
 /**
- * Holds the state of a dialog that stays mounted while it is closed. Each time the dialog opens, it
- * gets a new `dialog`. So a response that arrives after the dialog was closed doesn't affect the
- * next opening. If that response is an error, a toast shows it.
+ * Holds the state of a dialog that stays mounted while it is closed. Each time the dialog opens,
+ * `dialog` becomes a new object. So a response that arrives after the dialog was closed doesn't
+ * affect the next opening. If that response is an error, a toast shows it.
  */
 export function useDialogState<F extends object>(
   /**

@@ -1,8 +1,9 @@
 import { onUpdated, ref } from 'vue'
 
 /**
- * For a button that can be disabled or busy. While it has the focus, it gets `aria-disabled` in place of
- * `disabled`, which would drop the focus and throw keyboard users back to the top of the page.
+ * For a button that can be disabled or busy. While it has the focus, it gets `aria-disabled`
+ * instead of `disabled`. Otherwise it would lose the focus, and keyboard users would have to start
+ * again at the top of the page.
  */
 export function useDisabledButton(
   isDisabled: () => boolean | undefined,

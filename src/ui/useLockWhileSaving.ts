@@ -6,16 +6,17 @@ type Place = Readonly<Ref<HTMLElement | null>>
 
 const BUSY = '[aria-busy="true"]'
 /**
- * These fields become read-only, because text can also be entered without clicks and keys, by
- * dictation for example. For all others it is enough that `blockInput` blocks clicks and keys. Read-only
- * date fields would also hide their calendar icon.
+ * These fields become read-only, because text can also be entered without clicks and keys, for
+ * example by dictation. For all other controls it is enough that `blockInput` blocks clicks and
+ * keys. Read-only date fields would also hide their calendar icon.
  */
 const TEXTS = 'textarea, input:not([type=date], [type=time])'
 
 /**
  * Locks the fields of a dialog while it saves, because text that is typed meanwhile would be lost.
- * Locks everything while the last button in the footer is `loading`, or a single form in the dialog
- * while its submit button is. The fields look the same, can be read and keep the focus.
+ * While the last button in the footer is `loading`, all of them are locked. While the submit button
+ * of a form in the dialog is, only that form is locked. The fields look the same, can be read and
+ * keep the focus.
  */
 export function useLockWhileSaving(content: Place, footer: Place, isChangeable: () => boolean) {
   let locked: HTMLElement | null = null

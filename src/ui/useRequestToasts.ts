@@ -1,6 +1,9 @@
 import { computed, getCurrentInstance, onActivated, onDeactivated, onScopeDispose, ref } from 'vue'
 
-/** What the kit needs of the app. `App.vue` passes it in when the app starts. */
+/**
+ * What the components in `src/ui` need from the rest of the app. `App.vue` passes it in when the
+ * app starts.
+ */
 interface AppServices {
   toast(type: 'success' | 'error', message: string): void
   /** Returns a function that returns true as long as the same user is still signed in. */

@@ -8,7 +8,7 @@ export function useScrollIntoView(
   element: Readonly<ShallowRef<HTMLElement | null>>,
   reason: () => unknown,
 ) {
-  // The element may only be rendered together with its text.
+  // Watch the element as well, because it may only be rendered together with its text.
   watch(
     () => element.value && reason(),
     (text) => {

@@ -1,6 +1,6 @@
 /**
- * Focuses the element, or the text field in it, when it appears. For use outside dialogs, where
- * `autofocus` works only once per page load.
+ * Focuses the element, or the text field in it, when it appears. In dialogs, `autofocus` does the
+ * same. Elsewhere browsers obey `autofocus` only once per page load.
  */
 export const vFocus = {
   mounted(element: HTMLElement) {

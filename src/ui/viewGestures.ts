@@ -165,8 +165,8 @@ export function useViewGestures(
       signal,
     })
     if (enableWheel) box.addEventListener('wheel', turn, { signal, passive: false })
-    // In the capture phase, because `lift` passes the delayed press on to the content, which has to
-    // get it before the `pointerup`.
+    // In the capture phase, because `lift` passes the delayed press on to the content, and the
+    // content has to get it before the `pointerup`.
     window.addEventListener('pointermove', move, { signal, capture: true })
     window.addEventListener('pointerup', lift, { signal, capture: true })
     window.addEventListener('pointercancel', lift, { signal, capture: true })

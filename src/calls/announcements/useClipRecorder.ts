@@ -5,8 +5,8 @@ import { closeMicrophone, openMicrophone } from '@/media/audio/microphone'
 import { isTalking } from '../talks'
 
 /**
- * The type that the hub expects. If a browser can't record it, its own format is sent under this
- * name.
+ * The hub expects this type. A browser that can't record WebM uses another format, but the
+ * recording is still sent as this type.
  */
 const TYPE = 'audio/webm'
 
@@ -52,7 +52,7 @@ export function useClipRecorder() {
   })
 
   function record(stream: MediaStream) {
-    // Without a given type, Firefox records Ogg.
+    // Ask for WebM, because Firefox records Ogg by default.
     const mimeType = MediaRecorder.isTypeSupported(TYPE) ? TYPE : undefined
     const current = new MediaRecorder(stream, { mimeType })
     recorder = current

@@ -45,7 +45,6 @@ export const appContact = (device: UserDevice): Contact => ({
   device,
 })
 
-/** Finds contacts by their own name, or by the room or user that they belong to. */
 export function searchContacts(contacts: Contact[], search: string): Contact[] {
   const words = search.trim().toLowerCase()
   return contacts.filter(({ name, belongsTo }) =>

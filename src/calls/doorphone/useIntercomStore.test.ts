@@ -62,7 +62,7 @@ test('only the device that answers is in the call', async () => {
   const theirs = await ringAt('front-door-camera')
   await jonas('POST', `/calls/${theirs}/answer`)
   await isFree()
-  // The hub's list no longer has a call to answer either.
+  // The call is still in the hub's list, but loading the list doesn't bring it back here.
   await intercom.loadActiveCalls()
   expect(intercom.activeCall).toBeNull()
   await jonas('POST', `/calls/${theirs}/hangup`)
@@ -280,7 +280,7 @@ test('a user can call a doorphone, unless somebody else is talking there', async
   await until(() => intercom.isInCall)
   await intercom.hangupCall(intercom.ongoingCall!.id)
 
-  // A call that another user has placed isn't mistaken for the own one.
+  // A call that another user has placed isn't mistaken for this user's call.
   const isAnswered = vi.fn()
   onHubEvent('intercom:call_answered', isAnswered)
   await jonas('POST', '/cameras/front-door-camera/call')

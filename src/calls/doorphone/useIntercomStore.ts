@@ -27,8 +27,8 @@ const JOIN_WINDOW_MS = 30_000
 /** How far this device's clock may be ahead of the hub's. */
 const CLOCK_TOLERANCE_MS = 60_000
 /**
- * No visitor waits longer at a door. If the hub is offline by then, the call has ended, and its
- * event was missed.
+ * A call that has been ringing for this long is removed if the hub is offline. No visitor waits
+ * longer, so the call must have ended, and its event was missed.
  */
 const MAX_RING_MS = 180_000
 /** The wait before another request if the hub was busy or out of reach. */
@@ -85,8 +85,8 @@ export const useIntercomStore = defineStore('intercom', () => {
    */
   const ownCallId = ref(readStored(OWN_CALL_KEY, tabStorage))
   /**
-   * True if there may be further calls besides `activeCall`. They are loaded once it is answered or
-   * over.
+   * True if there may be further calls besides `activeCall`. They are loaded once `activeCall` is
+   * answered or over.
    */
   let hasOtherCalls = false
   /**
@@ -201,7 +201,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       if (!calls.every(isRingingCall)) await devicesLoaded
       if (!isLatest()) return await newestLoad
       if (before !== changeCount) return await loadActiveCalls()
-      // A call is just being answered here. The response to that is newer than this list.
+      // Ignore this list while a call is being answered here. The response to that will be newer.
       if (answering.value) return
       const taken =
         unconfirmedCall && Date.now() < unconfirmedCall.until && calls.find(unconfirmedCall.isIt)
@@ -274,7 +274,7 @@ export const useIntercomStore = defineStore('intercom', () => {
       const task = how === 'reject' ? 'rejecting call' : 'hanging up'
       console.error(`[IntercomStore] Error ${task}:`, reason)
       if (reason instanceof ApiError) {
-        // The call may be over already, and its event was missed.
+        // The hub may have refused because the call is already over. Load the calls to find out.
         await loadActiveCalls()
         return !isActiveCall(callId)
       }

@@ -3,7 +3,8 @@ import { createVoiceLink, type Description, type VoiceLink } from '../voiceLink'
 import type { CallType, PeopleCall } from './types'
 
 /**
- * If a call has no connection after this time, it ends. The event for its end may have been missed.
+ * A call that isn't connected after this time is ended, because the event for its end may have been
+ * missed.
  */
 const CONNECT_WITHIN_MS = 120_000
 

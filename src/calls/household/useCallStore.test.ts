@@ -69,7 +69,7 @@ async function join(kind: 'access' | 'panel', id: string, deviceId = id) {
 const toasts = () => useToastStore().toasts.map(({ message }) => message)
 const status = (wanted: string) => vi.waitFor(() => expect(calls.callStatus).toBe(wanted))
 
-/** Lets another user's call ring here, without an offer. */
+/** Sends an incoming call of another user to this device, without a WebRTC offer. */
 function ring(id: string, caller = 'jonas') {
   const call: PeopleCall = { id, callerId: caller, calleeId: 'anna', type: 'audio' }
   hub.hub.emitTo('user:anna', 'people:call:incoming', { ...call, caller: { username: caller } })

@@ -17,8 +17,8 @@ const notAnswered = (name: string) => `${name} did not answer`
 /** This device's calls with other users and with wall panels. */
 export const useCallStore = defineStore('call', () => {
   /**
-   * All calls of this device. The last one is shown. The one before it is the call that it has
-   * interrupted.
+   * All calls of this device, the newest last. Only the newest is shown. If it rings during another
+   * call, that call continues.
    */
   const localCalls = shallowRef<LocalCall[]>([])
   const current = computed(() => localCalls.value.at(-1))
@@ -108,7 +108,7 @@ export const useCallStore = defineStore('call', () => {
 
   function onConnectionLost(call: LocalCall) {
     leave(call)
-    // Otherwise this call would take the id that the hub sends for the next one.
+    // Otherwise this call would take the id that the hub sends for the next call.
     callsWithoutId = callsWithoutId.filter((other) => other !== call)
     const name = nameOfCall(call)
     if (call.status === 'calling') useToast().info(notAnswered(name))
@@ -119,7 +119,6 @@ export const useCallStore = defineStore('call', () => {
   const initiateCall = (calleeId: string, type: CallType = 'audio', name?: string | null) =>
     place('people:call:initiate', { calleeId, type }, type, name)
 
-  /** Calls a wall panel. */
   const callPanel = ({ id, name }: { id: string; name: string }) =>
     place('people:call:panel', { panelId: id }, 'audio', name)
 

@@ -1,7 +1,10 @@
 /** Returns a path without the hub's prefix: `/h/abc/rooms` becomes `/rooms`. */
 export const plainPath = (path: string) => path.replace(/^\/h\/[^/]+(?=\/|$)/, '') || '/'
 
-/** Returns whether a path belongs to a section. */
+/**
+ * True if a path is in a section, with or without the hub's prefix: `/h/abc/rooms/5` is in
+ * `/rooms`.
+ */
 export function isWithin(path: string, section: string): boolean {
   const plain = plainPath(path)
   const root = plainPath(section)

@@ -31,9 +31,9 @@ const isFromAutomation = ({ notification_type }: Notification) =>
 export function useNewNotifications(onCaughtUp: () => Promise<void>) {
   const news = createEventHook<[Notification]>()
   /**
-   * The ids of the newest notifications at the last connect. `announced` has the ids of the critical
-   * ones that were announced since. Timestamps can't tell which are new, because a device's clock
-   * may be minutes off.
+   * Shows after a reconnect which notifications are new: the ids of the newest ones at the last
+   * connect. `announced` has the ids of critical ones that were announced since. Timestamps
+   * can't tell, because a device's clock may be minutes off.
    */
   let knownIds: Set<string> | null = null
   const announced = new Set<string>()
@@ -95,8 +95,8 @@ export function useNewNotifications(onCaughtUp: () => Promise<void>) {
     const before = knownIds
     knownIds = new Set(newest.map(({ notification_id: id }) => id))
     if (!before) return
-    // Only those above the first known id are new. If another user has deleted some, older ones
-    // have moved up into this list.
+    // Only those above the first known id are new. If the user has deleted some on another device,
+    // older ones have moved up into this list.
     const end = newest.findIndex(({ notification_id: id }) => before.has(id))
     newest
       .slice(0, end < 0 ? undefined : end)

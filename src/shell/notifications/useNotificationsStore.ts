@@ -219,8 +219,8 @@ export const useNotificationsStore = defineStore('notifications', () => {
     notificationsByType,
     notificationTypes,
     /**
-     * Listens for notifications that should be announced: every alert, and the newest of the
-     * others.
+     * Calls a listener for each notification that should get a toast. `useNewNotifications` decides
+     * which ones do.
      */
     onNewNotification: news.onNewNotification,
     handleIncomingNotification,
