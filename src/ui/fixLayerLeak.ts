@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-// @ts-expect-error The library keeps it to itself.
+// @ts-expect-error The library has no types for this file, because it doesn't export it.
 import { context } from '../../node_modules/reka-ui/dist/DismissableLayer/context.js' // eslint-disable-line no-restricted-imports
 
 /**
