@@ -14,7 +14,7 @@ export function lazyAudioContext(options?: AudioContextOptions): () => AudioCont
     await context.resume()
     // Nothing is playing yet: a running context would only drain the battery.
     if (!isUsed) await context.suspend()
-    // A sound may have begun during the suspend.
+    // If a sound was requested while the context was being suspended, resume it again.
     if (isUsed) await context.resume()
   })
 

@@ -29,7 +29,7 @@ export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvas
   const finder = await prepare()
   let mask: HTMLCanvasElement | undefined
   finder.onResults(({ segmentationMask }) => {
-    // Copy the mask, because the finder draws the next one into the same bitmap.
+    // Copy the mask, because the model draws the next one into the same bitmap.
     mask = resized(segmentationMask as Bitmap, sizeOf(picture))
   })
   finder.reset()

@@ -32,8 +32,8 @@ export interface Upload {
 export const useUploadsStore = defineStore('galleryUploads', () => {
   const list = shallowRef<Upload[]>([])
   /**
-   * For the progress bar: how many files were picked since all uploads were last finished, and how
-   * many of them are done.
+   * For the progress bar: the number of files that were picked, and how many of them are done. A
+   * new upload resets both, unless another one is still running.
    */
   const picked = ref(0)
   const handled = ref(0)
@@ -151,8 +151,8 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
 })
 
 /**
- * Returns the uploads that the hub doesn't have yet. If the response to an earlier try got lost, it
- * may have stored them already, and would store them twice.
+ * Returns the uploads that the hub doesn't have yet. If the response to an earlier try got lost,
+ * the hub may have stored the files, and would store them again.
  */
 async function withoutStoredUploads(batch: Upload[]): Promise<Upload[]> {
   if (!batch.some(({ isResponseLost }) => isResponseLost)) return batch
