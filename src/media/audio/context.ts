@@ -21,7 +21,7 @@ export function lazyAudioContext(options?: AudioContextOptions): () => AudioCont
   return () => {
     isUsed = true
     if (!context || context.state === 'closed') context = openAudioContext(options)
-    // A phone suspends the context when a call comes in.
+    // A phone suspends the context when a call comes in, so resume it before the next sound.
     else if (context.state !== 'running') void context.resume().catch(() => {})
     return context
   }

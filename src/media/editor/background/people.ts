@@ -9,7 +9,8 @@ declare global {
 }
 
 /**
- * The build copies these files without changing their names, because they load each other by name.
+ * The build copies the files in this folder without changing their names, because they load each
+ * other by name.
  */
 const folder = `${import.meta.env.BASE_URL}models/people/`
 

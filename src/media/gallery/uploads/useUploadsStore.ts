@@ -15,7 +15,10 @@ import { shrinkLargePhotos } from './largePhotos'
 
 const BATCH = 5
 const SHOWN_MS = 3000
-/** The desktop app's window closes if the user tries it again within this time. */
+/**
+ * During an upload, the desktop app's window closes only if the user tries to close it twice within
+ * this time.
+ */
 const SECOND_TRY_MS = 10_000
 
 export interface Upload {
