@@ -3,8 +3,8 @@ import { getRuntimeConfig } from '@/core/runtimeConfig'
 import { useAuthStore } from '@/core/useAuthStore'
 
 /*
- * Players load a file by its address alone: they cannot send the header that every other request
- * carries, so a stream's address holds the token.
+ * A player loads a file by its address alone. It can't send the `Authorization` header, so the
+ * address contains the token.
  */
 
 export const libraryThumbnailUrl = (itemId: string) =>

@@ -17,8 +17,8 @@ export async function editSquare(source: ImageSource, title: string): Promise<Bl
 }
 
 /**
- * The same for a file that was just picked. Throws before the editor opens if the file can't be
- * read, or pictures can't be uploaded now.
+ * Does the same as `editSquare`, for a file that was just picked. Throws before the editor opens if
+ * the file can't be read, or pictures can't be uploaded now.
  */
 export async function editPickedSquare(file: File, title: string): Promise<Blob | undefined> {
   const refusal = uploadBlockedText() ?? (await pictureFileError(file))

@@ -1,6 +1,6 @@
 export interface MediaPlayer {
   id: string
-  /** The device that stands for this player, if the home has one. */
+  /** The device whose widget controls this player, if there is one. */
   deviceId?: string | null
   integrationId: string
   playerName: string

@@ -9,8 +9,8 @@ export interface DeviceChoice {
 type Candidate = Pick<Device, 'id' | 'deviceName' | 'deviceControl' | 'roomId'>
 
 /**
- * Returns the devices that can be added to a zone. Leaves out those that already belong to it, and,
- * if `deviceControl` is given, all other kinds.
+ * Returns the devices that can still be added to a zone. If `deviceControl` is given, it returns
+ * only devices of that kind.
  */
 export function deviceChoices(
   devices: readonly Candidate[],

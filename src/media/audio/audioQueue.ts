@@ -2,9 +2,7 @@ import { withTimeout } from '@/core/async'
 import { apiBaseUrl } from '@/core/hubFileUrl'
 import { lazyAudioContext } from './context'
 
-/*
- * Plays announcements and the voice assistant's replies one after another, all at the same volume.
- */
+/* Plays announcements and the voice assistant's replies one after another. */
 
 /**
  * Browsers block sound until the user first touches the page. After this time a waiting sound is
@@ -14,7 +12,7 @@ const MAX_BLOCKED_MS = 10_000
 
 interface Entry {
   url: string
-  /** Replaces the common volume for this sound. */
+  /** From 0 to 1. Without it, the sound plays at the volume that `setAudioVolume` has set. */
   volume?: number
   requestedAt: number
   settle: { resolve: () => void; reject: (reason: unknown) => void }
@@ -28,7 +26,10 @@ let volume = 1
 
 export const getAudioVolume = () => volume
 
-/** Sets the common volume, from 0 to 1. A sound that is already playing keeps its volume. */
+/**
+ * Sets the volume for later sounds that have none of their own, from 0 to 1. A sound that is
+ * already playing keeps its volume.
+ */
 export function setAudioVolume(next: number): void {
   volume = Math.min(1, Math.max(0, next))
 }
@@ -69,7 +70,7 @@ function interruptAll() {
 
 function playNext() {
   if (playing) {
-    // Resumes the context, in case a phone call has suspended it during a sound.
+    // This call also resumes the context, which a phone call may have suspended during the sound.
     audioContext()
     return
   }

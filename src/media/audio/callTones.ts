@@ -55,7 +55,10 @@ let running: { pattern: Pattern; timer: number; output: GainNode } | undefined
 /** True while there is an incoming call: from the door, another room, or from outside. */
 export const isRinging = computed(() => waitingCalls.some(({ pattern }) => pattern === ring))
 
-/** Both return a function that stops the tone of this call. Tones of other calls go on. */
+/**
+ * `startRingTone` and `startRingbackTone` return a function that stops the tone of this call. The
+ * tones of other calls go on.
+ */
 export const startRingTone = () => startCallTone(ring)
 export const startRingbackTone = () => startCallTone(ringback)
 

@@ -14,14 +14,14 @@ export function lazyAudioContext(options?: AudioContextOptions): () => AudioCont
     await context.resume()
     // Nothing is playing yet: a running context would only drain the battery.
     if (!isUsed) await context.suspend()
-    // A sound may have begun during the suspend.
+    // If a sound was requested while the context was being suspended, resume it again.
     if (isUsed) await context.resume()
   })
 
   return () => {
     isUsed = true
     if (!context || context.state === 'closed') context = openAudioContext(options)
-    // A phone suspends the context when a call comes in.
+    // A phone suspends the context when a call comes in, so resume it before the next sound.
     else if (context.state !== 'running') void context.resume().catch(() => {})
     return context
   }

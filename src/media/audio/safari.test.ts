@@ -4,7 +4,10 @@ import { lazyAudioContext } from './context'
 import { closeMicrophone, openMicrophone } from './microphone'
 import { beginAudioUse, unlockByTouch } from './safari'
 
-/** Imitates Safari: a context only starts during a touch, and after that also by itself. */
+/**
+ * Imitates Safari: the first start of a context has to happen during a touch. After that, the
+ * context can also be started without one.
+ */
 class LockedAudioContext {
   state = 'suspended'
   private isFree = false

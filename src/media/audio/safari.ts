@@ -1,17 +1,20 @@
 import { useEventListener } from '@vueuse/core'
 
-/* Special cases for sound in Safari, and so in every browser on an iPhone or iPad. */
+/*
+ * Special cases for sound in Safari. All browsers on an iPhone or iPad need them, because they are
+ * built on Safari's engine.
+ */
 
 // `navigator` is missing in the stores' unit tests, which run in Node.
 const isSafari = () => /^Apple/.test(globalThis.navigator?.vendor)
 
-/** True on an iPhone or iPad: there a video with sound pauses all others. */
+/** True on an iPhone or iPad, where a video that plays with sound pauses all other videos. */
 export const playsOneVideoWithSound = () => isSafari() && navigator.maxTouchPoints > 0
 
 /**
- * Safari lets an audio context, a player or a voice start by itself only after a touch has started it
- * once. `unlock` does that within the next touch. It is never called in other browsers, because there
- * any touch allows all sounds of the page.
+ * Safari lets an audio context, a player or a voice start by itself only after a touch has started
+ * it once. So `unlock` is called at the next touch, and should start it. It is never called in
+ * other browsers, because there any touch allows all sounds of the page.
  */
 export function unlockByTouch(unlock: () => unknown) {
   if (!isSafari()) return
@@ -19,7 +22,7 @@ export function unlockByTouch(unlock: () => unknown) {
     try {
       await unlock()
     } catch {
-      // Ignore it: the sound then starts with the next touch after it was requested.
+      // Ignore the error. When the sound is needed, it only has to wait for the user's next touch.
     }
   }
   // Some versions don't accept `pointerup` as a touch.
@@ -30,9 +33,9 @@ type AudioUse = 'alarm' | 'microphone'
 const audioUses = new Set<{ use: AudioUse }>()
 
 /**
- * Has an alarm sound on a muted iPhone, too: as long as it rings, the page's audio session is of the
- * type "playback". While a microphone is open the type stays "auto", because "playback" would cut the
- * microphone off. Returns the function that ends this use.
+ * Tells Safari what the page uses sound for, and returns a function that ends this use. A muted
+ * iPhone plays an alarm only if the type of the page's audio session is "playback". But that type
+ * would cut off an open microphone, so while there is one, the type stays "auto".
  */
 export function beginAudioUse(use: AudioUse): () => void {
   const entry = { use }

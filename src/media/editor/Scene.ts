@@ -13,7 +13,10 @@ import {
 } from './geometry'
 import { createBase, createLayer, CropFrame, Picture, withHandles } from './sceneObjects'
 
-/** What one press of an arrow key changes: pixels on the screen, a share of the size, degrees. */
+/**
+ * One press of an arrow key moves an object by this many pixels on the screen, resizes it by this
+ * share of its size, or rotates it by this many degrees.
+ */
 const KEY_STEP = 8
 const KEY_GROWTH = 0.04
 const KEY_TURN = 5
@@ -93,8 +96,9 @@ export class Scene {
   }
 
   /**
-   * Replaces the picture that is edited. Layers keep their coordinates. If `part` says which area
-   * of the old picture the new one shows, the layers are moved and scaled with that area.
+   * Replaces the picture that is edited. After a crop, for example, the new picture shows only a
+   * part of the old one: pass that area as `part`, and the layers are moved and scaled to match.
+   * Without it, they keep their coordinates.
    */
   replace(bitmap: Bitmap, part?: Box) {
     const before = this.base
@@ -145,7 +149,8 @@ export class Scene {
   flatten(limit: Size | undefined, background: string | undefined): HTMLCanvasElement {
     const { base } = this
     if (!base) throw new Error('There is no picture')
-    // While several layers are selected, their places are relative to each other.
+    // While several layers are selected, their coordinates are relative to the selection and not to
+    // the picture, so deselect them.
     this.canvas.discardActiveObject()
     const size = fitWithin(base, limit)
     const scale = { x: size.width / base.width, y: size.height / base.height }
@@ -169,8 +174,9 @@ export class Scene {
   }
 
   /**
-   * Handles an arrow key: it moves the selected object. With Shift, it resizes or rotates it.
-   * Returns false for other keys.
+   * Moves the selected object when an arrow key is pressed. With Shift, up and down resize it, and
+   * left and right rotate it, or also resize it if it is the crop frame. Returns false for other
+   * keys.
    */
   handleArrowKey({ key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>): boolean {
     const object = this.canvas.getActiveObject() ?? this.canvas.getObjects().at(-1)

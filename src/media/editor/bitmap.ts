@@ -86,8 +86,7 @@ export function rotated(bitmap: Bitmap, degrees: number) {
   const { width, height } = sizeOf(bitmap)
   const room = rotatedSize({ width, height }, degrees)
   return drawOnCanvas(room, (context) => {
-    // Smoothing would blur the picture. It is only needed if the new pixels don't match the old
-    // ones.
+    // A rotation by 90° only moves pixels, and smoothing would blur them. Other angles need it.
     context.imageSmoothingEnabled = degrees % 90 !== 0
     context.translate(room.width / 2, room.height / 2)
     context.rotate(radians(degrees))

@@ -37,7 +37,7 @@ export const zoomedIn = (zoom: number) => Math.min(zoom * ZOOM_STEP, MAX_ZOOM)
  */
 export const zoomedOut = (zoom: number) => Math.max(zoom / ZOOM_STEP, Math.min(zoom, MIN_ZOOM))
 
-/** Scaled down to fit into the limit; what is smaller stays as it is. */
+/** Scales a size down to fit into `limit`. A smaller size stays as it is. */
 export function fitWithin({ width, height }: Size, limit?: Size): Size {
   const factor = limit ? Math.min(1, limit.width / width, limit.height / height) : 1
   return {

@@ -3,8 +3,8 @@ import { release, resized, sizeOf, type Bitmap } from './bitmap'
 import { cropFrame, layerScale, fitWithin, type Box, type Size } from './geometry'
 
 /**
- * The largest size of a preview, enough for most screens. Where more pixels are visible, the full
- * picture is drawn.
+ * The largest size of a preview, enough for most screens. If the user zooms in so far that more
+ * pixels are visible, the full picture is drawn.
  */
 const PREVIEW = { width: 2048, height: 2048 }
 const HANDLE = 10

@@ -9,11 +9,13 @@ export interface ImageEditorOptions {
    * them, or not crop at all.
    */
   aspectRatio?: number
-  /** The box in pixels that the result is scaled down to fit in. Nothing is enlarged. */
+  /**
+   * The result is scaled down to fit into this size, in pixels. A smaller picture isn't enlarged.
+   */
   maxOutputSize?: { width: number; height: number }
   /** JPEG by default. */
   outputFormat?: ImageFormat
-  /** A JPEG's quality, from 0 to 1; 0.9 without one. */
+  /** The quality of a JPEG, from 0 to 1. 0.9 by default. */
   quality?: number
 }
 

@@ -2,8 +2,9 @@ import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
 
 /**
- * Moves the view with two fingers, the mouse wheel or the touchpad. One finger is left for moving
- * objects in the view; while there are two, the canvas doesn't receive their movements.
+ * Moves the view with two fingers, the mouse wheel or the touchpad. One finger moves an object on
+ * the canvas instead. While there are two, the canvas gets no `pointermove` events, because it would
+ * move an object as well.
  */
 export function usePanning(
   room: Readonly<Ref<HTMLElement | null>>,

@@ -6,8 +6,7 @@ export type CachePhotos = (records: GalleryItem[]) => GalleryItem[]
 
 /**
  * Returns a function that replaces each photo of a response by the one object that all lists share.
- * So a change to a photo shows in the timeline and in its album at once, even if the hub's response
- * arrives when another photo is open.
+ * So a change to a photo shows in the timeline and in its album at once.
  */
 export function createPhotoCache(): CachePhotos {
   const known = new Map<string, GalleryItem>()
@@ -24,8 +23,8 @@ export function createPhotoCache(): CachePhotos {
 }
 
 /**
- * True if the photo was edited on another device. Its address stays the same then, so the browser
- * has to load the picture again.
+ * True if the photo was edited on another device. The address of the picture stays the same then,
+ * so the browser would go on showing the old one from its cache.
  */
 const isEdited = (before: GalleryItem, now: GalleryItem) =>
   (['width', 'height', 'fileSize'] as const).some((fact) => before[fact] !== now[fact])

@@ -7,7 +7,7 @@ export interface GalleryItem {
   url: string | null
   thumbnailUrl: string | null
   caption: string | null
-  /** The whole household sees it. */
+  /** True if all users can see it. */
   shared: boolean
   albumId: string | null
   originalFileName: string

@@ -51,7 +51,7 @@ test('the old picture is deleted only after a readable new one is stored', async
     '/api/images?entityType=room&imageType=cover',
   )
 
-  // A user has only one picture, so the hub has replaced the old one itself.
+  // The hub itself replaces the picture of a user, so the old one must not be deleted by a request.
   const [face] = of('Anna Novak')
   const address = hubPictureUrl(imageAddress(face!))
   await replace('Anna Novak')

@@ -18,7 +18,9 @@ const SQUARE = { aspectRatio: 1, maxOutputSize: { width: 512, height: 512 } }
 const isSquare = ({ entityType, imageType }: Target) =>
   entityType === 'user' || ['avatar', 'thumbnail'].includes(imageType)
 
-/** The files that were not uploaded: the reason, and the names of the files. */
+/**
+ * The names of the files that were not uploaded, grouped by the reason that is shown to the user.
+ */
 export type LeftOut = Map<string, string[]>
 
 /**

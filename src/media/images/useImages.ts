@@ -68,9 +68,9 @@ export function useImages() {
   }
 
   /**
-   * Replaces a picture. The new one is uploaded first, so that the record is never without one.
-   * Some hubs then replace the old one themselves. Only if both are still there, the old one is
-   * deleted.
+   * Replaces a picture. The new one is uploaded before the old one is deleted, so that the record
+   * is never without a picture. For some records, such as users, the hub replaces the old picture
+   * itself, so delete it only if both are there after the upload.
    */
   async function replaceOnHub(image: EntityImage, send: () => Promise<unknown>, done: string) {
     const known = new Set(images.value.map(({ id }) => id))

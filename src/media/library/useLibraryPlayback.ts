@@ -13,7 +13,7 @@ export function useLibraryPlayback() {
   const { toastOnError } = useToastOnError()
 
   async function playHere(item: MediaLibraryItem) {
-    // The relay carries no streams.
+    // Away from home, all requests go through the cloud relay, which can't carry streams.
     if (isCloudMode()) toast.warning('This device can only play the library while it is at home')
     else await playInBrowser(item)
   }
@@ -22,7 +22,8 @@ export function useLibraryPlayback() {
   async function cast(item: MediaLibraryItem, players: readonly MediaPlayer[]) {
     const player = players.find(({ connected }) => connected)
     if (!player) return playHere(item)
-    // The address for the player would point to the cloud service, which doesn't have the file.
+    // Away from home, the stream's address points to the cloud service, which doesn't have the
+    // file.
     if (isCloudMode()) return void toast.warning('Casting only works while you are at home')
     const { id, title, mimeType: contentType } = item
     const command = { command: 'cast' as const, uri: libraryStreamUrl(id), contentType, title }

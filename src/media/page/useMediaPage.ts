@@ -25,7 +25,7 @@ export function useMediaPage() {
   void media.initialize().then(readStates)
   const zones = useAudioZonesStore()
   void zones.initialize()
-  // Ignore a failure here: the store keeps it, and the page shows it from there.
+  // Ignore a failure here: the store keeps it in `error`, which the page shows.
   const panels = usePanelsStore()
   panels.loadPanels().catch(() => {})
   refreshWhenVisible(() => {

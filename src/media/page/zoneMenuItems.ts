@@ -1,7 +1,6 @@
 import type { MenuItem } from '@/ui/UiMenu.vue'
 import type { AudioZone } from '../zones/types'
 
-/** Returns a menu item for each zone. */
 export const zoneMenuItems = (
   zones: readonly AudioZone[],
   choose: (zone: AudioZone) => void,

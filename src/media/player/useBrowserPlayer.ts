@@ -144,13 +144,14 @@ function registerVideoEl(video?: HTMLMediaElement | null) {
 }
 
 /**
- * Reads the state from the active element, because an element that was removed still emits `pause`.
+ * Reads the state from the active element and not from the event, because an element that was
+ * removed still emits `pause`.
  */
 function onPlayingChange() {
   browserPlaying.value = element.value ? !element.value.paused : false
 }
 
-/** An element whose stream broke off doesn't emit `pause`. */
+/** An element whose stream broke off doesn't emit `pause`, so `onPlayingChange` isn't called. */
 function onError() {
   browserPlaying.value = false
 }

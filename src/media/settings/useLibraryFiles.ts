@@ -15,7 +15,6 @@ let currentUpload: Promise<void> | null = null
 const progress = ref(0)
 onSessionEnd(() => (currentUpload = null))
 
-/** Uploads files to the hub's library, and deletes them. */
 export function useLibraryFiles() {
   const store = useMediaPlayersStore()
   const stats = useHubRecord({

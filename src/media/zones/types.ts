@@ -39,8 +39,8 @@ export interface ZoneQueue {
 }
 
 /**
- * An entry has its own id, because the same item can be in a queue more than once. It also stays
- * there when the item is deleted from the library.
+ * An entry has its own id, because the same item can be in a queue more than once. If the item is
+ * deleted from the library, the entry stays in the queue.
  */
 export interface QueueEntry {
   id: string

@@ -42,8 +42,9 @@ export const useAudioZonesStore = defineStore('audioZones', () => {
   const initialize = () => load()
 
   /**
-   * Selects a zone. `live.change` repeats that when a response arrives that was requested earlier,
-   * because the zone may be missing in it, and another one would be selected.
+   * Selects a zone. If the zone is new, a list that was requested earlier doesn't contain it yet,
+   * and `onLoaded` would select another one. `live.change` prevents that: it selects the zone again
+   * after such a response.
    */
   const setActiveZone = (zoneId: string | null) =>
     live.change(() => {

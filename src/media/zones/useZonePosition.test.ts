@@ -25,7 +25,8 @@ test('the position advances while the zone plays, and other events don’t reset
   dispatchHubEvent('audio:zone:queue', { zoneId: 'attic', queue: { items: [] } })
   expect(position.value).toBe(13)
 
-  // The same song starts from its beginning twice.
+  // The second report has the same position as the first, but must still reset the time that was
+  // added since.
   tell('PLAYING', 0)
   vi.advanceTimersByTime(2000)
   tell('PLAYING', 0)

@@ -47,7 +47,7 @@ export function createLoader<T>(initial: T) {
 }
 
 /**
- * A list of records that can also be changed. A change shows only when the hub has confirmed it.
+ * A list of records that can also be changed. It shows a change only after the hub has accepted it.
  */
 export function createListLoader<T extends { id: string }>(
   path: string,
@@ -58,7 +58,8 @@ export function createListLoader<T extends { id: string }>(
 
   /**
    * True after a failed change, until the list is loaded again. The hub may have made the change
-   * nevertheless, or another user may have made one, and there is no event for either.
+   * although its response got lost, or another user may have changed the record. The hub sends no
+   * event for either.
    */
   let needsReload = false
   async function reloadAfterFailure() {

@@ -69,7 +69,7 @@ export interface PowerFlow {
 }
 
 export interface EnergySummary {
-  /** A day, such as `2026-03-05`, or in the summaries of a year a month, such as `2026-03`. */
+  /** A day, such as `2026-03-05`. In the summaries of a year it is a month, such as `2026-03`. */
   date: string
   solarGeneratedKwh: number
   gridImportedKwh: number
@@ -81,7 +81,7 @@ export interface EnergySummary {
 }
 
 export interface EnergyPrice {
-  /** The hour it applies to. */
+  /** The start of the hour for which the price applies. */
   timestamp: string
   pricePerKwh: number
   currency: string

@@ -127,7 +127,7 @@ export type SecurityEventType =
 
 export interface SecurityLogEntry {
   id: string
-  /** A `SecurityEventType`, or what a newer hub adds to them. */
+  /** A `SecurityEventType`, or a type that only newer hubs know. */
   eventType: string
   triggeredByUser?: { fullName?: string | null; username?: string } | null
   sensor?: { device?: MemberDevice | null } | null

@@ -44,7 +44,10 @@ export const armedModeList = Object.entries(armedModes).map(([mode, look]) => ({
 export const isArmedMode = (mode: unknown): mode is ArmedMode =>
   Object.hasOwn(armedModes, String(mode))
 
-/** Returns the zone's current mode. */
+/**
+ * Returns the current mode. It is in `runtime`, or in the zone itself if the hub sends no
+ * `runtime`.
+ */
 export const liveMode = ({ runtime, mode }: SecurityZone): ArmMode => runtime?.mode || mode
 
 export const isAlarmActive = ({ runtime, alarmActive }: SecurityZone): boolean =>

@@ -95,7 +95,7 @@ export type ZoneFields = Pick<WaterZone, 'zoneName' | 'icon' | 'mode'>
 
 export interface ZoneLogEntry {
   id: string
-  /** Such as `ZONE_STARTED`; hubs may know more than this client. */
+  /** Such as `ZONE_STARTED`. Newer hubs may send types that this client doesn't know. */
   eventType: string
   details: Record<string, unknown> | null
   createdAt: string

@@ -12,7 +12,6 @@ export const normalizeIrrigationZone = zoneNormalizer<IrrigationZone>({
   waterSources: [],
 })
 
-/** The irrigation zones, with their water sources. */
 export const useIrrigationStore = defineStore('irrigation', () => {
   const { common, parts } = waterZones('irrigation', normalizeIrrigationZone)
 
@@ -24,8 +23,8 @@ export const useIrrigationStore = defineStore('irrigation', () => {
       parts.sendCommand(zoneId, 'rain-delay', { hours }),
 
     /**
-     * Adds a water source. If `zoneId` is empty, it serves all zones. Such a source isn't in any
-     * zone's list, and only the hub knows it.
+     * Adds a water source. If `zoneId` is empty, the source serves all zones. It isn't in any
+     * zone's list then, so it isn't shown in the app.
      */
     addWaterSource: (
       zoneId: string,

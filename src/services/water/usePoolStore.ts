@@ -6,7 +6,6 @@ import { waterZones, zoneDefaults } from './waterZones'
 
 export const normalizePoolZone = zoneNormalizer<PoolZone>({ ...zoneDefaults, icon: pool.icon })
 
-/** The pool's zones, and its alerts for chemicals and temperature. */
 export const usePoolStore = defineStore('pool', () => {
   const { common, parts } = waterZones('pool', normalizePoolZone)
 

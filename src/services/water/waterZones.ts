@@ -62,8 +62,9 @@ export function waterZones<Z extends WaterZone>(
     apiSend('POST', `${zonePath(zoneId)}/${what}`, body)
 
   /**
-   * Adds a device or schedule to a zone. The path for that is below the zone's, but later the new
-   * record has a path of its own, see `remove`.
+   * Adds a device or schedule to a zone. The request goes to a path below the zone's, such as
+   * `/irrigation/zones/lawn/sensors`. The new record itself has a path such as
+   * `/irrigation/sensors/7`, see `remove`.
    */
   const add = <T extends { id: string }>(zoneId: string, list: List, kind: string, body: object) =>
     zoneList.saveMember<T>(

@@ -4,12 +4,12 @@ import { findPeople } from './people'
 
 /** The models get the picture at this size. A larger one wouldn't give a better result. */
 const MODEL_INPUT = { width: 512, height: 512 }
-/** If less of the picture than this is found, it is a mistake of the model, not a person. */
+/** If a model marks a smaller share of the picture than this, it has found nothing. */
 const MIN_SHARE = 0.01
 
 /**
- * Read by its full name, because the build replaces that name by its value. If it is empty, the
- * code that runs the model is left out of the build.
+ * Write the whole name here, because the build replaces exactly this text by its value. If the
+ * value is empty, the code that runs the model is left out of the build.
  */
 const model: string | undefined = import.meta.env.VITE_BACKGROUND_MODEL
 

@@ -9,7 +9,8 @@ declare global {
 }
 
 /**
- * The build copies these files without changing their names, because they load each other by name.
+ * The build copies the files in this folder without changing their names, because they load each
+ * other by name.
  */
 const folder = `${import.meta.env.BASE_URL}models/people/`
 
@@ -29,7 +30,7 @@ export async function findPeople(picture: HTMLCanvasElement): Promise<HTMLCanvas
   const finder = await prepare()
   let mask: HTMLCanvasElement | undefined
   finder.onResults(({ segmentationMask }) => {
-    // Copy the mask, because the finder draws the next one into the same bitmap.
+    // Copy the mask, because the model draws the next one into the same bitmap.
     mask = resized(segmentationMask as Bitmap, sizeOf(picture))
   })
   finder.reset()

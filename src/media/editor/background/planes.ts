@@ -14,9 +14,9 @@ export function planesOf(pixels: Uint8ClampedArray): Float32Array {
 }
 
 /**
- * Converts the output of a model into pixels: the surer it is that a pixel belongs to the
- * foreground, the more opaque the pixel. The values are scaled from their own minimum and maximum,
- * because every model has another range.
+ * Converts the output of a model into pixels. The higher the value of a pixel, the surer the model
+ * is that it belongs to the foreground, and the more opaque the pixel becomes. The values are scaled
+ * from their own minimum and maximum, because every model has another range.
  */
 export function maskOf(values: Float32Array, count: number): Uint8ClampedArray<ArrayBuffer> {
   let least = Infinity

@@ -7,8 +7,9 @@ import { maskOf, planesOf } from './planes'
 const USUAL_SIDE = 1024
 
 /**
- * Loaded only when needed, because it is large. It runs in a worker, so the page doesn't freeze
- * while the model works for seconds.
+ * The library that runs the model. It is large, so it is loaded only when needed. `env.wasm.proxy`
+ * below makes it run in a worker, so that the page doesn't freeze while the model works for
+ * seconds.
  */
 const runtime = () => import('onnxruntime-web/wasm')
 

@@ -87,9 +87,9 @@ export function usePhotoPages(
   }
 
   /**
-   * Loads the next page, and the last loaded ones again. If photos were deleted in the meantime,
-   * later ones have moved forward, to pages that were already loaded. If photos were added, some
-   * known ones are in the response again, and are shown only once.
+   * Loads the next page. If photos were removed in the meantime, later ones have moved forward, to
+   * pages that were already loaded, so the last of those are loaded again. Photos that are in the
+   * list already are shown only once.
    */
   function loadMore() {
     const next = page + 1

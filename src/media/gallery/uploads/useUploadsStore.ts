@@ -15,7 +15,10 @@ import { shrinkLargePhotos } from './largePhotos'
 
 const BATCH = 5
 const SHOWN_MS = 3000
-/** The desktop app's window closes if the user tries it again within this time. */
+/**
+ * During an upload, the desktop app's window closes only if the user tries to close it twice within
+ * this time.
+ */
 const SECOND_TRY_MS = 10_000
 
 export interface Upload {
@@ -32,8 +35,8 @@ export interface Upload {
 export const useUploadsStore = defineStore('galleryUploads', () => {
   const list = shallowRef<Upload[]>([])
   /**
-   * For the progress bar: how many files were picked since all uploads were last finished, and how
-   * many of them are done.
+   * For the progress bar: the number of files that were picked, and how many of them are done. A
+   * new upload resets both, unless another one is still running.
    */
   const picked = ref(0)
   const handled = ref(0)
@@ -151,8 +154,8 @@ export const useUploadsStore = defineStore('galleryUploads', () => {
 })
 
 /**
- * Returns the uploads that the hub doesn't have yet. If the response to an earlier try got lost, it
- * may have stored them already, and would store them twice.
+ * Returns the uploads that the hub doesn't have yet. If the response to an earlier try got lost,
+ * the hub may have stored the files, and would store them again.
  */
 async function withoutStoredUploads(batch: Upload[]): Promise<Upload[]> {
   if (!batch.some(({ isResponseLost }) => isResponseLost)) return batch

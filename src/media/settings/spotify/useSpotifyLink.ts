@@ -4,17 +4,17 @@ import { expectMusicAccount, type MusicReport } from '@/core/oauthCallback'
 import { useMediaPlayersStore } from '../../useMediaPlayersStore'
 
 /**
- * Links an account of the music service. The user gives permission in a popup window, which reports
- * back here if the hub has got it or not.
+ * Links an account of the music service. The user gives permission in a popup window, which then
+ * sends a message to this window: the account is linked, or was refused.
  */
 export function useSpotifyLink(integrationId: string, linked: () => void, refused: () => void) {
   let opened: Window | null = null
 
   async function connect() {
-    // Before the window opens, because it gets a copy of the tab's storage.
+    // Call this before the window opens, because the window gets a copy of the tab's storage.
     expectMusicAccount(integrationId)
-    // Empty at first, because Safari blocks a window that opens only after the hub's response. With an
-    // opener: otherwise the window could not report back.
+    // Open the window at once, without an address: Safari blocks a window that opens only after the
+    // hub's response. `noopener=no` gives it `window.opener`, which it needs to report back.
     const popup = window.open('', 'spotify_auth', 'width=500,height=700,noopener=no')
     opened = popup
     try {
@@ -38,7 +38,7 @@ export function useSpotifyLink(integrationId: string, linked: () => void, refuse
     expectMusicAccount(null)
     report()
   })
-  // Forget it in this tab. The popup has its own copy of the tab's storage, so it can still finish.
+  // This clears only the storage of this tab. The popup has a copy of it, so it can still finish.
   onScopeDispose(() => expectMusicAccount(null))
 
   return { connect }

@@ -36,7 +36,6 @@ export interface Flow {
   power: string
 }
 
-/** Fills in 0 for values that the hub leaves out. */
 const wattsOf = (flow: Partial<Watts> | null) => ({
   solar: flow?.solarPowerW ?? 0,
   grid: flow?.gridPowerW ?? 0,

@@ -24,7 +24,7 @@ export function priceBars(prices: EnergyPrice[]): PriceBar[] {
   })
 }
 
-/** `14:00 · 0.1359 €` */
+/** Returns a text such as `14:00 · 0.1359 €`. */
 export function priceText({ timestamp, pricePerKwh, currency }: EnergyPrice): string {
   const hour = String(new Date(timestamp).getHours()).padStart(2, '0')
   return `${hour}:00 · ${pricePerKwh.toFixed(4)} ${currency}`

@@ -6,7 +6,7 @@ import { useEnergyStore } from '../useEnergyStore'
 
 /*
  * The forms for the energy settings and the tariffs. Both can only be saved after their record was
- * loaded: a form with default values would overwrite keys, places and prices that nobody remembers.
+ * loaded. Otherwise their default values would overwrite the stored API key, location and prices.
  */
 
 const initialConfig: Required<EnergyConfig> = {

@@ -29,7 +29,7 @@ export const eventLook = (eventType: string): EventLook =>
 
 const SHOWN = 100
 
-/** The logs of several zones as one, newest first. */
+/** Merges the logs of several zones into one, with the newest entries first. */
 export const mergeLogs = (logs: SecurityLogEntry[][]): SecurityLogEntry[] =>
   logs
     .flat()
