@@ -8,8 +8,8 @@ import type { PtzMove } from '../../types'
 import { ptzRequestsOf } from './ptzRequests'
 
 /**
- * The shortest time between two moves. A joystick reports far more than the camera's motors can
- * follow.
+ * The shortest time between two moves of the joystick. It reports far more than the camera's motors
+ * can follow.
  */
 const MOVE_INTERVAL_MS = 200
 /** When the wheel hasn't turned for this long, the camera stops zooming. */
