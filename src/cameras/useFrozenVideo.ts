@@ -17,7 +17,10 @@ export function useFrozenVideo(
   const visibility = useDocumentVisibility()
   const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
   let counted: number | undefined
-  /** Counts checks instead of time, because the clock also runs while the device sleeps. */
+  /**
+   * The number of checks without a new frame. They are counted instead of the time, because the
+   * clock also runs while the device sleeps.
+   */
   let missed = 0
 
   async function check() {

@@ -69,7 +69,7 @@ export function useIntegrationForm<F extends object>(
     form,
     isEdited: computed(() => JSON.stringify(form) !== JSON.stringify(stored.value)),
     save,
-    /** Saves the form by a Save button. `SaveRow` shows whether it has worked. */
+    /** Saves the form when the user presses Save. `SaveRow` shows whether it has worked. */
     submit: () =>
       actions.run(() => save(), {
         done: 'Settings saved',

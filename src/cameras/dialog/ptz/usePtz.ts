@@ -28,7 +28,7 @@ export function usePtz(cameraId: string | number) {
   let wheel: ReturnType<typeof setTimeout> | undefined
   const requests = ptzRequestsOf(cameraId)
 
-  /** Shows an error only once, although one gesture sends many moves. */
+  /** Shows at most one error every five seconds, because one gesture sends many moves. */
   const showError = useThrottleFn(
     (error: unknown) => useToast().error(`The camera isn't responding: ${reasonOf(error)}`),
     ERROR_INTERVAL_MS,

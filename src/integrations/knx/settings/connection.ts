@@ -7,7 +7,7 @@ export interface KnxConnection {
   physicalAddress: string
   /**
    * True for IP tunneling, where the hub has its own connection to the interface. False for IP
-   * routing, a multicast that all receive.
+   * routing, where telegrams are sent by multicast.
    */
   forceTunneling: boolean
   interface: string
