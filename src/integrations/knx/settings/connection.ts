@@ -1,6 +1,5 @@
 import type { IntegrationRecord } from '../../frame/integrations'
 
-/** How the hub connects to a KNX installation. */
 export interface KnxConnection {
   address: string
   port: number | null
