@@ -28,8 +28,8 @@ export const reloadSnapshots = () => {
 
 /** Loads a camera's current picture. Calls during the same request share its response. */
 export function fetchSnapshot(cameraId: string): Promise<Blob> {
-  // A picture that was requested before privacy mode was turned on must not be shown after it. So
-  // the two don't share a request.
+  // The key contains the privacy mode. Otherwise, a request from before it was turned on would be
+  // shared, and the picture would be shown although the camera is private now.
   const key = `${cameraId} ${useCamerasStore().isPrivate(cameraId)}`
   const shared = pendingRequests.get(key)
   if (shared) return shared
@@ -54,7 +54,7 @@ async function readSnapshot(cameraId: string): Promise<Blob> {
  * - If loading fails, the last picture stays.
  * - Turning privacy mode on or off removes the last picture and loads a new one.
  * - A secret camera has no picture until its PIN was entered.
- * - While `isActive` returns false, only `refresh()` loads a picture. It rejects if that fails.
+ * - While `isWanted` returns false, only `refresh()` loads a picture. It rejects if that fails.
  */
 export function useCameraSnapshot(
   cameraId: () => string | number | null | undefined,

@@ -6,8 +6,8 @@ const STILL_AFTER_MS = 5000
 
 /**
  * Returns true if a playing stream has brought no new frame for five seconds. The last frame stays
- * on the screen then and looks like a live picture. While the page is hidden, or if the browser
- * doesn't count frames, it returns false.
+ * on the screen then and looks like a live picture. Nothing is checked while the page is hidden. If
+ * the browser doesn't count frames, it always returns false.
  */
 export function useFrozenVideo(
   isPlaying: Ref<boolean>,
@@ -17,7 +17,10 @@ export function useFrozenVideo(
   const visibility = useDocumentVisibility()
   const isWatched = computed(() => isPlaying.value && visibility.value === 'visible')
   let counted: number | undefined
-  /** Counts checks instead of time, because the clock also runs while the device sleeps. */
+  /**
+   * The number of checks without a new frame. They are counted instead of the time, because the
+   * clock also runs while the device sleeps.
+   */
   let missed = 0
 
   async function check() {

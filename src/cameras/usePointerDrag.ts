@@ -2,8 +2,8 @@ import { onScopeDispose } from 'vue'
 
 /**
  * Returns a function that follows one finger or the mouse from its press until it is released, also
- * outside the pressed element. It ends early when the window loses the focus. The function returns
- * false if the press can't start a drag, such as one with the right mouse button.
+ * outside the pressed element. The drag ends early when the window loses the focus. The function
+ * returns false if the press can't start a drag, such as one with the right mouse button.
  */
 export function usePointerDrag() {
   let listeners: AbortController | undefined

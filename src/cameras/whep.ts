@@ -5,7 +5,6 @@ import { publicServices } from '@/core/publicServices'
 import { apiJson } from '@/core/transport'
 import { closeMicrophone } from '@/media/audio/microphone'
 
-/** The address of a camera's live stream. */
 export interface StreamSource {
   whepUrl: string
   iceServers?: RTCIceServer[]
@@ -16,7 +15,10 @@ interface StreamEndpoints {
   endpoints?: Partial<StreamSource>
 }
 
-/** Used if the hub names no ICE servers. Within the home, a stream works without any. */
+/**
+ * Used if the hub names no ICE servers. They are only needed when the app is outside the home's
+ * network.
+ */
 export const defaultIceServers = publicServices.iceServers.slice(0, 1)
 
 const GATHERING_MS = 2000
@@ -94,7 +96,8 @@ export function useWhepStream(options: {
       const { whepUrl, iceServers } = await options.source()
       signal.throwIfAborted()
       mine.microphone = await options.openMicrophone?.()
-      // The user may allow the microphone only after the connection was closed.
+      // The connection may have been closed while the browser was asking the user to allow the
+      // microphone.
       if (signal.aborted) closeMicrophone(mine.microphone)
       signal.throwIfAborted()
       mine.peer = openPeer(iceServers ?? defaultIceServers, mine.microphone)

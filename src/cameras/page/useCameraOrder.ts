@@ -53,7 +53,7 @@ export function useCameraOrder() {
     cameras.value = null
   }
 
-  /** A secret camera stays secret as long as its PIN hasn't been entered. */
+  /** Secret cameras can't be changed until the PIN has been entered. */
   function toggleSecret(cameraId: string) {
     if (store.isLocked(cameraId)) return
     cameras.value =

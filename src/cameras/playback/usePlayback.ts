@@ -139,7 +139,7 @@ export function usePlayback() {
   }
 
   function seekTo(time: Date) {
-    // The loaded timeline doesn't reach that far.
+    // The new time is outside the part of the timeline that was loaded.
     if (Math.abs(time.getTime() - exactTime()) > REACH_MS) segments.value = new Map()
     moveTo(time.getTime())
     for (const [cameraId, video] of videos) {

@@ -63,8 +63,9 @@ export function downloadVideo(segment: RecordingSegment, address: string) {
   const link = document.createElement('a')
   link.href = address
   link.download = `recording_${segment.recordingEventId}_seg${segment.segmentNumber}.mp4`
-  // Browsers open a video from another origin instead of saving it. A new window keeps it from
-  // replacing the app. For the page's own origin no window is needed, and Safari would block it.
+  // Browsers open a video from another origin instead of saving it. In a new window, it at least
+  // doesn't replace the app. Videos from the page's own origin are saved, so they need no new
+  // window. Safari would even block it.
   if (link.origin !== window.location.origin) link.target = '_blank'
   link.click()
 }

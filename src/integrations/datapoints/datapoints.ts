@@ -104,7 +104,7 @@ export async function readDatapoints(integrationId: string): Promise<DatapointSe
   }
 }
 
-/** The names of the fields with a datapoint's id and name, for each type. */
+/** For each type, the names of the fields that hold a datapoint's id and its name. */
 const fields: [DatapointType, id: string, name: string][] = [
   ['knx', 'knx_address_id', 'addressName'],
   ['modbus', 'modbus_register_id', 'register_name'],

@@ -18,12 +18,13 @@ const oneSaveAtATime = limitConcurrency(1)
 interface Options<F> {
   fill: (integration: IntegrationRecord) => F
   /**
-   * Returns the part of the integration's `config` that the form edits. Without it, these are the
-   * form's fields.
+   * Returns the part of the integration's `config` that the form edits. By default, these are all
+   * fields of the form.
    */
   config?: (form: F) => object
   /**
-   * Returns the changes to save. Without it, the form's part is merged into the stored `config`.
+   * Returns the changes to save. By default, the result of `config` is merged into the stored
+   * `config`.
    */
   changes?: (form: F) => IntegrationChanges
 }
@@ -68,7 +69,7 @@ export function useIntegrationForm<F extends object>(
     form,
     isEdited: computed(() => JSON.stringify(form) !== JSON.stringify(stored.value)),
     save,
-    /** Saves the form by a Save button. `SaveRow` shows whether it has worked. */
+    /** Saves the form when the user presses Save. `SaveRow` shows whether it has worked. */
     submit: () =>
       actions.run(() => save(), {
         done: 'Settings saved',

@@ -5,7 +5,7 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { blankIntegration, type IntegrationRecord } from '../frame/integrations'
 
-/** Types of integration that have settings pages of their own. */
+/** Types that aren't listed here, because they have settings pages of their own. */
 const typesWithOwnSettings = new Set(['cameras', 'media_player', 'matter_bridge'])
 
 export async function readIntegrations(): Promise<IntegrationRecord[]> {

@@ -12,9 +12,9 @@ const DRAG_SPEED = 6
 const limited = (part: number) => Math.max(-1, Math.min(part, 1)) + 0
 
 /**
- * Returns how to turn the camera after a drag. The picture has to follow the pointer, so the camera
- * turns the other way. `y` keeps its sign, because it points down on the screen and up for the
- * camera.
+ * Returns how to turn the camera after a drag, so that the picture follows the pointer: a drag to
+ * the right turns the camera to the left, and a drag down turns it up. A positive `y` means down on
+ * the screen but up for the camera, so only `x` changes its sign.
  */
 export const moveForDrag = (x: number, y: number, area: Size): PtzMove => ({
   x: limited((-x * DRAG_SPEED) / area.width),

@@ -3,7 +3,10 @@ import { latestWins, withTimeout } from '@/core/async'
 
 /** A move without a response after this time is treated as lost. */
 const MOVE_TIMEOUT_MS = 5000
-/** After this many tries the camera has reached the end of its range anyway. */
+/**
+ * How often a stop is sent if it gets no response. After so many tries, the camera has reached the
+ * end of its range anyway.
+ */
 const STOP_TRIES = 30
 const STOP_RETRY_MS = 1000
 

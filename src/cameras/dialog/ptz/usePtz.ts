@@ -8,8 +8,8 @@ import type { PtzMove } from '../../types'
 import { ptzRequestsOf } from './ptzRequests'
 
 /**
- * The shortest time between two moves. A joystick reports far more than the camera's motors can
- * follow.
+ * The shortest time between two moves of the joystick. It reports far more than the camera's motors
+ * can follow.
  */
 const MOVE_INTERVAL_MS = 200
 /** When the wheel hasn't turned for this long, the camera stops zooming. */
@@ -28,7 +28,7 @@ export function usePtz(cameraId: string | number) {
   let wheel: ReturnType<typeof setTimeout> | undefined
   const requests = ptzRequestsOf(cameraId)
 
-  /** Shows an error only once, although one gesture sends many moves. */
+  /** Shows at most one error every five seconds, because one gesture sends many moves. */
   const showError = useThrottleFn(
     (error: unknown) => useToast().error(`The camera isn't responding: ${reasonOf(error)}`),
     ERROR_INTERVAL_MS,

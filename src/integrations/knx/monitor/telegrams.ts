@@ -13,7 +13,6 @@ export interface GroupValueEvent {
   }
 }
 
-/** A telegram on the KNX bus. */
 export interface BusTelegram {
   timestamp: string | number
   source: string

@@ -105,8 +105,8 @@ export function useKnxMonitor<T extends object>(options: MonitorOptions) {
     refusal,
     busy: computed(() => queueLength.value > 0),
     async start() {
-      // The relay doesn't carry telegrams. The hub would stream them to nobody, and refuse other
-      // users.
+      // Away from home, the app reaches the hub through a relay that doesn't transfer telegrams.
+      // The monitor would show nothing, but other users couldn't start it.
       if (isCloudMode()) return void toast.error(ONLY_AT_HOME)
       await enqueue(async () => {
         await open()

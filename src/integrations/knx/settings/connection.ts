@@ -1,13 +1,12 @@
 import type { IntegrationRecord } from '../../frame/integrations'
 
-/** How the hub connects to a KNX installation. */
 export interface KnxConnection {
   address: string
   port: number | null
   physicalAddress: string
   /**
    * True for IP tunneling, where the hub has its own connection to the interface. False for IP
-   * routing, a multicast that all receive.
+   * routing, where telegrams are sent by multicast.
    */
   forceTunneling: boolean
   interface: string

@@ -23,7 +23,10 @@ export function useConnectionSettings(integration: () => IntegrationRecord) {
 
   const reasonOf = (error: unknown) => requestErrorText(error, 'Failed to update integration')
 
-  /** True if something was changed while a save was running. Then another save follows. */
+  /**
+   * True if the form has changes that no save has sent yet. If it changes during a save, another
+   * save follows.
+   */
   let hasUnsavedChange = false
   /**
    * The form when the user last left a field or chose an option. What was typed since then isn't

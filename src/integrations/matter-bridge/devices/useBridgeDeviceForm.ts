@@ -12,7 +12,10 @@ import type {
 } from './bridgeDevices'
 import { pickMappingFields, defaultMappings, newMapping } from './mappings'
 
-/** The form to add a device to the bridge, or to edit one. */
+/**
+ * The form to add a device to the bridge, or to edit one. Choosing another device or type replaces
+ * the mappings by the defaults of the type.
+ */
 export function useBridgeDeviceForm(
   requests: BridgeRequests,
   types: () => readonly BridgeDeviceType[],

@@ -13,7 +13,7 @@ export const isPasscode = (code: unknown): code is number =>
   Number(code) % 11_111_111 !== 0 &&
   !trivial.has(Number(code))
 
-/** Returns a random passcode, so that each bridge has another one. */
+/** Returns a random passcode, because each bridge should have its own. */
 export function newPasscode(): number {
   const words = new Uint32Array(1)
   /**

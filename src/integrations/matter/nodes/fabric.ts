@@ -50,7 +50,7 @@ function diagnosticLines(found: MatterDiagnostics): string[] {
 
 /**
  * The ids of the integrations for which a request is running. They are kept outside the component,
- * so that a user who leaves the tab and returns still sees it.
+ * so that a user who leaves the tab and returns still sees that the request is running.
  */
 export const runningRequests = {
   diagnosing: reactive(new Set<string>()),

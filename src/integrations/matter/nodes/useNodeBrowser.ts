@@ -26,7 +26,7 @@ export function useNodeBrowser(nodes: Ref<readonly MatterNode[]>) {
     return Number.isNaN(id) ? undefined : id
   })
 
-  /** True if the URL names a node or endpoint that doesn't exist, or no longer. */
+  /** True if the URL names a node or endpoint that doesn't exist (any more). */
   const isNotFound = computed(
     () =>
       (view.value === 'node' && !node.value) ||

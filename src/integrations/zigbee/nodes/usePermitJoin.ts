@@ -4,7 +4,8 @@ import { onSessionEnd, sameSession } from '@/core/session'
 import { JOIN_SECONDS, permitJoin, stopPermitJoin } from '../zigbee'
 
 /**
- * When each network was opened, by integration id. It stays open while the user visits other pages.
+ * When each network was opened, by integration id. A network stays open while the user visits other
+ * pages.
  */
 const openedTimes = reactive(new Map<string, number>())
 onSessionEnd(() => openedTimes.clear())
@@ -61,7 +62,9 @@ export function usePermitJoin(integrationId: string, reloadNodes: () => void) {
       }
     },
 
-    /** Closes the network. If this fails, the network closes by itself a little later. */
+    /**
+     * Closes the network. If the request fails, the network closes by itself after `JOIN_SECONDS`.
+     */
     async close() {
       if (joining.stopping) return
       joining.stopping = true

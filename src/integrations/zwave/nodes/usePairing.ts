@@ -20,8 +20,8 @@ interface Run {
   /** False as soon as the mode is stopped. */
   isActive: boolean
   /**
-   * Resolves when the start is complete. If the mode was stopped meanwhile, that includes another
-   * stop.
+   * Resolves when the hub has responded to the start. If the mode was stopped meanwhile, it
+   * resolves after the stop has been sent once more.
    */
   started?: Promise<void>
 }
@@ -49,7 +49,7 @@ export function usePairing(integrationId: string, onFinished: () => void) {
     stopping: { including: false, excluding: false },
     /** The hub's last message about the progress. */
     status: '',
-    /** Why the last start failed. */
+    /** Why the last start failed, or the error that the hub reported while the mode was on. */
     refusal: '',
     /**
      * The hub has refused to start. Probably the controller is still in a mode that somebody else
