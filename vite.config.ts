@@ -89,9 +89,9 @@ function isPage(request: { headers: { accept?: string } }) {
 }
 
 /**
- * Adds a Content Security Policy: the page may only run the client's own scripts. A script from a
- * hub's text or from a library could otherwise read the tokens of both sign-ins in the browser's
- * storage. Pictures, frames, streams and hubs may be at any address.
+ * Adds a Content Security Policy: the page may only run the client's own scripts. Otherwise a
+ * script from a hub's text or from a library could read the tokens in the browser's storage, for
+ * the hub and for the cloud. Pictures, frames, streams and hubs may be at any address.
  */
 function contentSecurityPolicy(): Plugin {
   return {
@@ -112,9 +112,9 @@ function contentSecurityPolicy(): Plugin {
 }
 
 /**
- * Makes Chromium compile the files that every start needs at once and in the background. Otherwise
- * it compiles each function on the main thread when it is first called. For other browsers this is
- * an ordinary comment.
+ * Adds a comment to the files that every start needs, which makes Chromium compile them in the
+ * background as soon as they are loaded. Otherwise it would compile each function on the main
+ * thread when it is first called. Other browsers ignore the comment.
  */
 function compileEarly(): Plugin {
   return {
@@ -133,8 +133,8 @@ function compileEarly(): Plugin {
 }
 
 /**
- * Copies files of packages next to the client without changing them. They load each other by name,
- * or are loaded by name, so they can't be bundled. They are loaded only when they are needed.
+ * Copies files of packages next to the client without changing them. Libraries load these files by
+ * name when they are needed, so the files can't be bundled.
  */
 function copyPackageFiles(files: ReadonlyMap<string, string>): Plugin {
   const read = (file: string) => readFileSync(new URL(`node_modules/${file}`, import.meta.url))

@@ -7,8 +7,8 @@ import { loudness, speechSounds, toWav } from './media/sound'
 
 const THINK_MS = 900
 /**
- * There is no speech recognition: this many frames in a row that are louder than `LOUD` count as
- * the wake word.
+ * There is no speech recognition: `WAKE_FRAMES` frames in a row that are louder than `LOUD` count
+ * as the wake word.
  */
 const LOUD = 0.05
 const WAKE_FRAMES = 3
@@ -68,7 +68,7 @@ export function agent(hub: Hub) {
 
   /**
    * Sends the client the address of a spoken reply. Audio players can't send a sign-in token, so
-   * the random id in the address is its only protection.
+   * only the random id in the address protects the reply.
    */
   function speak(socket: HubSocket, text: string) {
     const id = randomUUID()

@@ -101,7 +101,7 @@ function settingsIn(text: string | undefined): Settings {
     const settings: unknown = JSON.parse(text ?? '{}')
     if (isRecord(settings)) return settings
   } catch {
-    // The error below covers this case as well.
+    // Text that isn't JSON leads to the error below.
   }
   throw new HubError(400, 'settings must be a JSON object')
 }

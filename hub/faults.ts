@@ -5,7 +5,7 @@ export interface JournalEntry {
   /** Path and query, as it arrived. */
   path: string
   headers: Record<string, string>
-  /** The parsed JSON, the text when it isn't JSON, or undefined. */
+  /** The parsed JSON, or the text if it isn't JSON. Undefined for GET requests and file uploads. */
   body: unknown
   status: number
 }

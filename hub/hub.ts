@@ -37,7 +37,7 @@ export interface InternalEvents {
   zone: [state: AudioZoneState]
 }
 
-/** What each feature of the hub is given. */
+/** The functions and data that each feature of the hub can use. */
 export interface Hub {
   /**
    * Routes below `/api` that need a sign-in. Declare fixed paths before those with an `:id`,
@@ -69,8 +69,8 @@ export interface Hub {
   /** Sends an event to all connected clients. */
   emit: (event: string, payload: unknown) => void
   /**
-   * Sends an event to all clients, if not all users may see the same content. `user` is null for
-   * wall panels.
+   * Sends an event to all clients, with different content for each user, for example without
+   * passwords. `user` is null for wall panels.
    */
   emitPerUser: (event: string, payloadFor: (user: User | null) => unknown) => void
   /**

@@ -8,8 +8,8 @@ export function pictureSize(file: Buffer): { width: number; height: number } | n
   }
   if (file.toString('latin1', 8, 15) === 'WEBPVP8') return webpSize(file)
   if (file.readUInt16BE(0) !== 0xffd8) return null
-  // A JPEG is a sequence of segments, each with its length. The size is in the one that describes
-  // the frame.
+  // A JPEG is a sequence of segments, each with its length. The segment that describes the frame
+  // contains the size of the picture.
   for (let at = 2; at + 9 < file.length; at += 2 + file.readUInt16BE(at + 2)) {
     const kind = file[at + 1]!
     const isFrame = kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)

@@ -238,7 +238,7 @@ async function journalBody(call: RequestContext): Promise<unknown> {
 
 /**
  * Lets clients from another origin read responses: the native phone and desktop apps, and clients
- * that another hub serves.
+ * from another port of this computer.
  */
 async function corsForOtherOrigins(call: RequestContext, next: () => Promise<void>) {
   const origin = call.req.header('Origin')

@@ -22,7 +22,10 @@ export function issueToken(kind: Kind, id: string, lifeSeconds = 7 * 24 * 3600):
   return `${payload}.${sign(payload)}`
 }
 
-/** The id that a token of this kind stands for, or null when it is forged or has run out. */
+/**
+ * Returns the id of the user or panel for which a token of this kind was issued, or null if the
+ * token is forged or has expired.
+ */
 export function readToken(kind: Kind, token: string | undefined): string | null {
   const [payload = '', signature] = (token ?? '').split('.')
   if (!payload || signature !== sign(payload)) return null

@@ -94,8 +94,9 @@ function alarmFields(body: Body): Omit<Alarm, 'id' | 'enabled'> {
 function timers({ api, emit, after }: Hub) {
   const list: Timer[] = []
   /**
-   * The current run of each timer, by timer id. When an earlier run of a paused or restarted timer
-   * ends, it is ignored.
+   * The current run of each timer, by timer id. Pausing or restarting a timer doesn't cancel the
+   * timeout of its earlier run, so that timeout checks here whether its run is still the current
+   * one.
    */
   const runs = new Map<string, object>()
 

@@ -16,7 +16,7 @@ const CHANGES_A_SECOND = 500
 const HOMES = [500, 5000]
 /**
  * The first screen is there when it shows a tile or the heading of a group. Some pages have
- * neither.
+ * neither: for these, the measurement goes on after a minute.
  */
 const FIRST_SCREEN = 'main :is(h2, [data-press])'
 const CAMERA = 'Front Door Camera'

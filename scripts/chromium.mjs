@@ -1,8 +1,8 @@
 import { findOnPath, installPackages } from './programs.mjs'
 
 /**
- * The headless shell comes first, because it is made for this purpose and starts without the parts
- * for windows.
+ * The headless shell comes first, because it is made for automation and has no user interface to
+ * start.
  */
 const names = [
   'chromium-headless-shell',
@@ -33,7 +33,10 @@ export const launchOptions = (...args) => ({
   ],
 })
 
-/** Installs Chromium if it is missing and this is a Debian system with root rights. */
+/**
+ * Returns the path of Chromium. If Chromium is missing, this installs it on a Debian system with
+ * root rights, and otherwise ends the program.
+ */
 export function ensureChromium() {
   const found = findChromium()
   if (found) return found

@@ -13,7 +13,7 @@ import { ensureBuilt, root } from './prepare.mjs'
  * the page's accessibility problems: the rule, how often it is broken, and where first.
  */
 
-/** `tablet` is the size of most wall panels. The menu is open beside the page there. */
+/** `tablet` is the size of most wall panels. At this size, the menu is open beside the page. */
 const sizes = {
   phone: { width: 390, height: 844 },
   tablet: { width: 1024, height: 768 },

@@ -26,7 +26,10 @@ function run(command, args) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** When a file, or the newest one below a folder, was last written; 0 when it isn't there. */
+/**
+ * Returns when a file, or the newest file in a folder, was last changed. Returns 0 if it doesn't
+ * exist.
+ */
 function lastModified(path) {
   const full = join(root, path)
   if (!existsSync(full)) return 0

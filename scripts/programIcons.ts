@@ -10,9 +10,10 @@ const moduleId = 'virtual:program-icons'
 const letters = 'abcdefghijklmnopqrstuvwxyz0123456789_'
 
 /**
- * Provides the icon font as a module. A build reduces it to the icons whose names occur in
- * `folders`, because a slow tablet takes long to read all four thousand. `hub` is one of the
- * folders for the icons of a usual home. In development it is the whole font.
+ * Provides the icon font as a module. A build only contains the subset of icons whose names occur
+ * in `folders`, because a slow tablet takes long to load all four thousand. One of the folders is
+ * `hub`, so that the icons of an ordinary home are included. During development, the module is the
+ * whole font.
  */
 export function programIcons(...folders: string[]): Plugin {
   let builds = false
@@ -42,9 +43,9 @@ function wordsIn(folder: string) {
 }
 
 /**
- * The font draws the name of an icon as a single glyph (a ligature). `subsetFont` takes the
- * characters to keep, not the names of icons, so this finds the character that each of these glyphs
- * also has.
+ * Returns the subset of the font with the icons that are named in `words`. The font draws the name
+ * of an icon as a single glyph (a ligature), but `subsetFont` only takes characters. So this looks
+ * up the character that each of these glyphs also has.
  */
 async function fontOf(words: Set<string>) {
   const file = readFileSync(createRequire(import.meta.url).resolve(wholeFont))

@@ -25,8 +25,9 @@ const [built] = await Promise.all([
     unitResult,
   ),
 ])
-// The browser tests run alone, because pages and hubs wait for each other. If a slow machine makes
-// a test fail, the second attempt counts, and the output names the test.
+// The browser tests run alone, because the other steps would slow down their pages and hubs. If a
+// slow machine makes a test fail nevertheless, the second attempt counts, and the output names the
+// test.
 if (built)
   await step(
     'browser tests',
@@ -39,7 +40,7 @@ rmSync(reports, { recursive: true, force: true })
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed > 0 ? 1 : 0)
 
-/** Runs a command; what it printed is shown only when it failed. */
+/** Runs a command. Its output is only shown if it failed. */
 async function step(name, command, count, onLine) {
   const started = Date.now()
   const output = []

@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
 import { root } from './prepare.mjs'
 
-// The client knows the browser only; the hub, the tests and these scripts know Node as well.
+// The client can only use the types of the browser. The hub, the tests and these scripts can also
+// use those of Node, so they have a configuration of their own.
 const projects = ['tsconfig.json', 'tsconfig.node.json']
 
 const codes = await Promise.all(

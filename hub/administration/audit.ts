@@ -11,7 +11,9 @@ interface Entry extends AuditLogEntry {
   userId?: string
 }
 
-/** Adds an entry to the audit log, which administrators can read. */
+/**
+ * Adds an entry to the audit log. Administrators can read all entries, other users only their own.
+ */
 export function addAuditEntry(
   home: Home,
   call: RequestContext,

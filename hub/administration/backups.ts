@@ -134,7 +134,7 @@ async function sentBackup(call: RequestContext): Promise<Backup> {
       return content
     }
   } catch {
-    // The error below covers this case as well.
+    // A file that isn't JSON leads to the error below.
   }
   throw new HubError(422, 'This is not a backup of a home')
 }

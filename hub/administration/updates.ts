@@ -17,7 +17,7 @@ export function updates({ api, home, restart }: Hub) {
     service('Streams', 'yavo/streams:1', 'yavo-streams', '88 MB', 31, 'stopped'),
     { ...service('Voice', 'yavo/voice:2', '', '', 0, 'missing'), pulled: false },
   ]
-  /** Images that are already up to date. */
+  /** When one of these images is pulled, there is no newer version. */
   const upToDate = new Set(['postgres:16'])
 
   api.get('/system/updates/check', (call) => {

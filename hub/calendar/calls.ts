@@ -36,8 +36,8 @@ export function calendar({ api, home }: Hub) {
   const mayRead = ({ userId, shared }: KeptCalendar, id: string) => userId === id || id in shared
 
   /**
-   * Returns a calendar that the user may write to. One that they may not even read is reported as
-   * not found, so that they don't learn that it exists.
+   * Returns a calendar that the user may write to. A calendar that they may not even read is
+   * reported as not found, so that they don't learn that it exists.
    */
   function writable(call: RequestContext, id: string): KeptCalendar {
     const { id: userId } = signedInUser(call)
@@ -146,8 +146,8 @@ export function calendar({ api, home }: Hub) {
     const { event, begin } = eventOf(call)
     const fields = eventFields(call, await bodyOf(call))
     const start = timeOf(fields.startAt)
-    // The user opened one occurrence, but the change applies to all of them. So the first one moves
-    // by the same time as the one that was opened.
+    // The user opened one occurrence of a repeating event, but the change applies to the whole
+    // series. So the start of the series moves by the same time as the opened occurrence.
     const shift = between(begin, start)
     const first = fields.recurrence ? timeOf(event.startAt).add(shift) : start
     event.moved = event.moved?.map((time) => sent(timeOf(time).add(shift)))

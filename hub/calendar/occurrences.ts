@@ -21,14 +21,16 @@ export function timeOf(text: string): Time {
 
 export const textOf = (time: Time) => time.toInstant().toString()
 /**
- * Returns the difference in days and hours. With hours alone, a lesson at four would move when the
- * clocks change.
+ * Returns the difference in days and hours. In hours alone, a lesson that is moved from one week to
+ * the next could end up at five o'clock instead of four, because a day on which the clocks change
+ * doesn't have 24 hours.
  */
 export const between = (one: Time, other: Time) => one.until(other, { largestUnit: 'days' })
 
 export function ruleOf({ startAt, recurrence, moved = [] }: KeptEvent) {
   return new RRuleTemporal({
-    // The client sends the last day as midnight. The series includes the whole of that day.
+    // The client sends the last day of a series as midnight, which would leave out the events of
+    // that day. So the series ends a second before the next day.
     rruleString: (recurrence ?? '').replace(
       /UNTIL=(\d{4})(\d\d)(\d\d)T000000Z/,
       (_, year, month, day) => {

@@ -47,8 +47,8 @@ export function announcements(hub: Hub) {
     return call.json({ success: true })
   })
   /**
-   * Audio players can't send a sign-in token, so the random id in the address is its only
-   * protection.
+   * Audio players can't send a sign-in token, so only the random id in the address protects the
+   * recording.
    */
   files.get('/announcements/:id', async (call) => {
     const { file } = find(clips, call.req.param('id'), 'Recording')

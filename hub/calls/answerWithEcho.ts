@@ -12,8 +12,8 @@ const ECHO_MS = 800
 export async function answerWithEcho(hub: Hub, offer: Description, onLost: () => void) {
   const peer = new RTCPeerConnection({
     iceServers: [],
-    // With ICE-lite, the hub waits for the browser to connect. It can't connect by itself, because
-    // browsers hide their address behind a `.local` name.
+    // With ICE-lite, the hub waits for the browser to connect. The hub can't open the connection,
+    // because browsers hide their address behind a `.local` name.
     iceLite: true,
     codecs: { audio: [useOPUS()], video: [useVP8()] },
   })

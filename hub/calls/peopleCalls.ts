@@ -192,7 +192,7 @@ export function peopleCalls(hub: Hub) {
 
   /**
    * Listens for an event of a wall panel that a user is calling. Calls between two panels have no
-   * `bridgeCallId`, and `panels/calls.ts` handles them.
+   * `bridgeCallId`, and `panelCalls` handles them.
    */
   function onPanelEvent<P>(event: string, act: (call: Call, payload: P) => void) {
     hub.onSocket<(P & { bridgeCallId?: string }) | null>(

@@ -35,8 +35,8 @@ const doorphoneFields = [
 ]
 
 /**
- * How cameras stream, record and make calls. Some settings belong to one camera, others apply to
- * all.
+ * Stores how cameras stream, record and make calls. Some settings belong to one camera, others
+ * apply to all.
  */
 export function cameraSettings(hub: Hub) {
   const { api, home } = hub

@@ -36,9 +36,9 @@ const discoverable: DiscoveredCamera[] = [
 const withFactoryPassword = discoverable[1]!
 
 /**
- * Adds, tests, changes and deletes cameras. There is a simulated camera at every private address,
- * which accepts any password. For a camera that is already set up, the request may leave out the
- * password.
+ * Adds, tests, changes and deletes cameras. There is a simulated camera at every private address.
+ * All of them accept any password, except `withFactoryPassword`. For a camera that is already set
+ * up, the request may leave out the password.
  */
 export function newCameras({ api, home, emit }: Hub) {
   async function checkConnection(call: RequestContext, known?: CameraWithSettings) {

@@ -148,8 +148,8 @@ export function recordings(hub: Hub, cameraOf: (call: RequestContext) => Camera)
   })
 
   /**
-   * Returns the camera if the user may delete its recordings. They can be evidence, so guests and
-   * wall panels may not.
+   * Returns the camera if the user may delete its recordings. Only administrators and residents
+   * may, because recordings can be evidence.
    */
   function cameraToClear(call: RequestContext): Camera {
     if (!['admin', 'resident'].includes(call.get('user')?.role ?? '')) {

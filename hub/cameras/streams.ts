@@ -26,7 +26,8 @@ const CLOCK = 90_000
 const PACKET_BYTES = 1100
 const VOICE_CLOCK = 48_000
 /**
- * How long the address of a stream can be used. Clients also need it to reconnect during a call.
+ * How long the address of a stream can be used. This is longer than a call, because clients
+ * reconnect with the same address.
  */
 const ADDRESS_MS = 10 * 60_000
 const SILENCE_MS = 10_000
@@ -44,14 +45,15 @@ export function cameraStreams(hub: Hub) {
   /** Ids of the cameras that show a visitor at the moment. The visitor also speaks. */
   const withVisitor = new Set<string>()
 
-  // Players can't send a sign-in token, so the random `src` in the address is its only protection.
+  // Players can't send a sign-in token, so only the random `src` in the address protects the
+  // stream.
   hub.publicApi.post('/webrtc', async (call) => {
     const camera = addresses.get(call.req.query('src') ?? '')
     if (!camera) throw new HubError(404, 'There is no such stream')
     if (!camera.connected) throw new HubError(503, 'The camera sends nothing')
     const peer = new RTCPeerConnection({
       iceServers: [],
-      // With ICE-lite, the hub waits for the browser to connect. It can't connect by itself,
+      // With ICE-lite, the hub waits for the browser to connect. The hub can't open the connection,
       // because browsers hide their address behind a `.local` name.
       iceLite: true,
       codecs: { video: [useVP8()], audio: [useOPUS()] },
@@ -87,8 +89,8 @@ export function cameraStreams(hub: Hub) {
 
   hub.every(1000 / FRAMES_A_SECOND, () => {
     for (const [peer, { camera, lastHeard, showNextFrame, sendVoice }] of viewers) {
-      // Players don't say when they leave, so a viewer that has been silent for some time is
-      // removed.
+      // Players don't report when they close. So a viewer is removed when it has sent no RTCP
+      // packet for `SILENCE_MS`.
       if (!camera.connected || Date.now() - lastHeard > SILENCE_MS) part(peer)
       else if (peer.connectionState === 'connected' && !hub.faults.freezeCameras) {
         showNextFrame()

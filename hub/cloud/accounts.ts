@@ -99,7 +99,10 @@ export function issueCloudToken({ id, name, email }: CloudAccount, lifeSeconds =
   return `${signed}.${sign(signed)}`
 }
 
-/** The id that a token stands for, or null when it is forged or has run out. */
+/**
+ * Returns the id of the account for which a token was issued, or null if the token is forged or has
+ * expired.
+ */
 export function readCloudToken(token: unknown): string | null {
   const [head = '', payload = '', signature] = String(token ?? '').split('.')
   if (!payload || signature !== sign(`${head}.${payload}`)) return null

@@ -38,7 +38,7 @@ export interface RunningCloud {
   url: string
   /**
    * Returns the `/config.json` with which a client connects through this service. `host` is the
-   * host name at which the client finds it.
+   * host name of the service, as the client sees it.
    */
   config: (host?: string) => CloudConfig
   journal: Journal

@@ -33,7 +33,10 @@ export interface RelayEnd {
  */
 export const MESSAGE_LIMIT = 4 * 1024 * 1024
 
-/** Opens the hub's end of a relay for one user. */
+/**
+ * Opens the hub's end of a relay. The client's requests are sent to the hub in the name of this
+ * user.
+ */
 export async function openRelayEnd(
   hub: RunningHub,
   userId: string,

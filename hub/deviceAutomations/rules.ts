@@ -59,7 +59,10 @@ export function runAutomations({ home, internalEvents, every, simulateActivity }
 
   const above = ({ config }: Job, value: unknown) => Number(value) > Number(config.above)
 
-  /** Moves a shade to its configured position when a measured value gets too high. */
+  /**
+   * Returns a handler that moves a shade to its configured position when a measured value gets too
+   * high.
+   */
   const shadeWhile =
     (state: string) =>
     (job: Job, { role, value, before }: Change) => {

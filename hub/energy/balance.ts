@@ -34,7 +34,7 @@ interface Day {
   soldKwh: number
   dischargedKwh: number
   cost: number
-  /** Energy that is stored in the battery. */
+  /** Energy in the battery at the end of the day, or at present. */
   storedKwh: number
 }
 

@@ -1,7 +1,5 @@
 import type { Alarm, Reminder } from '@/automation/timekeeping/types'
 
-/* The household's alarms and reminders. */
-
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
 

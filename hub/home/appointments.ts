@@ -80,7 +80,7 @@ export function appointmentsOfHome(): CalendarEvent[] {
     allDay: true,
     ...more,
   })
-  /** Ends a repeating event with this day. */
+  /** Returns the part of a recurrence rule that ends the series with this day. */
   const until = (day: number) => `UNTIL=${format(addDays(today, day), 'yyyyMMdd')}T000000Z`
   const weekly = (...codes: string[]) => `FREQ=WEEKLY;INTERVAL=1;BYDAY=${codes.join(',')}`
   const yearly = { recurrence: 'FREQ=YEARLY;INTERVAL=1' }

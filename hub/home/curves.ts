@@ -41,10 +41,15 @@ export function daylight(time: number): number {
   return Math.sin(((hour - rise) / (set - rise)) * Math.PI) * (0.65 + 0.35 * season(time))
 }
 
-/** A smooth wave through the day that is highest at this hour. */
+/**
+ * Returns a smooth wave through the day, from −1 to 1, with its highest point at the hour `peak`.
+ */
 const daily = (time: number, peak: number) => Math.cos(((hourOf(time) - peak) / 12) * Math.PI)
 
-/** Wanders smoothly between −1 and 1, with a new direction about every so many hours. */
+/**
+ * Returns a value between −1 and 1 that changes smoothly, and heads for a new random value every
+ * `hours` hours.
+ */
 function wander(seed: string, time: number, hours: number): number {
   const position = time / (hours * HOUR)
   const step = Math.floor(position)
@@ -100,7 +105,10 @@ const household: Curve = (time, seed) =>
   washing(time, 'washing-machine') -
   220 * season(time)
 
-/** The curve of a single value by its id, or of all other values with the same key by that key. */
+/**
+ * The curves of measured values. The key is the id of a single value, such as `fridge.temperature`,
+ * or the value key for all others, such as `temperature`.
+ */
 const curves: Record<string, Curve> = {
   'weather-station.temperature': outdoorTemperature,
   'weather-station.humidity': (time) => 68 - 14 * daily(time, 15) + 14 * wander('damp', time, 20),
@@ -150,7 +158,10 @@ const curves: Record<string, Curve> = {
 }
 curves.current_temperature = curves.temperature!
 
-/** How much counters rise in an hour, for those that don't follow the power of a device. */
+/**
+ * How much a counter rises in an hour, by value id. Counters that aren't listed follow the power of
+ * their device.
+ */
 const rates: Record<string, Curve> = {
   'water-meter.volume': (time) => 18 * activity(time) * (1 + 0.8 * wander('taps', time, 1)),
 }

@@ -59,7 +59,10 @@ export const switchDevice = (
 export const counter = (key: string, name: string, value: number, unit: string) =>
   reading(key, name, value, unit, 2, { loggingType: 'Counter' })
 
-/** 0 is open, 100 is closed. Without a position it only knows up, down and stop. */
+/**
+ * `position` is 0 for open and 100 for closed. Covers without a position can only be moved up and
+ * down and stopped.
+ */
 export const cover = (
   id: string,
   name: string,

@@ -19,7 +19,7 @@ export interface ClassPlan {
     Pick<FullDeviceClass, 'classId' | 'name' | 'category' | 'icon' | 'description'>
   > & { integrationTypes: string[] }
   values: SentValue[]
-  /** The keys of the settings that switch optional values on, by value key. */
+  /** The setting that switches on each optional value, by value key: `has_tilt` for `tilt`. */
   optional: Map<string, string>
   settings: SettingDefinition[]
   defaults: Settings

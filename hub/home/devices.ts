@@ -5,7 +5,7 @@ import { groundFloor } from './groundFloor'
 import type { SentDevice, SentRoom } from './home'
 import { upstairs } from './upstairs'
 
-/** What the time of day means for the state of the devices. */
+/** The time of day decides in which state the devices are when the hub starts. */
 export interface TimeOfDay {
   hour: number
   dark: boolean
@@ -15,7 +15,7 @@ export interface TimeOfDay {
   evening: boolean
 }
 
-/** By daylight, with nobody asleep. */
+/** The home of tests always begins in this state, whatever the time is. */
 export const NOON: TimeOfDay = { hour: 12, dark: false, awake: true, evening: false }
 
 export function timeOfDayAt(now: Date): TimeOfDay {

@@ -93,7 +93,9 @@ export interface Home {
   securityZones: SecurityZone[]
   dashboards: Board[]
   panels: TouchPanel[]
-  /** Returns the name of the zone that a person's phone is in. `presence.ts` sets it. */
+  /**
+   * Returns the name of the zone that a user's phone is in. `presence.ts` provides this function.
+   */
   zoneOf: (userId: string) => string | undefined
   /** PINs that pair a tablet as a wall panel. */
   panelPins: Map<string, PanelPin>

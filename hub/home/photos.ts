@@ -14,7 +14,7 @@ const SIZE = [1600, 1200] as const
 
 export interface Photo {
   item: Omit<GalleryItem, 'albumId' | 'url' | 'thumbnailUrl'>
-  /** The motif, and which of its pictures this is. */
+  /** The drawn picture that this photo shows. Uploaded photos have none. */
   drawing?: { motif: string; view: number }
   /** The uploaded file. A drawn photo has one after a user has edited it. */
   file?: File

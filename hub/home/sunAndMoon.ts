@@ -1,6 +1,7 @@
 /*
- * Calculates the positions of sun and moon, accurate to about a tenth of a degree and a minute,
- * from the first terms of their orbits. Angles are in degrees, times in milliseconds.
+ * Calculates the positions of the sun and the moon from the largest terms of their orbits. The
+ * result is accurate to about a tenth of a degree for the sun, and to two degrees for the moon.
+ * Angles are in degrees, times in milliseconds.
  */
 
 const DAY = 86_400_000

@@ -35,7 +35,8 @@ export function toWebm(name: string, rounds: number): Buffer {
     ]),
   )
 
-  // The index of the file: where each round begins. Players need it to jump there.
+  // The index of the file, which contains the position of each round. Players need it to jump
+  // within the film.
   const cuesOf = (start: number) => {
     let at = start
     return element(

@@ -80,7 +80,7 @@ export interface Tune {
 
 const PROGRESSIONS = { major: [0, 9, 5, 7], minor: [0, 8, 3, 10] }
 
-/** About half a minute of broken chords. */
+/** Returns about half a minute of broken chords. */
 export function toNotes({ key, minor, beat, figure }: Tune): Note[] {
   const roots = minor ? PROGRESSIONS.minor : PROGRESSIONS.major
   const bar = figure.length * beat

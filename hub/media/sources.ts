@@ -30,8 +30,8 @@ const casting: DiscoveredMediaDevice[] = [
 const playerTypes: unknown[] = ['dlna_renderer', 'dlna_server', 'chromecast', 'spotify', 'plex']
 
 /**
- * The `state` parameter in the address by which the client recognises that the user returns from
- * the music service.
+ * When the user returns from the music service, the address contains this `state` parameter, by
+ * which the client recognises the return.
  */
 const MUSIC_STATE = 'xnjl_cqvznvj_jdye'
 

@@ -5,8 +5,8 @@ import { loudness } from '../media/sound'
 
 const LOUD = 0.01
 /**
- * A request is complete after this many blocks with speech, or this many blocks in all. A block
- * lasts a quarter of a second.
+ * A request is complete after `SPOKEN_BLOCKS` blocks with speech, or after `HEARD_BLOCKS` blocks in
+ * all. A block lasts a quarter of a second.
  */
 const SPOKEN_BLOCKS = 6
 const HEARD_BLOCKS = 12

@@ -10,8 +10,8 @@ const CHUNK_MS = 200
 const START_MS = 400
 const AHEAD_MS = 2000
 /**
- * If the position differs by less than this, it is only inaccurate: the user hasn't jumped to
- * another place.
+ * If the reported position differs from the streamed one by less than this, it is only inaccurate.
+ * A larger difference means that the user has jumped to another place in the song.
  */
 const SAME_MS = 50
 

@@ -25,7 +25,7 @@ interface Cause {
 export function createGuard({ home, emit, internalEvents, every }: Hub) {
   const logs = new Map([['house', sampleAlarmLog()]])
   /**
-   * Zones whose exit delay is running, and zones where a sensor has started the entry delay, by
+   * When each running exit delay began, and the entry delays that a sensor has started, both by
    * zone id.
    */
   const exitDelays = new Map<string, number>()
@@ -92,7 +92,10 @@ export function createGuard({ home, emit, internalEvents, every }: Hub) {
     }
   })
 
-  /** The delays are read anew at each check, so that a shortened delay takes effect at once. */
+  /**
+   * Reads the exit delay at each check instead of setting a timer, so that a change of the delay
+   * takes effect at once.
+   */
   every(LOOK_MS, () => {
     const isOver = (since: number, seconds: number) => Date.now() - since >= seconds * 1000
     for (const zone of home.securityZones) {

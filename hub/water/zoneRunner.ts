@@ -22,8 +22,8 @@ export interface Watch {
 const LOG_KEPT = 500
 
 /**
- * Runs the zones: on request, by schedule, and until an alarm stops them. Each change is reported
- * to clients.
+ * Starts zones on request and by schedule, and stops them when their time is over. An alarm with
+ * `stops` ends all runs as well. Each change is reported to clients.
  */
 export function createZoneRunner(
   hub: Hub,
@@ -35,8 +35,9 @@ export function createZoneRunner(
   const { name, pause } = service
   const logs = new Map(zones.map(({ id, schedules }) => [id, sampleZoneLog(schedules)]))
   /**
-   * The current run of each zone, by zone id. When an earlier run ends that was stopped or
-   * restarted, it is ignored.
+   * The current run of each zone, by zone id. Stopping or restarting a zone doesn't cancel the
+   * timeout of its earlier run, so that timeout checks here whether its run is still the current
+   * one.
    */
   const runs = new Map<string, object>()
 

@@ -171,8 +171,8 @@ const grown = (name: string, ...bodies: Body[]): Thing => ({
 })
 
 /**
- * The IFC type for elements without a type of their own. Only trees have it, so views into the
- * house can hide them by it.
+ * The IFC type for elements without a type of their own. Here only the trees have it, so a
+ * viewpoint that looks into the house can hide the trees by hiding this type.
  */
 export const TREE_LAYER = 'BUILDINGELEMENTPROXY'
 

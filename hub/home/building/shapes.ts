@@ -60,8 +60,9 @@ const FRAME = { width: 0.07, depth: 0.1, colour: '#55504b' }
 const GLASS = '#b9d6e3'
 
 /**
- * Returns a function that makes a box from a part of a wall, which begins `at` metres from the
- * wall's start. The wall must run east or north.
+ * Returns a function that creates a box inside a wall, from the height at which the box begins and
+ * its own height. The box begins `at` metres from the start of the wall. The wall must run east or
+ * north.
  */
 export function pieceOf({ from, to }: Wall, at: number, length: number, thickness: number) {
   const runsEast = from[1] === to[1]

@@ -19,7 +19,7 @@ export class StepFile {
   private readonly lines: string[] = []
   private readonly known = new Map<string, Raw>()
 
-  /** Writes a record only once, and returns the same reference for each equal one. */
+  /** Adds a record, unless the file already contains an equal one. Returns the reference to it. */
   addOnce(type: string, ...values: Value[]): Raw {
     const record = `${type}(${values.map(written).join()})`
     const reference = this.known.get(record) ?? this.append(record)

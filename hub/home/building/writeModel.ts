@@ -157,8 +157,8 @@ export function writeModel(name: string, storeys: readonly Storey[]): string {
     const record = product('WALL', title, [block(whole, PLASTER)], NONE, choice('SOLIDWALL'))
     const fillings = openings.flatMap((opening) => {
       const { kind, at, width, height: tall, sill = 0 } = opening
-      // The hole is deeper than the wall. Where two surfaces only touch, the one of the wall would
-      // remain visible.
+      // The hole is deeper than the wall. If it had the same depth, the surface of the wall could
+      // remain visible in front of it.
       const hole = pieceOf(wall, at - width / 2, width, thickness + 0.2)(sill, tall)
       const air = product(
         'OPENINGELEMENT',

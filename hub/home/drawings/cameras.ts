@@ -7,7 +7,7 @@ export const ROUND_SECONDS = 8
 
 const { sin, cos, abs, PI } = Math
 
-/** `turn` is the progress within these eight seconds, from 0 to 1. */
+/** `turn` is the part of `ROUND_SECONDS` that has passed, from 0 to 1. */
 type Scene = (picture: Raster, turn: number) => void
 
 const sway = (turn: number, size: number, times = 1) => sin(turn * times * 2 * PI) * size

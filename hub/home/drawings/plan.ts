@@ -50,7 +50,9 @@ const rules = (palette: typeof day) =>
     .join(';')}}`
 const style = `<style>${rules(day)}@media (prefers-color-scheme:dark){${rules(night)}}text{font:600 21px system-ui,sans-serif;letter-spacing:.04em;text-anchor:middle;fill:${name}}</style>`
 
-/** Boards or slabs, `pitch` apart. */
+/**
+ * An SVG pattern for floors: a line every `pitch` pixels, like the joints between boards or slabs.
+ */
 const pattern = (id: string, color: string, pitch: number) =>
   `<pattern id="${id}" width="${pitch}" height="${pitch}" patternUnits="userSpaceOnUse">${box(0, 0, pitch, pitch, color, 0)}${line(`M0 0H${pitch}`, joint, 3)}</pattern>`
 

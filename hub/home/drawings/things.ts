@@ -1,6 +1,9 @@
 import { box, dot, shape, line, fade, svg, GLOW, DARK, CREAM } from './brush'
 
-/** By device id: how it looks at a level from 0 to 1. */
+/**
+ * The drawing of each device, by device id. `level` is from 0 to 1, for example how far a shutter
+ * is closed.
+ */
 const things: Record<string, (level: number) => string> = {
   'living-ceiling': (level) =>
     line('M150 0V90', DARK, 5) +

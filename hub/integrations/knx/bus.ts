@@ -28,7 +28,10 @@ export function knxBus(hub: Hub, onTelegram: (telegram: Telegram) => void) {
   const sourceOf = (device?: SentDevice) =>
     device ? `1.1.${10 + (home.devices.indexOf(device) % 240)}` : '1.1.250'
 
-  /** Returns a group address. One that isn't in the ETS project can be used as well. */
+  /**
+   * Returns the record of a group address. If the ETS project doesn't contain the address, this is
+   * a new record, so that the address can be used nevertheless.
+   */
   const find = (id: string, groupAddress: string): KnxAddress =>
     addressesOf(id).find((address) => address.groupAddress === groupAddress) ?? { groupAddress }
 
@@ -93,11 +96,11 @@ export function knxBus(hub: Hub, onTelegram: (telegram: Telegram) => void) {
     })
   })
 
+  let turn = 0
   /**
    * Sends telegrams that have no effect on the home, such as requests for a value, so that there is
    * always some traffic on the bus.
    */
-  let turn = 0
   function simulateTraffic(count: number) {
     for (const integration of buses()) {
       const addresses = addressesOf(integration.id)

@@ -19,8 +19,8 @@ export function createNetwork({ home, emit }: Hub, integrationId: string) {
   const nodes = home.buses.matterNodes.get(integrationId) ?? []
   home.buses.matterNodes.set(integrationId, nodes)
   /**
-   * The device of each endpoint, by endpoint id. It is kept when the device is deleted, so that it
-   * can be created again.
+   * The device of each endpoint, by endpoint id. An entry stays when its device is deleted, so that
+   * the device can be created again.
    */
   const known = new Map<string, SentDevice>()
   for (const device of home.devices) {

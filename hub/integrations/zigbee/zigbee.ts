@@ -14,7 +14,7 @@ import {
 const JOIN_MS = 3000
 const INTERVIEW_MS = 2500
 
-/** A Zigbee coordinator with its network. */
+/** Simulates a Zigbee coordinator with its network. */
 export function zigbee(hub: Hub) {
   const { api, home, after } = hub
   const networks = new Map<string, ReturnType<typeof createNetwork>>()

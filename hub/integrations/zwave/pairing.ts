@@ -1,7 +1,7 @@
 import type { Hub } from '../../hub'
 import { HubError } from '../../http'
 
-/** How long a stage takes. */
+/** Simulated duration of one stage of a pairing. */
 export const STAGE_MS = 900
 
 type Mode = 'idle' | 'including' | 'granting' | 'proving' | 'excluding'
@@ -19,9 +19,9 @@ interface Joined {
 }
 
 /**
- * The pairing mode of a Z-Wave controller (inclusion), and its opposite (exclusion). It finds a
- * device by itself, then waits until the user has granted security classes and entered the PIN of
- * the device. Cancelling and errors end the pairing.
+ * Simulates how a Z-Wave controller adds a device to its network (inclusion) or removes one
+ * (exclusion). To add a device, the user has to grant security classes, and to enter the PIN of the
+ * device if a high class was granted.
  */
 export function createPairing(
   { emit, after }: Hub,

@@ -6,7 +6,7 @@ import { createPairing, STAGE_MS } from './pairing'
 
 const interviewStages = ['ProtocolInfo', 'NodeInfo', 'CommandClasses', 'Complete']
 
-/** A Z-Wave controller with its network. */
+/** Simulates a Z-Wave controller with its network. */
 export function zwave(hub: Hub) {
   const { api, home, emit, after } = hub
   const networks = new Map<string, ReturnType<typeof createNetwork>>()
