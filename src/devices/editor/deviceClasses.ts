@@ -15,8 +15,8 @@ export interface DeviceClass {
 }
 
 /**
- * A class with its values and settings. The hub returns it for certain settings, because these can
- * decide which values a device has.
+ * A class with its values and settings. It is requested with the settings of a device, because
+ * these can decide which values the device has.
  */
 export interface FullDeviceClass extends DeviceClass {
   description?: string

@@ -11,7 +11,7 @@ export interface DeviceForm {
   integrationId: string
   /** Null if the device isn't in a room. */
   roomId: string | null
-  /** The id of its class. */
+  /** The id of the device's class. */
   deviceType: string
   icon: string | null
   enabled: boolean
@@ -36,8 +36,8 @@ export const deviceFormOf = (device?: Device | null, integrationId?: string): De
 })
 
 /**
- * The endpoint of a physical device that a device of the app stands for, such as one socket of a
- * power strip.
+ * A physical device can have several endpoints, such as the sockets of a power strip. Each of them
+ * is a device of its own in the app.
  */
 export interface DeviceEndpoint {
   endpointType?: string
