@@ -27,7 +27,7 @@ interface ListRole {
   note: string
 }
 
-/** Roles that can be bound to several values. Their order is kept. */
+/** Roles that can be bound to several values. The order of these values is kept. */
 export const listRoles = new Map<string, ListRole>([
   ['zone', { item: 'Zone', note: 'Zones will be watered sequentially in the order listed above.' }],
   [

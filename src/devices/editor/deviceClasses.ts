@@ -70,7 +70,7 @@ const list = async (integration?: string, category?: string) =>
 
 const lists = ['values', 'settings', 'settingDefinitions', 'mappings'] as const
 
-/** Treats a field that should be a list but isn't as missing. */
+/** If a field should be a list but isn't one, it is treated as missing. */
 function fullClassOf(answer: FullDeviceClass | null): FullDeviceClass | null {
   if (!answer) return null
   const read = lists.map((name) => [

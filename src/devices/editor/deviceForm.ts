@@ -2,7 +2,9 @@ import { copyOf } from '@/core/mergeOwnChanges'
 import type { Device } from '../model/types'
 import type { Settings } from './deviceClasses'
 
-/** The fields of a device that the editor shows or creates. */
+/**
+ * The fields of a device in the editor's form. The request that creates a device contains them too.
+ */
 export interface DeviceForm {
   deviceName: string
   shortName: string | null

@@ -32,7 +32,7 @@ function createDeviceOnce() {
   })
 }
 
-/** What a dialog with a new device needs for its "Create Device" button. */
+/** Creates a device when the user clicks the "Create Device" button of a dialog. */
 export function useDeviceCreation() {
   const saving = ref(false)
   const latest = latestWins()
