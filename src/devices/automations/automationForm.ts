@@ -27,7 +27,7 @@ interface ListRole {
   note: string
 }
 
-/** Roles that can be bound to several values. Their order is kept. */
+/** Roles that can be bound to several values. The order of these values is kept. */
 export const listRoles = new Map<string, ListRole>([
   ['zone', { item: 'Zone', note: 'Zones will be watered sequentially in the order listed above.' }],
   [
@@ -81,9 +81,9 @@ export function formOf(automation: DeviceAutomation, type?: AutomationTypeMeta):
 }
 
 /**
- * Brings the form into the shape in which `formOf` will return it after it has been saved: without
- * empty slots, and without what only the value picker knows. If the response to a save gets lost,
- * the next save compares the two to find out whether the hub has stored the first.
+ * Returns the form as `formOf` will return it after a save: without empty slots, and with only
+ * those fields of a bound value that can be read from the hub again. If the response to a save gets
+ * lost, the next save compares the two to find out whether the hub has stored the first one.
  */
 export const asSavedForm = ({ bindings, ...form }: AutomationForm): AutomationForm => ({
   ...form,

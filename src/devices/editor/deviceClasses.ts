@@ -15,8 +15,8 @@ export interface DeviceClass {
 }
 
 /**
- * A class with its values and settings. The hub returns it for certain settings, because these can
- * decide which values a device has.
+ * A class with its values and settings. It is requested with the settings of a device, because
+ * these can decide which values the device has.
  */
 export interface FullDeviceClass extends DeviceClass {
   description?: string
@@ -70,7 +70,7 @@ const list = async (integration?: string, category?: string) =>
 
 const lists = ['values', 'settings', 'settingDefinitions', 'mappings'] as const
 
-/** Treats a field that should be a list but isn't as missing. */
+/** If a field should be a list but isn't one, it is treated as missing. */
 function fullClassOf(answer: FullDeviceClass | null): FullDeviceClass | null {
   if (!answer) return null
   const read = lists.map((name) => [

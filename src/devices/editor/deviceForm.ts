@@ -2,7 +2,9 @@ import { copyOf } from '@/core/mergeOwnChanges'
 import type { Device } from '../model/types'
 import type { Settings } from './deviceClasses'
 
-/** The fields of a device that the editor shows or creates. */
+/**
+ * The fields of a device in the editor's form. The request that creates a device contains them too.
+ */
 export interface DeviceForm {
   deviceName: string
   shortName: string | null
@@ -11,7 +13,7 @@ export interface DeviceForm {
   integrationId: string
   /** Null if the device isn't in a room. */
   roomId: string | null
-  /** The id of its class. */
+  /** The id of the device's class. */
   deviceType: string
   icon: string | null
   enabled: boolean
@@ -36,8 +38,8 @@ export const deviceFormOf = (device?: Device | null, integrationId?: string): De
 })
 
 /**
- * The endpoint of a physical device that a device of the app stands for, such as one socket of a
- * power strip.
+ * A physical device can have several endpoints, such as the sockets of a power strip. Each of them
+ * is a device of its own in the app.
  */
 export interface DeviceEndpoint {
   endpointType?: string

@@ -5,8 +5,6 @@ import type { Device, DeviceValue } from '../model/types'
 import type { DeviceForm } from './deviceForm'
 import type { ValueReference } from './references/references'
 
-/* The requests of the device editor. */
-
 export interface NewValue {
   valueKey: string
   name: string

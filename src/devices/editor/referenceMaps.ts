@@ -54,8 +54,8 @@ export const isFilled = (config: Config | undefined) =>
   Boolean(config && ('groupAddress' in config ? config.groupAddress : config.propertyId).trim())
 
 /**
- * Returns on which side the link of a mapping is stored. The hub has no side for an `attribute`:
- * with KNX its link is stored as `status`, with Matter as `control`.
+ * Returns whether the link of a mapping is stored as `control` or as `status`. An `attribute` has
+ * no field of its own: with KNX its link is stored as `status`, with Matter as `control`.
  */
 export const sideOf = (bus: Bus, { referenceType }: IntegrationMapping): Side =>
   referenceType === 'attribute' ? (bus === 'knx' ? 'status' : 'control') : referenceType

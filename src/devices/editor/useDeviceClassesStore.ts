@@ -11,7 +11,10 @@ import {
   type Settings,
 } from './deviceClasses'
 
-/** The classes of devices that the hub knows. */
+/**
+ * The hub's device classes. The list is loaded once. It doesn't contain the values and settings of
+ * a class, which `getFullClass` loads.
+ */
 export const useDeviceClassesStore = defineStore('deviceClasses', () => {
   const deviceClasses = shallowRef<DeviceClass[]>([])
   const loading = ref(false)

@@ -15,8 +15,8 @@ interface Editor {
 
 /**
  * Creates the device only once, even if the response to the first try gets lost. There is no
- * `change` function: if the user edits the form before trying again, that creates another device,
- * because links can't be changed together with the other fields.
+ * `update` function, because a device's links can't be updated together with its other fields. So
+ * if the user edits the form before trying again, another device is created.
  */
 function createDeviceOnce() {
   const entities = useEntitiesStore()
@@ -32,7 +32,7 @@ function createDeviceOnce() {
   })
 }
 
-/** What a dialog with a new device needs for its "Create Device" button. */
+/** Creates a device when the user clicks the "Create Device" button of a dialog. */
 export function useDeviceCreation() {
   const saving = ref(false)
   const latest = latestWins()
@@ -68,8 +68,8 @@ export function useDeviceCreation() {
   }
 
   /**
-   * Call this when the dialog opens again. A request that is still running belongs to the time
-   * before.
+   * Call this when the dialog opens again. A request that is still running then no longer affects
+   * the form.
    */
   function reset() {
     latest.drop()

@@ -80,8 +80,9 @@ export function useDeviceEditor(
   )
 
   /**
-   * The links as they were at the last change of a setting. A new device drops them when its class
-   * has been loaded for the new settings, because they may no longer fit.
+   * The links as they were when a setting was last changed. After the class has been loaded for the
+   * new settings, a new device keeps only the links that were edited since, because the others may
+   * no longer fit.
    */
   let linksAtLastChange = { ...values.references }
   watch(settings, () => (linksAtLastChange = { ...values.references }), { deep: true })

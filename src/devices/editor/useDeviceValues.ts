@@ -32,9 +32,9 @@ function withTransformer({ control, status }: Links, value: DeviceValue): Links 
 const isLinked = (link: Links['status']) => Boolean(link?.groupAddress || link?.propertyId)
 
 /**
- * Returns the links that have to be sent for a value. The list of values can't show a link to
- * another integration. Such a link is left out, so that the hub keeps it, unless the user has
- * chosen another one.
+ * Returns the links that have to be sent for a value. If the value is linked to another
+ * integration, the list of values can't show that link. It is then left out, so that the hub keeps
+ * it, unless the user has chosen a new link.
  */
 function changedLinks(links: Links, now: Links, value: DeviceValue): ValueLinks {
   const sent: ValueLinks = withTransformer(links, value)

@@ -13,8 +13,8 @@ import {
 } from 'chart.js'
 
 /*
- * The charting library with what the program draws, and nothing more. It is heavy: only components
- * that are loaded when a chart is first shown may import this.
+ * Registers only those parts of the charting library that the app uses. They are still large, so
+ * import this file only from components that are loaded when a chart is first shown.
  */
 Chart.register(
   BarController,

@@ -25,7 +25,9 @@ import {
 
 vi.mock('@/core/transport', () => ({ apiJson: vi.fn(), isHubUnavailable: () => true }))
 
-/** In the month before, daylight saving time neither begins nor ends anywhere. */
+/**
+ * In the month before this date, no country changes its clocks, so the tests work in any time zone.
+ */
 const NOW = Date.parse('2026-02-10T12:00:00Z')
 const HOUR = 3_600_000
 const ago = (hours: number, rest: object = {}) => ({

@@ -12,7 +12,7 @@ const steps = [
 
 const zone = (time: number) => new Date(time).getTimezoneOffset() * MINUTE
 
-/** Returns ticks at round times of the local clock, about `most` of them or fewer. */
+/** Returns at most about `most` ticks, at round times of the local clock. */
 export function timeTicks(start: number, end: number, most: number): Tick[] {
   const step = steps.find((size) => (end - start) / size <= most) ?? end - start
   const ticks: Tick[] = []
@@ -30,8 +30,8 @@ const dateAndTime = { ...date, hour: '2-digit', minute: '2-digit' } as const
 export const timeText = (time: number) => new Date(time).toLocaleString(undefined, dateAndTime)
 
 /**
- * Returns the label of a tick. For a period of hours it is the time; for longer ones the date,
- * which is left out if the tick before has the same.
+ * Returns the label of a tick. With `withTime` it is the date and time. Otherwise it is the date,
+ * or empty if the previous tick has the same date.
  */
 export function tickText(time: number, before: number | undefined, withTime: boolean): string {
   if (withTime) return timeText(time)

@@ -6,7 +6,7 @@ import { buildTimelineSegments, timelineSegmentColor, type ActivitySegment } fro
 import { isLogged, loadHistory, periodLength, pointsOf, HISTORY_RELOAD_MS } from './valueHistory'
 
 const MAX_REQUESTS = 3
-/** A power meter reports every second. Reload the strips at most this often. */
+/** Reload the strips at most this often, because a power meter can report every second. */
 const REFRESH_MS = 3000
 
 interface TimelineProps {

@@ -151,8 +151,9 @@ export const isStepped = (points: readonly HistoryPoint[], loggingType?: string)
   points.some(({ value }) => typeof value === 'boolean' || value === 'on' || value === 'off')
 
 /**
- * Returns for each reading of a counter when its interval began. Usually that is the time of the
- * reading before. After a gap it is the usual interval, and at most a day.
+ * Returns for each reading of a counter the start of the interval that it covers. Usually that is
+ * the time of the previous reading. After a gap, the interval is assumed to have its usual length,
+ * and to be no longer than a day.
  */
 export function intervalStarts(times: readonly number[]): number[] {
   const lengths = times.slice(1).map((time, place) => time - times[place]!)

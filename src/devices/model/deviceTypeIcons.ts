@@ -12,8 +12,8 @@ export const deviceTypeIcons: Record<string, string> = {
 }
 
 /**
- * Returns what to show if there is no icon with this name. In some homes the field contains a
- * device type instead.
+ * Returns the icon to show if `icon` isn't the name of one. In some homes this field contains a
+ * device type, such as `outlet`.
  */
 export const fallbackIcon = (icon: string) =>
   Object.hasOwn(deviceTypeIcons, icon) ? deviceTypeIcons[icon]! : 'devices'

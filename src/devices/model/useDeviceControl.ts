@@ -41,8 +41,8 @@ export const devicePropertyAliases: Record<string, string[]> = {
 }
 
 /**
- * Returns whether a value is a measured number. Its unit and type are checked as well, because it
- * has no reading before the device's first report. Some devices send numbers as strings.
+ * Returns whether a value is a measured number. Its unit and type are checked as well, because
+ * there is no reading before the device's first report. Some devices send numbers as strings.
  */
 const isMeasured = ({ unit, valueType, currentValue }: DeviceValue) =>
   Boolean(unit) || valueType === 'number' || /^-?\d/.test(String(currentValue))

@@ -61,8 +61,8 @@ export const useEntitiesStore = defineStore('entities', () => {
   /** The number of running requests that return devices. */
   let runningReads = 0
   /**
-   * The values that the hub has reported since the newest of these requests was sent. They replace
-   * those in its response, which may be older.
+   * The values that the hub has reported since the last request for devices was sent. They replace
+   * the values in its response, which may be older.
    */
   let reportedMeanwhile: ValueChanges = new Map()
 
@@ -126,10 +126,10 @@ export const useEntitiesStore = defineStore('entities', () => {
   const isStale = () => lastUpdated.value === 0 || Date.now() - lastUpdated.value > STALE_MS
 
   /**
-   * Loads the values that changed without a connection, because the hub doesn't send those events
-   * later. Otherwise a closed door could be shown as open until it is moved again. This is needed
-   * after each reconnect, and also for the time between the first response and the first
-   * connection. Only one such request runs at a time, even if the connection drops often.
+   * Loads the values that changed while the app wasn't connected. The hub doesn't send these events
+   * later, so a closed door could be shown as open until it is moved again. This is needed after
+   * each reconnect, and also for the time between the first response and the first connection. Only
+   * one such request runs at a time, even if the connection drops often.
    */
   const loadMissedValues = singleFlight(async () => {
     await Promise.allSettled([initialize(), afterFirstScreen()])
@@ -269,8 +269,9 @@ export const useEntitiesStore = defineStore('entities', () => {
     pendingValuesOf,
     prioritizeDevice,
     /**
-     * Shows a value before the device has reported it. Only for controls that count on from the
-     * last value, such as the target temperature (see `assume` in `useSetpoint`).
+     * Shows a value before the device has reported it. Only for controls whose next step starts
+     * from the shown value, such as the "+" and "−" of a target temperature (see `assume` in
+     * `useSetpoint`).
      */
     assumeValue: (change: DeviceValueChange) => assume([change]),
     isNoisy,

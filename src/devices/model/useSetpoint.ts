@@ -21,9 +21,9 @@ interface SetpointOptions<T> {
   debounceMs?: MaybeRefOrGetter<number>
   /**
    * Called with an accepted value that the device has not reported yet. The caller then has to
-   * return it from `reading` until the next report. Use this if users count on from the shown
-   * value, as with "+" and "−". Without it, the old reading appears again if the device reports
-   * nothing for a while.
+   * return it from `reading` until the next report. Use this if the user's next step starts from
+   * the shown value, as with "+" and "−". Without it, the old reading appears again if the device
+   * reports nothing for a while.
    */
   assume?: (value: T) => void
   /**

@@ -78,8 +78,8 @@ export function changedValues(device: Device, sent: Device): DeviceValueChange[]
 
 /**
  * Receives the changed values of all devices. They are collected for a moment and then passed on
- * together: first to `store`, which updates the records, then to the listeners of each device. So
- * many changes at once cause only one render.
+ * together: first to `store`, which updates the records, then to the listeners of each device. This
+ * way, many changes at the same time cause only one render.
  */
 export function useValueFeed(store: (changes: ValueChanges) => void) {
   const views = new Map<string, Set<Listener>>()

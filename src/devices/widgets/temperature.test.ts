@@ -98,7 +98,7 @@ test('each step continues from the last target, even if the device hasn’t repo
   await report('target_temperature', 21.5)
   expect(await warmer()).toBe(23)
   expect(tile.text()).toContain('23°C')
-  // If the device then reports its old target, that one counts again.
+  // If the device then reports its old target, the next step starts from there again.
   await report('target_temperature', 21)
   expect(await warmer()).toBe(21.5)
   tile.unmount()

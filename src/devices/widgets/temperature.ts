@@ -25,7 +25,7 @@ export const rangeColor = (share: number) =>
   share <= 0.4 ? blend(blue, amber, share / 0.4) : blend(amber, red, (share - 0.4) / 0.6)
 
 /**
- * Returns the temperature that a device measures. Its target temperature is skipped, although its
+ * Returns the temperature that a device measures. The target temperature is skipped, although its
  * name also contains "temperature".
  */
 export function roomTemperature(

@@ -10,8 +10,8 @@ import {
 } from '../references/references'
 
 /**
- * The datapoints of a value as the form edits them: `status` to read it from, `control` to send it
- * to.
+ * The datapoints that a value is linked to, as the form edits them. The hub reads the value from
+ * `status` and sends it to `control`.
  */
 export interface LinkForm {
   status?: ReferenceConfig | null
@@ -19,7 +19,7 @@ export interface LinkForm {
   transformer: TransformerConfig
 }
 
-/** The integration of the device, whose datapoints are offered. */
+/** The integration whose datapoints the user can choose from. */
 export interface LinkSource {
   integrationId: string
   integrationType: string
@@ -31,7 +31,7 @@ export const emptyLinks = (): LinkForm => ({ status: null, control: null, transf
 const controlFields = ['haDomain', 'haService', 'haServiceOn', 'haServiceOff', 'haServiceParam']
 /**
  * The fields of a stored `transformerConfig` that the user can edit. All others describe the
- * datapoint and are replaced when another one is chosen.
+ * datapoint and are replaced when the user chooses another datapoint.
  */
 const transformerFields = [
   'haStateTrue',

@@ -3,8 +3,8 @@ import type { SettingDefinition, Settings } from '../deviceClasses'
 export type SettingKind = 'select' | 'number' | 'value' | 'boolean' | 'text'
 
 /**
- * Returns the kind of input for a setting: as its definition says, otherwise by the type of its
- * value.
+ * Returns the kind of input for a setting. It depends on the setting's definition and on the type
+ * of its value.
  */
 export function settingKind(
   definition: SettingDefinition | undefined,

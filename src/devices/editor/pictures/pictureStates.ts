@@ -1,6 +1,9 @@
 import type { Device } from '@/devices/model/types'
 
-/** Returns which states the pictures of a device can show: switched on, or how far it has moved. */
+/**
+ * Returns whether a device can have a picture for "on" (`switches`), and pictures for its positions
+ * (`moves`).
+ */
 export function pictureStates({
   deviceControl,
   deviceType,

@@ -9,7 +9,7 @@ import { reasonOf } from '@/ui/useActions'
 import { useRequestToasts } from '@/ui/useRequestToasts'
 import { useStatusLine } from '@/ui/useStatusLine'
 
-/** A picture with its place in the hub's list, which may have gaps. */
+/** A status picture and its index in the hub's list, which can have empty places. */
 export interface StatusPicture {
   url: string
   index: number
@@ -22,8 +22,8 @@ interface Answer {
 const EDITOR_TITLE = 'Edit Status Thumbnail'
 
 /**
- * Uploads, replaces and deletes the pictures of a device's other states. Each change is sent to the
- * hub at once.
+ * Uploads, replaces and deletes the status pictures of a device. Each change is sent to the hub at
+ * once.
  */
 export function useStatusPictures(device: Device) {
   const urls = shallowRef(device.statusThumbnailUrls ?? [])
@@ -42,7 +42,7 @@ export function useStatusPictures(device: Device) {
 
   /**
    * Uploads a picture and returns its index in the hub's list. Returns null if several pictures
-   * have changed, because another user may be editing them too.
+   * have changed, because then another user has edited them too and the index isn't certain.
    */
   async function add(picture: Blob): Promise<number | null> {
     const body = new FormData()
@@ -95,7 +95,10 @@ export function useStatusPictures(device: Device) {
     }
   }
 
-  /** Lets the user edit the chosen file, and sends it unchanged if they don't. */
+  /**
+   * Opens the chosen file in the image editor. If the user cancels there, the file is sent
+   * unchanged.
+   */
   async function editAndSend(file: File, send: (picture: Blob) => Promise<unknown>) {
     const edited = await editPickedSquare(file, EDITOR_TITLE)
     await (edited ? saveWithRetry(() => send(edited)) : send(file))

@@ -84,7 +84,7 @@ function addressesIn(answer: unknown): KnxGroupAddress[] {
 export const useDatapoints = createSharedLoader<DatapointSet>(async (integrationId) => {
   const answer = await apiJson(apiPath`/integrations/${integrationId}/datapoints`)
   const { zwave, zigbee } = isRecord(answer) ? answer : {}
-  // There can be thousands and they never change, so Vue needn't make them reactive.
+  // There can be thousands of datapoints, and they never change, so Vue needn't make them reactive.
   return markRaw({
     knx: addressesIn(answer),
     homeassistant: listIn(answer, 'homeassistant'),

@@ -64,8 +64,8 @@ export type ReferenceConfig =
 export type ReferenceMap<T extends ReferenceConfig> = Record<string, T>
 
 /**
- * Returns the key of an edited link. `position` is the index of its mapping among those of the
- * value.
+ * Returns the key of an edited link, such as `brightness__0`. `position` is the index of the link's
+ * mapping among the mappings of the value.
  */
 export const referenceKey = (valueKey: string, position: number) => `${valueKey}__${position}`
 
@@ -90,8 +90,8 @@ export type ValueReference = {
 } & Record<string, unknown>
 
 /**
- * Returns the main number of a datapoint type. For a list it is that of the first type, and 1 if
- * there is none.
+ * Returns the main number of a datapoint type, or of the first type in a list. Returns 1 if there
+ * is no type.
  */
 export function dptMainNumber(dpt: Dpt | Dpt[] | null | undefined): number {
   const first = Array.isArray(dpt) ? dpt[0] : dpt

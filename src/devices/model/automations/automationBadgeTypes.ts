@@ -8,7 +8,10 @@ export interface AutomationBadgeType {
   /** The badge's colour while the automation is active, and the text colour on it. */
   activeColor: string
   activeInk?: 'black'
-  /** The key of the flag that says whether it is active. Without one it never shows as active. */
+  /**
+   * The key of the value that is true while the automation is active. Without this key, the badge
+   * never shows the automation as active.
+   */
   activeKey?: string
   /** The key of the ISO timestamp at which the automation acts next. */
   isoKey?: string

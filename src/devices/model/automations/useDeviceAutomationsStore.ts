@@ -29,7 +29,10 @@ export const useDeviceAutomationsStore = defineStore('deviceAutomations', () => 
   const loads = new Map<string, { done: Promise<void> }>()
   const runLimited = limitConcurrency(PARALLEL_LOADS)
 
-  /** Loads a device's bindings unless they are known. A failed load counts as having none. */
+  /**
+   * Loads a device's bindings unless they are known. If that fails, the device is shown without
+   * any.
+   */
   function fetchDeviceAutomations(deviceId: string): Promise<void> {
     if (bindings.has(deviceId)) return Promise.resolve()
     const known = loads.get(deviceId)

@@ -14,7 +14,9 @@ const labels: Record<string, string> = {
   triggered: 'Triggered!',
 }
 
-/** The state of an alarm panel. */
+/**
+ * The state of an alarm panel for the whole home. The alarm of a single sensor is in `useDetector`.
+ */
 export function useAlarm(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, keyOf } = widget

@@ -15,7 +15,7 @@ const operationModes = ['Auto', 'Comfort', 'Standby', 'Economy', 'Protection'].m
   (label, value) => ({ value, label }),
 )
 
-/** The state of a heating, a cooling or an air conditioner. */
+/** The state of a heating system, a cooling system or an air conditioner. */
 export function useClimate(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, has, read } = widget

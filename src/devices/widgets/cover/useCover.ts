@@ -35,8 +35,8 @@ export function useCover(props: WidgetProps) {
   }
 
   /**
-   * Buttons with `disabledWhileBusy` are disabled during a request. "Stop" isn't, because it is needed most
-   * while the last command is still running.
+   * Buttons with `disabledWhileBusy` are disabled during a request. "Stop" isn't, because it is
+   * needed most while the last command is still running.
    */
   const commands = [
     {

@@ -1,4 +1,3 @@
-/** Formats any device value as text. */
 export function valueText(value: unknown): string {
   if (value === undefined || value === null) return '--'
   if (typeof value === 'number') return Number.isInteger(value) ? String(value) : value.toFixed(2)

@@ -6,7 +6,6 @@ import { isColored, lampColor } from './lampColor'
 
 const brightnessKeys = ['brightness', 'dimming', 'level']
 
-/** The state of a light, and what it can do. */
 export function useLight(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, has, read, send } = widget

@@ -7,7 +7,10 @@ import type { WidgetProps } from '../widget'
 
 const USUAL_TARGET = 21
 
-/** The state of a room thermostat. */
+/**
+ * The state of a simple thermostat, whose range is fixed. Heating systems with modes or a range of
+ * their own use `useClimate`.
+ */
 export function useThermostat(props: WidgetProps) {
   const widget = useWidget(props)
   const { live, read } = widget
