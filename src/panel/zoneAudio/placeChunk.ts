@@ -42,7 +42,7 @@ export interface Place {
 
 /**
  * Returns when and how to play a chunk that is `frames` long and should start at the frame `due`.
- * Returns null if it is much too late or too early.
+ * Returns null if the chunk has to be dropped, because it is much too late or too early.
  */
 export function placeChunk(
   due: number,
