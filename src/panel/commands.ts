@@ -3,7 +3,8 @@ import { onHubEvent } from '@/core/hubEvents'
 import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 
 /**
- * An incoming call. It comes from another panel, or from a user's app if it has a `bridgeCallId`.
+ * An incoming call. If it has a `bridgeCallId`, it comes from a user's app, otherwise from another
+ * panel.
  */
 export interface IncomingPanelCall {
   fromPanelId?: string
@@ -40,9 +41,10 @@ interface PanelCommands {
 }
 
 /**
- * Listens for one of the hub's commands while this device is a panel. Fields that are null are left
- * out, so that the handler can use default values. It stops listening in the same way as
- * `onHubEvent`.
+ * Calls the handler for one of the hub's commands while this device is a panel. Fields that are
+ * null are left out, so that the handler can use default values. If this is called within a
+ * component, composable or store, it stops listening together with that. The returned function
+ * stops it earlier.
  */
 export function onPanelCommand<C extends keyof PanelCommands>(
   name: C,

@@ -1,6 +1,7 @@
 /*
  * The hub's records of wall panels. They have the same fields in responses, in events and in the
- * editor. Fields that are missing here are kept when a record is saved.
+ * editor. The hub can store further fields, which aren't declared here. They are kept when a record
+ * is saved.
  */
 
 export type PanelStatus = 'ONLINE' | 'SLEEPING' | 'OFFLINE'

@@ -30,8 +30,8 @@ export function usePairingCheck() {
   async function isKnown(): Promise<boolean | undefined> {
     if (isRegistered() && !panel.isPairingDoubtful) return true
     try {
-      // If the panel is registered, only its token may be invalid. Every panel may load the rooms,
-      // so that request is enough to find out.
+      // A registered panel is known to the hub, so only its token has to be checked. Any request
+      // that all panels may send is enough for that, such as the one for the rooms.
       const answer = await apiJson(isRegistered() ? '/rooms' : '/touch-panels')
       panel.isPairingDoubtful = false
       // The ids of some hubs are numbers, but `panelId` is stored as a string.

@@ -29,7 +29,7 @@ test('changes made while the list is loading aren’t undone by its older respon
   await expect(store.loadPanels()).rejects.toThrow('Disk full')
   expect(store.panels).toContain(panel())
   expect(store.error).toBe('Disk full')
-  // As soon as the list is loaded after all, the error is gone.
+  // When the connection is back, the list is loaded again, and the error disappears.
   setHubLink('socket', true)
   await vi.waitFor(() => expect(store.error).toBeNull())
 })

@@ -102,8 +102,8 @@ export const usePanelsStore = defineStore('panels', () => {
     readWidgets(await apiSend('PUT', `${widgetsPath(id, pageId)}/bulk`, { widgets }))
 
   /**
-   * Lets the hub choose the widgets for a page. They are for the given room, or for one that the
-   * hub chooses.
+   * Lets the hub choose the widgets for a page. They control the given room. Without `roomId`, the
+   * hub also chooses the room.
    */
   const autoBuildPage = async (id: string, pageId: string, roomId?: string) =>
     readWidgets(
@@ -117,7 +117,10 @@ export const usePanelsStore = defineStore('panels', () => {
     error: live.error,
     readPanels: read,
     loadPanels,
-    /** Loads the list again. Use it for changes without an event, such as a new name. */
+    /**
+     * Loads the list again without showing a loading state. Call it from time to time, because the
+     * hub sends no event for some changes, such as a new name.
+     */
     reread: live.reread,
     loadPanel,
     createPanel,

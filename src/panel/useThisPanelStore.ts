@@ -80,8 +80,10 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   const lastSent = new Map<string, unknown>()
 
   /**
-   * Returns the value to use from now on. The hub sends its settings again after each reconnect, so what
-   * was set at the panel stays unless the hub's own value has changed.
+   * Decides between the hub's value of a setting and the one that was set on the panel. The hub
+   * sends its settings again after each reconnect. If its value is still the same as last time, the
+   * panel's own value is kept. Otherwise somebody has changed the setting at the hub, and the new
+   * value is used.
    */
   function preferLocal<T>(name: string, sent: T, own: T): T {
     const isSame = lastSent.has(name) && lastSent.get(name) === sent
@@ -141,8 +143,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
   onPanelCommand('media:set_volume', ({ level }) => {
     if (level === undefined || !Number.isFinite(Number(level))) return
     setVolume(Number(level))
-    // A new volume is audible even if the panel is muted, because whoever sets it wants to hear
-    // something.
+    // Make the new volume audible even if the panel is muted, because the user who sets it wants to
+    // hear something.
     setAudioVolume(volume.value / 100)
   })
   onPanelCommand('media:set_mute', (payload) => {
@@ -150,8 +152,8 @@ export const useThisPanelStore = defineStore('thisPanel', () => {
     applyVolume()
   })
 
-  // Clear everything when the device is paired again. Otherwise it would start with the pages of
-  // another panel.
+  // When the device is paired again, forget the previous panel. Otherwise the device would start
+  // with that panel's pages.
   watch(
     () => identity.isPanelMode && identity.deviceToken,
     () => {

@@ -11,7 +11,8 @@ import type { TouchPanel } from '../types'
 const OFFLINE = "The hub can't be reached right now"
 const ENDED_MS = 2000
 /**
- * If a call has no connection after this time, it ends. The event for its end may have been missed.
+ * A call that still has no connection after this time ends by itself. The hub's event for its end
+ * may have been lost.
  */
 const CONNECT_WITHIN_MS = 120_000
 
@@ -109,7 +110,8 @@ export const usePanelCallStore = defineStore('panelCall', () => {
     endCall()
     otherSide.value = caller
     pendingOffer = offer
-    // This doesn't open the microphone yet, but collects the other side's candidates.
+    // Create the link now, so that it collects the ICE candidates of the other side. It opens the
+    // microphone only when the user accepts the call.
     link = openLink(otherSide.value)
     callState.value = 'incoming'
     stopRinging = startRingTone()
@@ -147,7 +149,8 @@ export const usePanelCallStore = defineStore('panelCall', () => {
       emitEvent('touch:call:answer', { ...recipient(), answer: answer ?? null })
       isAnswered.value = true
       callState.value = 'active'
-      // Without an offer there will be no connection, so the call must not end for the lack of one.
+      // Without an offer there is no WebRTC connection, so stop the timer that ends calls without
+      // one.
       if (!pendingOffer) clearTimeout(timer)
     } catch (error) {
       if (link !== mine) return

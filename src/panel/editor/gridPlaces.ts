@@ -45,11 +45,12 @@ export function fitInto({ columns, rows }: Cells, cell: Cell, spans: Spans): Cel
 }
 
 /**
- * Moves widgets apart that overlap after a drop. Of each pair, the lower one moves. In the same
- * row, it is the one further right, and in the same cell the later one.
- * On a full grid this would never end, because the widgets go round in circles. So there is a
- * maximum number of passes. Once the places repeat, whole rounds are skipped, since they end in the
- * same places.
+ * Moves widgets apart that overlap after a drop. Of two widgets that overlap, the lower one moves.
+ * If they begin in the same row, the one further right moves, and if they begin in the same cell,
+ * the later one in the list.
+ * If there are more widgets than cells, they push each other round in circles for ever. So the
+ * number of passes is limited. As soon as the same places come up again, only the passes that
+ * remain after the last whole circle are run, because a whole circle changes nothing.
  */
 export function resolveWidgetOverlaps<W extends Placed>(widgets: readonly W[], grid: Cells): W[] {
   const places = widgets.map((widget) => ({ ...widget }))

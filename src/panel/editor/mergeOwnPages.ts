@@ -28,8 +28,8 @@ function mergeOwnPage(
     widgetsOf(mine),
     tried.map(widgetsOf),
   )
-  // If two users have put widgets into the same cells, move them apart. If the places are exactly
-  // those of one user, keep them as they are.
+  // If two users have put widgets into the same cells, move them apart. If all places are those of
+  // one user, nothing has collided, so keep them as they are.
   const isFromOneUser = [now, mine].some((other) =>
     isSameValue(placesOf(widgetsOf(other)), placesOf(widgets)),
   )

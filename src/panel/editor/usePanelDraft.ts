@@ -68,7 +68,10 @@ export function settingsOf({ name, roomId, config }: Partial<TouchPanel>): Panel
   }
 }
 
-/** Returns an id for a new page or widget. It is used until the hub has stored it. */
+/**
+ * Returns an id for a new page or widget. When it is saved, the hub gives it another id, but the
+ * editor goes on using this one. See `useStableIds`.
+ */
 export const newId = () => `new-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
 
 /**
@@ -82,7 +85,7 @@ export function usePanelDraft(panelId: string) {
 
   /** What the hub had when the panel was last loaded or saved. */
   let savedForm: Form
-  /** The form at each later save that has failed, completely or in part. */
+  /** The form at each failed save since then. The hub may have stored some of its changes. */
   let failedForms: Form[]
   /** The lists of pages that were loaded or sent since then, the latest first. */
   let knownPages: PanelPage[][]

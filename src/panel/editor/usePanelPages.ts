@@ -23,7 +23,8 @@ export function usePanelPages({ read, save }: PanelDraft, panelId: string) {
     page.value && !isSystemPage(page.value) ? page.value : undefined,
   )
 
-  // Keep the open page open when another one becomes the first.
+  // Until the user chooses a tab, the first page is open. Remember its id, so that it stays open
+  // when another page becomes the first.
   watch(
     () => read.loaded && tab.value,
     (id) => id && (chosen.value = id),

@@ -50,8 +50,8 @@ export const panelWidgetPalette: PaletteEntry[] = [
 ]
 
 /**
- * Returns undefined for a type that isn't offered any more. Pages can still have such widgets;
- * their label is then the name of the type.
+ * Returns undefined for a type that can't be added in this editor, such as `camera`. Pages can
+ * still have such widgets. Their label is then the name of the type.
  */
 export const paletteEntryOf = (type: string) =>
   panelWidgetPalette.find((entry) => entry.type === type)

@@ -8,8 +8,9 @@ type Texts = EnglishCatalog['views']
 type SharedKey = keyof Texts['panelPairing'] & keyof Texts['playPairing']
 
 /**
- * Wall panels and televisions are paired in the same way, but some texts have a wording for each.
- * Returns a function that translates a text for this mode.
+ * Returns a function that translates a text for the pairing of this kind of device. For example,
+ * `title` is `views.panelPairing.title` on a wall panel and `views.playPairing.title` on a
+ * television.
  */
 export function usePairingText(mode: DeviceMode) {
   const { t } = useI18n()

@@ -5,8 +5,8 @@ import { type ArrowKey, isArrowKey, nearestInDirection } from './nearestInDirect
 import './television.css'
 
 /*
- * Makes every screen usable with a television's remote control, which only has arrow keys and "OK".
- * An arrow key moves the focus to the nearest element in its direction.
+ * Makes every screen usable with a television's remote control, which only has arrow keys, "OK" and
+ * Back. An arrow key moves the focus to the nearest element in its direction.
  */
 
 const FOCUSABLE =
@@ -106,7 +106,7 @@ function movesCaret(focused: Element, key: ArrowKey): boolean {
 function nextElement(focused: Element, key: ArrowKey): HTMLElement | undefined {
   const inside = elementsIn(focused)
   // Either nothing has the focus yet, or an element that contains others has it. Move to the first
-  // element inside.
+  // element inside `main` if there is one, otherwise to the first element at all.
   if (inside.length > 0) {
     const main = focused.querySelector('main')
     return (main && elementsIn(main)[0]) ?? inside[0]

@@ -35,8 +35,8 @@ export function useMediaCommands() {
 
   const play = () =>
     sound.play().catch((error: Error) => {
-      // An `AbortError` means that the playback was paused or replaced before it began. That sends
-      // its own report.
+      // An `AbortError` means that the playback was paused, stopped or replaced before it began.
+      // The state is then reported by `onpause`, by `stop` or by the new playback.
       if (error.name !== 'AbortError') report('idle')
     })
 

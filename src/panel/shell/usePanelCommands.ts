@@ -22,7 +22,8 @@ export function usePanelCommands() {
   onScopeDispose(() => clearTimeout(timer))
 
   onPanelCommand('navigate', ({ path }) => {
-    // Only within this app: "//elsewhere" would lead out of it.
+    // Only accept a path within this app. An address that begins with "//" would lead to another
+    // website.
     if (typeof path === 'string' && /^\/(?![/\\])/.test(path)) void router.push(path)
   })
   onPanelCommand('reload', () => window.location.replace('/'))

@@ -31,7 +31,7 @@ test('a panel falls asleep after the time in its settings, and reports that agai
     dispatchHubEvent('touch:registered', { panel: { id: 'hall', config: { screensaverTimeout } } })
   const { isAsleep } = scope.run(useScreensaver)!
 
-  // Until the hub responds, the default timeout applies.
+  // The timer for the default timeout is already running. The hub's setting "never" (0) stops it.
   registered(0)
   await vi.advanceTimersByTimeAsync(10 * MINUTE)
   expect(isAsleep.value).toBe(false)

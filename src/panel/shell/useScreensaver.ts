@@ -19,6 +19,7 @@ export function useScreensaver() {
   // After a reload, the panel is still asleep. Otherwise a reload at night would light up the
   // bedroom.
   const isAsleep = ref(readStored(ASLEEP_KEY, tabStorage) !== null)
+  // With this attribute, the page is black while it loads. Now the screensaver takes over.
   document.documentElement.removeAttribute('data-asleep')
   /**
    * True if the panel is needed although nobody touches it: during a call, while somebody is at the
@@ -55,7 +56,7 @@ export function useScreensaver() {
   const restartTimer = () => {
     if (!isAsleep.value) startTimer()
   }
-  // Listen on the whole document, because dialogs are outside this component.
+  // Listen on the whole document, because dialogs are outside the element of `PanelLayout`.
   useEventListener(document, ['touchstart', 'mousemove', 'click', 'keydown'], restartTimer, {
     passive: true,
     capture: true,
@@ -64,7 +65,7 @@ export function useScreensaver() {
   // The hub's settings arrive after the first timer was started. If they say "never", that timer
   // has to stop.
   watch(() => self.settings.screensaverTimeout, restartTimer)
-  // Wake up when a call begins. When it is over, restart the timer.
+  // Wake up when a call or an alarm begins. When it is over, `wake` starts the timer again.
   watch(isInUse, wake)
   // After a registration, the hub assumes that the panel is awake.
   onHubEvent('touch:registered', () => {

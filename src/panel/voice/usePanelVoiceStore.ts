@@ -17,7 +17,8 @@ export const usePanelVoiceStore = defineStore('panelVoice', () => {
     'touch:voice:state',
     ({ state, transcript, response }) => {
       voiceState.value = state
-      // This is a new question. Clear the reply to the previous one.
+      // A transcript means that the user has asked something new, so clear the reply to the
+      // previous question.
       if (transcript !== undefined) voiceResponse.value = ''
       voiceTranscript.value = transcript ?? voiceTranscript.value
       voiceResponse.value = response ?? voiceResponse.value

@@ -6,8 +6,8 @@ import { captureBlocks, type BlockCapture } from '@/media/audio/captureBlocks'
 let capture: BlockCapture | undefined
 
 /**
- * Streams the microphone to the assistant. Returns null if it was stopped before the microphone was
- * open.
+ * Streams the microphone to the assistant. Returns null if `stopPanelVoiceStream` was called before
+ * the microphone was open.
  */
 export async function startPanelVoiceStream(onLost?: () => void) {
   const mine = (capture ??= captureBlocks(send, onLost))

@@ -6,8 +6,8 @@ const now = 1000 * ms
 const soonest = now + 10 * ms
 
 /**
- * Times in milliseconds from now: when a chunk of 200 ms is due, where the previous one ends, and
- * the expected result with its start, the skipped part and the length.
+ * A chunk of 200 ms has to start at `due`, and the previous chunk ends at `end`. `place` is the
+ * expected result: start, skipped part and length. All times are in milliseconds from now.
  */
 test.each<[string, due: number, end: number | undefined, place: number[] | null]>([
   ['the first chunk is played at its time', 300, undefined, [300, 0, 200]],

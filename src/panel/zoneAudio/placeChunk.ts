@@ -3,8 +3,8 @@ export const SAMPLE_RATE = 48_000
 const MAX_LATE = 0.1 * SAMPLE_RATE
 const MAX_EARLY = 10 * SAMPLE_RATE
 /**
- * A chunk that is further away from the previous one belongs to another song, or to another
- * position in the song.
+ * If the time of a chunk differs by more than this from the end of the previous one, it belongs to
+ * another song, or to another position in the song.
  */
 const MAX_GAP = 0.5 * SAMPLE_RATE
 /** If two rooms differ by less than this, they sound as one. */
@@ -32,8 +32,8 @@ export interface Place {
   /** The number of frames to leave out at the beginning, because their time is over. */
   skip: number
   /**
-   * The number of frames that the rest takes to play. It can be a little longer or shorter than the
-   * rest itself, to get back in step with the other rooms.
+   * The number of frames that the chunk takes to play, without the skipped part. If the other rooms
+   * are ahead or behind, it is played a little faster or slower to get back in step.
    */
   length: number
   /** True if the chunk follows the previous one without a gap. */
@@ -42,7 +42,7 @@ export interface Place {
 
 /**
  * Returns when and how to play a chunk that is `frames` long and should start at the frame `due`.
- * Returns null if it is much too late or too early.
+ * Returns null if the chunk has to be dropped, because it is much too late or too early.
  */
 export function placeChunk(
   due: number,

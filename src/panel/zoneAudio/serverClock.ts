@@ -16,7 +16,10 @@ const localNow = () => performance.timeOrigin + performance.now()
 export const serverNow = () => localNow() + offset
 
 interface Sample {
-  /** By how much the hub's clock is ahead, if request and response took the same time. */
+  /**
+   * By how many milliseconds the hub's clock is ahead, assuming that request and response took the
+   * same time.
+   */
   ahead: number
   delay: number
 }

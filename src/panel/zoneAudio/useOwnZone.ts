@@ -3,7 +3,10 @@ import { useTouchPanelStore } from '@/core/useTouchPanelStore'
 import { panelZones } from '@/media/zones/panelZones'
 import { useAudioZonesStore } from '@/media/zones/useAudioZonesStore'
 
-/** The id of the audio zone that this device belongs to, or null until the zones are loaded. */
+/**
+ * The id of the audio zone that this device belongs to. It is null if there is none, or until the
+ * zones are loaded.
+ */
 export function useOwnZone() {
   const audio = useAudioZonesStore()
   const panel = useTouchPanelStore()

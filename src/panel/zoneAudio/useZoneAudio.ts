@@ -43,7 +43,8 @@ export function useZoneAudio() {
     stopZoneStream()
   }
 
-  // `sync`, because the first chunks can arrive together with the event that the zone is playing.
+  // Without `sync`, the stream would start a moment after the event that the zone is playing. The
+  // first chunks can arrive together with that event, and would be lost.
   watch(
     playback,
     (state) => {

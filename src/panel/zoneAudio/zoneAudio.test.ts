@@ -56,7 +56,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Receives a chunk of one second that is due in so many seconds. */
+/** Receives a chunk with one second of music that has to start in `seconds` seconds. */
 async function arrive(seconds: number) {
   dispatchHubEvent('zone:audio:chunk', { data: SECOND, playAtMs: serverNow() + seconds * 1000 })
   await vi.advanceTimersByTimeAsync(0)
@@ -81,7 +81,8 @@ test('the next song stops the previous one, and a pause stops everything', async
     [2, 3],
     [3, 4],
   ])
-  // The user skips this song, too, before it has begun. What was cut off before stays silent.
+  // The user also skips the second song before it has begun. The chunks of the first song stay
+  // silent.
   dispatchHubEvent('zone:stream:start')
   await arrive(3)
   expect(heard()[2]).toEqual([3, 2])

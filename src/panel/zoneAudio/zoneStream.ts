@@ -52,7 +52,10 @@ export function setZoneVolume(level = DEFAULT_VOLUME): void {
   stream?.setVolume()
 }
 
-/** Call this on every touch, because some devices suspend the sound from time to time. */
+/**
+ * Resumes the music if the device has suspended it, for example during a phone call. Call this on
+ * every touch, because many browsers only allow it then.
+ */
 export function primeAudioContext(): void {
   if (stream) audioContext()
 }
@@ -97,7 +100,8 @@ function openStream(context: AudioContext) {
     const soonest = Math.ceil(context.currentTime * SAMPLE_RATE + MIN_LEAD)
     const place = placeChunk(due, samples.length / 2, { now, soonest, end })
     if (!place) return
-    // A new song begins. Stop what was scheduled of the previous one.
+    // This chunk doesn't continue the previous one, for example because a new song begins. Stop
+    // what is still scheduled.
     if (!place.joins) stopScheduled(place.start / SAMPLE_RATE)
     end = place.start + place.length
     play(toBuffer(context, samples, place), place.start / SAMPLE_RATE)
@@ -155,7 +159,9 @@ function audibleTime(context: AudioContext): number {
   return contextTime + (performance.now() - performanceTime) / 1000
 }
 
-/** Returns the rest of a chunk as a buffer, stretched or shortened to the given length. */
+/**
+ * Returns a chunk without its skipped part as a buffer, stretched or shortened to `length` frames.
+ */
 function toBuffer(context: AudioContext, samples: Int16Array, { skip, length }: Place) {
   const buffer = context.createBuffer(2, length, SAMPLE_RATE)
   const last = samples.length / 2 - 1
