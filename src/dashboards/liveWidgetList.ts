@@ -84,8 +84,8 @@ export function liveWidgetList() {
   }
 
   /**
-   * Removes all widgets at once, so that the user can't tap on one of the dashboard that they have
-   * just left.
+   * Removes all widgets at once. Otherwise the user could still tap the widgets of the dashboard
+   * that they have just left, until those of the next one are loaded.
    */
   function clear() {
     saved.ignorePending()
@@ -109,7 +109,8 @@ export function liveWidgetList() {
    * Shows changes at once, and calls `save` after all earlier saves are done, so that the hub gets
    * them in the right order.
    * For a widget's id, `pendingChange` returns the change to save, or undefined if the widget has been
-   * changed again: the newer change has a save of its own. What couldn't be saved is taken back.
+   * changed again: the newer change has a save of its own. If a change can't be saved, the widget is
+   * shown without it again.
    */
   function change(
     what: keyof typeof unsaved,
@@ -139,7 +140,8 @@ export function liveWidgetList() {
   }
 
   /**
-   * Removes a widget with its unsaved changes. If a save of them fails later, no error is shown.
+   * Removes a widget and its unsaved changes. If one of these is a new size that is being saved,
+   * `resizeWidget` then shows no error, although the hub refuses it.
    */
   function remove(id: string) {
     for (const changes of Object.values(unsaved)) changes.delete(id)

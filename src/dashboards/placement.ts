@@ -91,9 +91,9 @@ function placesWithin<W extends Placed>(widgets: readonly W[], columns: number):
 const inReadingOrder = (one: Place, other: Place) => one.row - other.row || one.col - other.col
 
 /**
- * Widths in pixels. Below `least`, a tile can't be read or hit, so the widgets are put into fewer
- * columns, each about `good` wide. On a wide window the user's arrangement matters more: there,
- * tiles only move if they would be narrower than `leastOnWide`.
+ * Widths in pixels. Below `least`, a tile can't be read or hit, so the widgets are put into
+ * fewer columns, each about `good` wide. On a wide window the user's arrangement matters more:
+ * there, tiles only move if they would be narrower than `leastOnWide`.
  */
 const TILE = { least: 96, good: 130, leastOnWide: 24 }
 

@@ -76,7 +76,7 @@ export function useDashboardPage() {
   // The stores retry by themselves if the hub was busy. Load again when their errors are gone.
   whenever(() => !(store.error ?? store.widgetsError ?? entities.error), loadAgain)
 
-  // There is no event for new dashboards.
+  // There is no event for new dashboards, so load the list again every minute.
   refreshWhenVisible(store.loadDashboards, 60_000)
   // Another user has created the first dashboard.
   whenever(

@@ -42,7 +42,10 @@ const firstLayout: Record<string, Record<string, unknown>> = {
 
 /** The hub's dashboards, and the widgets of the one that is open. */
 export const useDashboardStore = defineStore('dashboard', () => {
-  /** Ids of the dashboards of homes that were left since the program started. */
+  /**
+   * Ids of the dashboards in homes that the user has left since the program started.
+   * `isFromOtherHome` looks them up.
+   */
   const formerDashboardIds = new Set<string>()
   // Register this before `liveList`, whose own listener empties the list.
   onSessionEnd(() => dashboards.value.forEach(({ id }) => formerDashboardIds.add(id)))
@@ -215,7 +218,8 @@ export const useDashboardStore = defineStore('dashboard', () => {
       }
     }
     if (!isNewest()) return
-    // A list that was read between two of these requests has only half of the new order.
+    // If the list was read from the hub between two of these requests, it has only half of the new
+    // order. So arrange it again.
     if (!refusal) return arrange(ids)
     useToast().error(`Could not save the order: ${reasonOf(refusal)}`)
     await loadDashboards()

@@ -10,8 +10,8 @@ const byOrder = (one: { sortOrder: number }, other: { sortOrder: number }) =>
   (one.sortOrder || 0) - (other.sortOrder || 0)
 
 /**
- * Groups rooms by area, in their order. Rooms without an area are in `unassigned`. Rooms of an
- * inner area are listed under the outer area, after its own rooms.
+ * Groups rooms by area. Areas and rooms are sorted by `sortOrder`. Rooms without an area are in
+ * `unassigned`. Rooms of an inner area are listed under the outer area, after its own rooms.
  */
 export function groupRoomsByArea(rooms: readonly Room[], areas: readonly Area[]) {
   const known = indexById(areas)

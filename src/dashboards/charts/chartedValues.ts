@@ -22,7 +22,6 @@ export const chartedValues = (devices: readonly Device[]): Charted =>
 
 const nameOf = ({ name, valueKey }: DeviceValue) => name || valueKey
 
-/** Finds values by their own name, or by their device's. */
 export function searchValues(charted: Charted, search: string): Charted {
   const text = search.trim().toLowerCase()
   if (!text) return charted

@@ -81,7 +81,7 @@ function planForm({ widgetConfig }: DashboardWidgetRecord): PlacementForm {
   }
 }
 
-/** Rounds metres to millimetres. */
+/** Rounds to whole millimetres, so that the field shows a short number. */
 const readable = (metres: number) => Math.round(metres * 1000) / 1000
 
 function modelForm(widget: DashboardWidgetRecord): PlacementForm {

@@ -9,8 +9,8 @@ interface Point {
 
 /**
  * Scrolls the containers of `element` while the pointer is near one of their edges, and calls
- * `onScroll` each time. With `horizontal`, only the left and right edges count. `scrolled` returns
- * how far this has scrolled so far.
+ * `onScroll` each time. With `horizontal`, only the left and right edges count. The returned
+ * function `scrolled` tells how far the containers have been scrolled since the start.
  */
 export function scrollNearEdges(
   element: HTMLElement,

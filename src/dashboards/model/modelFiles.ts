@@ -8,7 +8,7 @@ export interface BimModel {
 
 const pathOf = (dashboardId: string) => apiPath`/dashboards/${dashboardId}/bim-models`
 
-/** The newest building model of a dashboard. */
+/** Returns the newest building model of a dashboard. The hub lists it first. */
 export async function readModel(dashboardId: string): Promise<BimModel | undefined> {
   return (await apiJson<BimModel[] | null>(pathOf(dashboardId)))?.[0]
 }

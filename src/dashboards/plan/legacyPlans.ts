@@ -4,9 +4,9 @@ import type { Canvas, LayoutConfig } from './canvas'
 
 /*
  * Hubs have plans in three formats:
- * - The oldest plans have the size of a device, or one in pixels. Widgets are placed in these
- *   pixels.
- * - In later ones, widgets are placed in percent of the plan.
+ * - The oldest plans have a size in pixels: that of a common device (`layoutSizePresetId`), or one
+ *   of their own (`customLayoutWidth`). Widgets are placed in these pixels.
+ * - In later plans, widgets are placed in percent of the plan.
  * - Today, a plan has an aspect ratio, and widgets are placed in pixels of the canvas
  *   (`canvas.ts`).
  */
@@ -29,7 +29,7 @@ const legacyPreset = (id: unknown) =>
     ? legacyLayoutSizePresets[String(id)]
     : undefined
 
-/** Returns the plan's own size, if it is stored in pixels. */
+/** Returns the size in pixels that an old plan has if it doesn't use one of the presets. */
 function customSize(config: LayoutConfig): Canvas | undefined {
   const width = Number(config?.customLayoutWidth)
   const height = Number(config?.customLayoutHeight)
@@ -61,7 +61,10 @@ export function migrateLayoutConfig(config: NonNullable<LayoutConfig>): Record<s
 const greatestCommonDivisor = (one: number, other: number): number =>
   other === 0 ? one : greatestCommonDivisor(other, one % other)
 
-/** Returns the size of the plan to which the pixels of the oldest widgets refer. */
+/**
+ * Returns the size in pixels that a plan has in the oldest format. Its widgets are placed in these
+ * pixels.
+ */
 export function getLegacyLayoutDimensions(config: LayoutConfig): Canvas {
   const { width, height } = legacyPreset(config?.layoutSizePresetId) ??
     customSize(config) ?? { width: 1920, height: 1080 }
@@ -75,8 +78,8 @@ export const isPercentPlacement = (config: WidgetConfig | undefined) =>
   isThere(config?.xPct) && !isThere(config?.x)
 
 /**
- * Adds a widget's place in percent. The pixels stay in its settings, and are still the ones that
- * count.
+ * Adds a widget's place in percent. Its place in pixels stays in its settings, and takes
+ * precedence.
  */
 export function migrateWidgetToPercent({ widgetConfig }: Stored, size: Canvas): WidgetPatch {
   const percent = (value: unknown, of: number, missing: number) =>

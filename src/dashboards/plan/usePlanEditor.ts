@@ -44,7 +44,10 @@ export function usePlanEditor(
     void toastOnError(store.changeWidgets(asked))
   }
 
-  /** Follows a drag. `before` has the places at its beginning, and `move` updates `changes`. */
+  /**
+   * Follows a drag. `before` has the places of the widgets when it began, and `move` updates
+   * `changes`.
+   */
   function trackChanges(
     event: PointerEvent,
     before: ReadonlyMap<string, Box>,

@@ -12,7 +12,6 @@ const steps: Record<string, [right: number, down: number]> = {
 const USES_KEYS =
   'input, textarea, select, [contenteditable], [role=dialog], [role=alertdialog], [role=menu]'
 
-/** Edits a plan by keyboard. */
 export function usePlanShortcuts(
   isEditing: () => boolean,
   selection: Selection,

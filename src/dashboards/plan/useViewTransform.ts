@@ -1,7 +1,10 @@
 import { onMounted, onScopeDispose, watch, type Ref } from 'vue'
 import type { PanZoom } from '@/ui/usePanZoom'
 
-/** How long after its last movement the layer is drawn again, sharp at its new size. */
+/**
+ * If the layer hasn't moved for this time, `will-change` is removed. The browser then draws the
+ * layer again, sharp at its new size.
+ */
 const REST_MS = 200
 
 /**

@@ -23,7 +23,7 @@ export interface SolarSnapshot {
     times: {
       rise?: string | null
       set?: string | null
-      /** The moon is above the horizon all day, or below it. */
+      /** The moon is above the horizon all day (`alwaysUp`), or below it all day (`alwaysDown`). */
       alwaysUp?: boolean
       alwaysDown?: boolean
     }

@@ -91,7 +91,7 @@ export function dayLabel(seconds: number): string {
   return isTomorrow(time) ? 'Tomorrow' : format(time, 'EEEE')
 }
 
-/** Returns when an alert begins and ends, as far as the hub says. */
+/** Returns the text for an alert's start and end. A time that the hub hasn't sent is left out. */
 export const alertTimes = ({ start, end }: WeatherAlert) =>
   [start, end]
     .filter(Number.isFinite)

@@ -42,7 +42,6 @@ type Kind = keyof typeof kinds
 const order = Object.keys(kinds)
 const kindOf = (type: string): Kind => (Object.hasOwn(kinds, type) ? (type as Kind) : 'other')
 
-/** Returns a function that finds the area of a device. */
 export function areaFinder(areas: readonly Area[], rooms: readonly Room[]) {
   const roomOf = indexById(rooms)
   const areaOf = indexById(areas)
@@ -50,8 +49,8 @@ export function areaFinder(areas: readonly Area[], rooms: readonly Room[]) {
 }
 
 /**
- * Groups devices by type, and sorts each group by area. Cameras are left out, because they have a
- * section of their own.
+ * Groups devices by type, and sorts each group by area. Devices of the type `camera` are left out,
+ * because they have a section of their own.
  */
 export function typeSections(
   devices: readonly Device[],

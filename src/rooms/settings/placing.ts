@@ -61,6 +61,5 @@ export const withPlaces = <T extends { id: string }>(
 ): readonly T[] =>
   places.size > 0 ? records.map((record) => ({ ...record, ...places.get(record.id) })) : records
 
-/** Returns the list after one of its items was moved. */
 export const moveItem = <T>(items: readonly T[], { from, to }: { from: number; to: number }): T[] =>
   items.toSpliced(from, 1).toSpliced(to, 0, items[from]!)

@@ -37,7 +37,7 @@ const failures: Record<Kind, string> = {
 export function useSortableHome() {
   const entities = useEntitiesStore()
   const toast = useToast()
-  /** Changes that the hub hasn't confirmed yet. */
+  /** Changes that the hub hasn't saved yet. */
   const pendingChanges = shallowRef(new Map<string, PendingChange>())
   let saving = false
 
@@ -69,8 +69,8 @@ export function useSortableHome() {
   }
 
   /**
-   * True if a change has to be sent. A device that is back at its old place needs no request. Rooms
-   * and areas are always sent, because all of them are numbered again.
+   * True if a change has to be sent. A device that is back at its old place needs no request. For
+   * rooms and areas, all numbers are sent, so that the hub gets the whole new order.
    */
   const needsRequest = (wish: PendingChange) => {
     const record = recordOf(wish) as Place | undefined

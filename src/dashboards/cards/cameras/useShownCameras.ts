@@ -7,7 +7,7 @@ export function useShownCameras() {
   void store.initialize()
   return {
     cameras: computed(() => store.cameras.filter(({ cameraId }) => !store.isLocked(cameraId))),
-    /** True until the cameras are loaded, or can't be. */
+    /** True until the request for the cameras has succeeded or failed. */
     loading: computed(() => !store.loaded && !store.error),
   }
 }

@@ -11,8 +11,8 @@ export const idsOf = (stored: unknown): string[] =>
   Array.isArray(stored) ? stored.map(String) : []
 
 /**
- * True if one of the names contains the typed text. If that has several words separated by commas,
- * one of them is enough.
+ * True if one of the names contains one of the search terms. The user types these separated by
+ * commas.
  */
 export function matches(typed: string, ...names: unknown[]): boolean {
   const words = typed

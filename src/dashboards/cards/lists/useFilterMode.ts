@@ -4,8 +4,9 @@ import type { WidgetConfig } from '../../types'
 const isSet = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
 
 /**
- * The choice by what a list card is filtered. `settings` has the setting for each mode. Only one of
- * them can filter the list: the first that is set determines the mode, and choosing a mode clears
+ * Manages the field "Filter by" in the settings of a list card. `settings` has the setting that
+ * each mode edits: the mode `type` edits `deviceTypes`, for example. Only one mode can be active.
+ * At first it is the one whose setting isn't empty. Choosing another mode clears the settings of
  * the others.
  */
 export function useFilterMode<N extends string, M extends string>(

@@ -11,8 +11,8 @@ import { reasonOf } from '@/ui/useActions'
 const SETTLE_MS = 2000
 
 /**
- * Runs scenes, and shows a failure as a toast. `running` has the ids of the scenes that are under
- * way. They can't be started again until they are done.
+ * Runs scenes, and shows a failure as a toast. `running` has the ids of the scenes that aren't
+ * finished yet. Until then, they can't be started again.
  */
 export function useSceneRuns() {
   const running = shallowReactive(new Set<string>())

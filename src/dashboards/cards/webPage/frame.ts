@@ -15,8 +15,8 @@ export function pageAddress(typed: unknown): string | null {
 
 /**
  * Returns the `sandbox` permissions of the frame. A page of the client's own origin never gets
- * `allow-scripts` together with `allow-same-origin`: its scripts could remove the sandbox and read
- * who is signed in.
+ * `allow-scripts` together with `allow-same-origin`: its scripts could remove the sandbox, and read
+ * the user's tokens from `localStorage`.
  */
 export function sandboxOf(config: WidgetConfig, address: string): string {
   const isOwn = new URL(address).origin === window.location.origin

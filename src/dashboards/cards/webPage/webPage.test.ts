@@ -26,7 +26,7 @@ test.each([
     'https://radar.example/',
     'allow-scripts allow-forms allow-popups allow-same-origin allow-presentation',
   ],
-  // Its scripts could read who is signed in.
+  // On a page of the client's own origin, scripts could remove the sandbox.
   [all, `${location.origin}/x`, 'allow-scripts allow-forms allow-popups allow-presentation'],
   [{ allowSameOrigin: true }, `${location.origin}/x`, 'allow-same-origin allow-presentation'],
 ])('with the settings %j, the page at %s gets the permissions %j', (config, address, sandbox) =>

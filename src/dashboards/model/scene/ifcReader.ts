@@ -27,7 +27,7 @@ const MAX_BLOCKING_MS = 12
 
 /**
  * Reads an IFC file and calls `take` for each part of the building. It pauses in between, so that
- * the page stays responsive, and stops when `isActive` returns false.
+ * the page stays responsive, and stops when `isWanted` returns false.
  */
 export async function readIfc(
   file: Uint8Array,
@@ -84,9 +84,9 @@ function open(reader: IfcAPI, file: Uint8Array): number {
 
 /**
  * Fixes the model's origin before the elements are read. `web-ifc` puts the origin at the first
- * vertex that it reads, and the positions of pins are stored relative to it. So the first vertex
- * has to be the one that `web-ifc` finds by itself, whatever order `readIfc` uses afterwards. The
- * exception stops it after the first mesh.
+ * vertex that it reads, and the stored positions of pins are relative to it. So this vertex must
+ * always be the first one of `StreamAllMeshes`, although `readIfc` reads the elements in another
+ * order. The exception stops `StreamAllMeshes` after the first mesh.
  */
 function keepOrigin(reader: IfcAPI, model: number) {
   const found = new Error('found')
@@ -118,9 +118,9 @@ function readShape(reader: IfcAPI, model: number, { geometryExpressID }: PlacedG
 }
 
 /**
- * Returns a function that lets the page work whenever reading has blocked it for long enough. It
- * uses a message instead of a timer, because browsers delay the timers of hidden pages by up to a
- * second.
+ * Returns a function to await between two elements. If the page has been blocked for too long, the
+ * browser can handle other events meanwhile. This uses a message instead of a timer, because
+ * browsers delay the timers of hidden pages by up to a second.
  */
 function createPauses() {
   let last = performance.now()

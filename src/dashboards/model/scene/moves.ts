@@ -38,8 +38,8 @@ function shift({ camera, controls }: Eye, way: Vector3) {
 }
 
 /**
- * Moves the camera by the pressed keys: in a second, by 1.5 times the distance to the point that it
- * looks at.
+ * Moves the camera by the pressed keys. The further the camera is from the point that it looks at,
+ * the faster it moves: by 1.5 times this distance per second.
  */
 export function moveByKeys(eye: Eye, pressed: ReadonlySet<string>, seconds: number) {
   const { camera, controls } = eye

@@ -21,7 +21,9 @@ export function createBimSceneState() {
     /** Identifies the loaded model, to notice when the hub has a newer one. */
     modelVersion: ref(''),
     modelMeshes: shallowRef<ModelMesh[]>([]),
-    /** Increases with every move of the camera, so that others can watch it. */
+    /**
+     * Increases with every move of the camera. `ModelPins` watches it, to move the pins as well.
+     */
     cameraSerial: ref(0),
     layerNames: shallowRef<string[]>([]),
     hiddenLayers: shallowRef<ReadonlySet<string>>(new Set()),

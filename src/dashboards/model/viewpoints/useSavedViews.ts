@@ -3,7 +3,6 @@ import { confirmDialog } from '@/ui/confirmDialog'
 import type { BimScene } from '../scene/useBimScene'
 import { useBimViewpoints, type Viewpoint } from './useBimViewpoints'
 
-/** Saves views of the scene, and shows them again. */
 export function useSavedViews(dashboardId: () => string, scene: BimScene) {
   const { viewpoints, error, load, create, remove } = useBimViewpoints(dashboardId)
   const toast = useToast()
