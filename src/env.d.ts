@@ -1,7 +1,7 @@
 declare module 'virtual:program-icons' {
   const url: string
   export default url
-  /** One after the other, separated by spaces. */
+  /** Several addresses, separated by spaces. */
   export const names: string
 }
 

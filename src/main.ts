@@ -9,7 +9,7 @@ import { createAppI18n } from './locales'
 import { loadIconFont } from './ui/iconFont'
 import './ui/theme.css'
 
-// Icons that come after the first screen would have it laid out twice.
+// Load the icon font before the first screen is drawn. Otherwise the screen is laid out twice.
 void loadIconFont()
 
 function mount() {
