@@ -9,7 +9,7 @@ import { createAppI18n } from './locales'
 import { loadIconFont } from './ui/iconFont'
 import './ui/theme.css'
 
-// Load the icon font before the first screen is drawn. Otherwise the screen is laid out twice.
+// Start to load the icon font early. If it arrives after the first screen, that is laid out again.
 void loadIconFont()
 
 function mount() {
