@@ -25,8 +25,8 @@ export interface SignIn extends Tokens {
 export type Outcome = { success: true; data?: unknown } | { success: false; error: string }
 
 /**
- * The timeout for these requests. Away from home, the hub's address may accept a request and never
- * respond.
+ * The timeout for these requests. Away from home, another device can have the hub's address. It may
+ * accept the connection and never respond.
  */
 export const REQUEST_TIMEOUT_MS = 8_000
 
@@ -117,8 +117,9 @@ export const isRefusedByServer = (error: unknown): error is ApiError =>
   ![408, 429].includes(error.status)
 
 /**
- * Returns the reason to sign the user out after a request to check the token has failed.
- * `HUB_UNREACHABLE` means that the token wasn't refused, so the user stays signed in.
+ * Returns why the session ends after the request that checks its token has failed.
+ * `HUB_UNREACHABLE` means that the token wasn't refused, so it is kept and the session continues
+ * later.
  */
 export function signOutReasonOf(error: unknown): SignOutReason {
   if (!isRefusedByServer(error)) return HUB_UNREACHABLE
@@ -126,7 +127,7 @@ export function signOutReasonOf(error: unknown): SignOutReason {
   return words ? { words } : 'auth.sessionExpired'
 }
 
-/** True if the server has responded to a request, even if it refused it. */
+/** True if the server has accepted or refused the request, so it can be reached. */
 export const hasResponse = (request: Promise<unknown>): Promise<boolean> =>
   request.then(() => true, isRefusedByServer)
 

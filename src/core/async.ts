@@ -73,8 +73,9 @@ export function limitConcurrency(limit: number) {
 }
 
 /**
- * Collects items and passes them to `take` in batches, with a pause between them. After a quiet
- * time, an item is passed on at once. `flush()` passes on what is waiting without a pause.
+ * Collects items and passes them to `take` in batches, with a pause between the batches. If
+ * the last batch is longer ago than that pause, an item is passed on at once. `flush()` passes on
+ * all waiting items without a pause.
  */
 export function createBatcher<T>(pause: number | (() => number), take: (items: T[]) => void) {
   let waiting: T[] = []

@@ -25,8 +25,8 @@ const LINGER_MS = 500
  */
 const LEAVING_MS = 60_000
 /**
- * How long to wait for the browser to arrive at a history entry. Some lose a step, and the page
- * must not be blocked for ever.
+ * How long to wait until the browser has arrived at a history entry. Browsers sometimes lose a
+ * step, and the page would then be blocked for ever.
  */
 const PATIENCE_MS = 3000
 /** Presses of Back that follow each other faster than this are reverted together. */
@@ -48,8 +48,9 @@ export function closeLayersByBack(router: Router): void {
   let isNavigating = false
   /**
    * Set while this module moves the browser back to the page's history entry, which the router must
-   * not notice. `at` is the entry that it has reached. Most `popstate` events then come from these
-   * moves, and only steps below the page are presses of Back.
+   * not notice. Meanwhile a `popstate` event is a press of Back only if its position is below the
+   * page's. The other events come from the moves. `at` is the position that the browser has
+   * reached.
    */
   let returning: { at: number; end(): void } | undefined
   let correction: ReturnType<typeof setTimeout> | undefined
@@ -92,8 +93,8 @@ export function closeLayersByBack(router: Router): void {
   }
 
   /**
-   * Follows the moves of the browser until it has arrived at the page. Each step below the page is
-   * another press of Back.
+   * Called for each `popstate` event until the browser has arrived at the page's history entry.
+   * Each position below the page is another press of Back.
    */
   function trackReturn(way: NonNullable<typeof returning>, position: number) {
     presses += Math.max(0, Math.min(way.at, here()) - position)
@@ -151,8 +152,8 @@ export function closeLayersByBack(router: Router): void {
   }
 
   /**
-   * Handles a single press that has left the spare entry. The spare entry is needed again only if
-   * another layer is still open.
+   * Handles a single press of Back on the spare entry. The browser is then on the page's own entry,
+   * and the spare entry is needed again only if another layer is still open.
    */
   async function answerOnPage(position: number) {
     await answerPresses()
@@ -173,8 +174,9 @@ export function closeLayersByBack(router: Router): void {
     } else if (state.isSpare && !onSpare) {
       event.stopImmediatePropagation()
       if (position < pageAt()) browser.go(-1)
-      // The user pressed Forward, and the spare entry has replaced the page that was ahead. Go
-      // there by the router.
+      // The user pressed Forward, and the browser is on a spare entry that is no longer needed.
+      // When it was added, the browser dropped the page that was ahead. So the router has to open
+      // that page.
       else {
         returnToPage(position)
         void arrival.then(() => state.forward && router.push(state.forward))
@@ -209,8 +211,8 @@ export function closeLayersByBack(router: Router): void {
     void nextTick(settle)
   }
   router.afterEach((_to, _from, failure) => {
-    // The router has changed the page while the browser was moving. Further steps then come from
-    // these moves, not from presses of Back.
+    // The router has opened another page while the browser was still moving. Positions below that
+    // page then come from the move, not from presses of Back.
     if (returning && !failure) returning.at = Number.NEGATIVE_INFINITY
     goOn()
   })

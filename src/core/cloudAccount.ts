@@ -59,7 +59,7 @@ export function cloudAccount(
       if (access !== cloudAccessToken.value || isPageUnloading()) return
       const reason = signOutReasonOf(error)
       if (reason !== HUB_UNREACHABLE) endCloudSession(reason)
-      // Outside cloud mode, the user is just about to open the list of cloud hubs, and that list
+      // Outside cloud mode, no session depends on the cloud account, and the list of cloud hubs
       // shows the error.
       else if (isCloudMode()) void resumeWithCloud(access)
     }

@@ -28,8 +28,8 @@ interface Options<F, R, A> {
 interface Attempt<F> {
   form: F
   /**
-   * The ids of the records that existed before this attempt. Some may have the same content as the
-   * new one.
+   * The ids of the records that existed before this attempt. They are needed to recognise the new
+   * record, because an older one may have the same content.
    */
   existingIds?: Set<string>
   isSameSession: () => boolean

@@ -13,8 +13,8 @@ interface Read<T> {
 
 /**
  * Creates a composable for data that several components of a screen show. For each key, the data is
- * loaded once for all components that use it at the same time. It is dropped when the last one is
- * unmounted.
+ * loaded once for all components that use it at the same time. When the last of these components is
+ * unmounted, the data is dropped.
  */
 export function createSharedLoader<T>(read: (key: string) => Promise<T>) {
   const reads = new Map<string, Read<T>>()

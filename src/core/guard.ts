@@ -79,8 +79,8 @@ export function installGuard(router: Router): void {
   })
 
   async function redirectFor(to: Target, from: Target): Promise<Redirect> {
-    // Read first whether this device is a panel. If it is, it stays one even if a user is signed in
-    // on it.
+    // This has to be known first: a panel stays on its own pages, even if a user is signed in on
+    // it.
     await useTouchPanelStore()
       .restoreState()
       .catch((reason) => console.error('[Router] The pairing could not be read:', reason))
@@ -111,19 +111,19 @@ export function installGuard(router: Router): void {
   onSessionEnd(async () => {
     await nextTick()
     const { meta, params, redirectedFrom } = router.currentRoute.value
-    // If the home of this page can't be opened any more, the steps redirect to the list of homes,
-    // which shows the reason.
+    // The user may still be signed in to the cloud account, but can't open this home any more. Then
+    // the steps redirect to the list of homes, which shows the reason.
     const isHomeLost = params.hubId && !useWebrtcStore().hubId
     if (meta.requiresAuth === false || (isSignedIn() && !isHomeLost)) return
-    // Remember the page, to return to it later. If the list of homes is shown because a home
-    // couldn't be reached, that home's page is remembered. Otherwise the address bar is right, even
-    // before the first page is shown.
+    // Remember the page, to return to it later. If the user was redirected to the list of homes
+    // because a home couldn't be reached, that is the home's page. Otherwise it is the page in the
+    // address bar, because `currentRoute` is empty until the first page is shown.
     const isHomeMissed = meta.cloudView && redirectedFrom?.path.startsWith('/h/')
     interruptedRoute = isHomeMissed
       ? redirectedFrom!
       : router.resolve(router.options.history.location)
-    // An expired session had redirected the user away from a public page, such as `/register`. Go
-    // back there.
+    // The user wanted to open a public page, such as `/register`, but was redirected because they
+    // seemed to be signed in. Their session has expired, so open that page now.
     const isOpen = signOutReason.value && redirectedFrom?.meta.requiresAuth === false
     await navigateAgain(isOpen ? redirectedFrom : interruptedRoute)
   })
@@ -146,7 +146,7 @@ function startPathOfPanel(): string | null {
   return panel.isPaired ? null : '/pair'
 }
 
-/** A browser can be paired, too. It then stays on the panel's pages. */
+/** Keeps a paired device on the panel's pages. Browsers can be paired, too. */
 function pairedDeviceStep(to: Target): Redirect {
   const panel = useTouchPanelStore()
   if (panel.isPairingEnded && to.meta.panelPairing) return null
@@ -216,7 +216,7 @@ function rememberPage(path: string) {
   }
 }
 
-/** Adds the hub's prefix to a path if the target has it, too. */
+/** Adds the prefix `/h/{hubId}` to a path if the requested page has it. */
 const inHome = ({ params }: Target, path: string) =>
   typeof params.hubId === 'string' ? scopedPath(params.hubId, path) : path
 

@@ -12,7 +12,10 @@ const handlers = new Map<string, Set<Handler>>()
 const connectHandlers = new Set<() => void>()
 const links = shallowReactive(new Set<string>())
 
-/** Queued events that are older than this are dropped, because they are outdated. */
+/**
+ * Queued events that are older than this are dropped: a call that began a minute ago must not ring
+ * now.
+ */
 const KEPT_MS = 60_000
 const queuedNames = new Set<string>()
 let queuedEvents: { name: string; args: unknown[]; at: number }[] = []
@@ -27,8 +30,9 @@ export const hubOnline = computed(() => links.size > 0)
 export function onHubEvent<P>(name: string, handler: (payload: P) => void): () => void {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set)
-  // Handlers that are registered together must all be there first, so that they get the queued
-  // events in the original order.
+  // Deliver the queued events only when the current code has registered all of its handlers.
+  // Otherwise each handler would get its events at once, and not in the order in which they
+  // arrived.
   if (queuedEvents.length > 0) queueMicrotask(deliverQueued)
   return addHandler(set, handler as Handler)
 }

@@ -8,7 +8,7 @@ export const apiBaseUrl = () => new URL(getRuntimeConfig().apiUrl, window.locati
 
 /**
  * Returns the full address of a file that the hub names. Returns null if it isn't an HTTP address,
- * because it could run a script.
+ * because one that begins with `javascript:` would run a script.
  */
 export function hubFileUrl(address: unknown): URL | null {
   if (typeof address !== 'string' || !address) return null

@@ -23,9 +23,9 @@ interface Options<T> {
   /** Called with each list that was loaded. */
   onLoaded?: (records: T[]) => void
   /**
-   * Set this if the hub sends no events for the list. When the user changes something during a
-   * load, that response may lack changes of other users, and no event would report them later. So
-   * it is dropped, and the list is loaded again.
+   * Set this if the hub sends no events for the list. If the user changes something while the list
+   * is loading, the response is then dropped, and the list is loaded again. Otherwise changes of
+   * other users that the response lacks would never be shown.
    */
   hasNoEvents?: boolean
 }
@@ -33,9 +33,9 @@ interface Options<T> {
 /**
  * A list that follows the hub. `load` loads it, and it is loaded again after each reconnect. In
  * between, `add`, `update` and `remove` keep it current: call them for the hub's events, and in
- * `send` when the hub has accepted a change. They are applied again to responses that were
- * requested earlier, so that an older response doesn't undo them. The list is emptied when the
- * session ends.
+ * `send` when the hub has accepted a change. If a response arrives that was requested before such a
+ * change, the change is applied to it again, so that it doesn't get lost. The list is emptied when
+ * the session ends.
  */
 export function liveList<T extends object>(options: Options<T>) {
   const log = changeLog()
@@ -112,8 +112,8 @@ export function liveList<T extends object>(options: Options<T>) {
   }
 
   /**
-   * Awaits a request that changes something, then calls `take` with the response to update the
-   * list. It throws if the request fails.
+   * Awaits a request that changes something, then calls `take` with the response to update
+   * the list. It throws if the request fails.
    */
   async function send<A>(request: Promise<A>, take: (answer: A) => void): Promise<A> {
     const taken = unlessCleared<A>((answer) => {
@@ -129,11 +129,13 @@ export function liveList<T extends object>(options: Options<T>) {
     }
   }
 
-  /** Does the same for a request that loads a single record, or data that belongs to one. */
+  /**
+   * Like `send`, but for a request that only loads a single record, or data that belongs to one.
+   */
   const readPart = <A>(request: Promise<A>, take: (answer: A) => void): Promise<A> =>
     log.readPart(request, unlessCleared(take))
 
-  /** Stops loading the list again, until the next `load`. */
+  /** Until the next `load`, the list isn't loaded again after a failure or a reconnect. */
   function pause() {
     isWanted = false
     clearTimeout(nextRead)

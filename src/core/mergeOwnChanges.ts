@@ -51,7 +51,7 @@ export const matchesForm = (held: object, form: object) =>
 /** Returns a deep copy. It also works for reactive objects. */
 export const copyOf = <T extends object>(record: T) => JSON.parse(JSON.stringify(record)) as T
 
-/** Merges the user's changes into the hub's current values. */
+/** The type of `mergeOwnChanges`, and of functions that can be passed in its place. */
 export type Merge<T> = (now: T, before: T, mine: T, tried?: readonly T[]) => T
 
 /**
@@ -59,10 +59,10 @@ export type Merge<T> = (now: T, before: T, mine: T, tried?: readonly T[]) => T
  * without undoing what another user has saved meanwhile. If both changed the same field, this
  * user's value wins. Nested records are merged field by field, but a list counts as one field.
  *
- * `now` is the hub's current record, `before` the record with which the form was filled, and `mine`
- * the form's present content. `tried` holds the form's content at each failed save: the hub may
- * have stored it although the response got lost. Such values are not mistaken for another user's
- * changes.
+ * `now` is the hub's current record, `before` the record with which the form was filled, and
+ * `mine` the form's present content. `tried` holds the form's content at each failed save: the
+ * hub may have stored it although the response got lost. Such values are not mistaken for another
+ * user's changes.
  */
 export function mergeOwnChanges<T extends object>(
   now: T,
@@ -93,8 +93,9 @@ export function mergeOwnChanges<T extends object>(
 }
 
 /**
- * Does the same as `mergeOwnChanges` for the fields that are in `mine`. If `now` is undefined, the
- * record was deleted: it returns `mine`, and the hub then rejects the save.
+ * Does the same as `mergeOwnChanges` for the fields that are in `mine`. If the record was
+ * deleted, `now` is undefined. Then `mine` is returned as it is, and the hub rejects the
+ * save.
  */
 export function mergeOwnFields<F extends object>(
   now: object | undefined,
@@ -123,7 +124,8 @@ export async function readBeforeSave<T>(read: () => Promise<T>): Promise<T | und
 }
 
 /**
- * Does the same as `readBeforeSave` for one record of a list. Returns undefined if the record was deleted.
+ * Does the same as `readBeforeSave` for one record of a list. Returns undefined if the record was
+ * deleted.
  */
 export const readFromList = async <T extends { id: string }>(
   read: () => Promise<T[]>,
@@ -132,10 +134,10 @@ export const readFromList = async <T extends { id: string }>(
 
 /**
  * Fills a form from a hub's response that may lack some fields, because hubs return fewer of them
- * for a single record than in a list. Missing fields keep their `known` values.
+ * for a single record than in a list. Missing fields keep their values from `known`.
  *
- * To find out which form fields the response contains, each of its fields is passed through
- * `normalize` alone, since only that function knows under which names the hub sends them.
+ * Only `normalize` knows under which names the hub sends the fields. So each field of the response
+ * is passed through it alone, to find out which field of the form it fills.
  */
 export function formFromResponse<T extends object, F extends object>(
   answer: object | null,

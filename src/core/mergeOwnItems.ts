@@ -6,10 +6,10 @@ interface Item {
 type List<T> = readonly T[]
 
 /**
- * Merges the user's changes of a list into the hub's current list. Items that this user added,
- * removed or moved are added, removed or moved. Everything else stays as other users have left it.
- * An item that another user has deleted comes back only if this user has changed it. `merge` merges
- * the changes of a single item. See `mergeOwnChanges` for the other arguments.
+ * Merges the user's changes of a list into the hub's current list: items that this user has added,
+ * removed or moved. Everything else stays as other users have left it. An item that another user
+ * has deleted comes back only if this user has changed it. `merge` merges the changes of a single
+ * item. See `mergeOwnChanges` for the other arguments.
  */
 export function mergeOwnItems<T extends Item>(
   now: List<T>,
@@ -34,7 +34,7 @@ export function mergeOwnItems<T extends Item>(
 
 /**
  * Does the same as `mergeOwnItems` for entries without ids. `nameOf` returns a text that identifies
- * an entry. If several entries have the same text, they are numbered by their order.
+ * an entry. Entries with the same text are told apart by their order.
  */
 export function mergeOwnEntries<T extends object>(
   now: List<T>,
@@ -74,9 +74,9 @@ export const mergeByEntry =
   })
 
 /**
- * Returns the ids of both lists in their new order: the user's, if the user has moved items,
- * otherwise the hub's. An id that is missing in the list with that order is inserted before its
- * successor from the other list.
+ * Returns the ids of both lists in one order: that of the user's list if the user has moved items,
+ * otherwise that of the hub's list. An id that is only in the other list is inserted before the id
+ * that follows it there.
  */
 function mergeOrder<T extends Item>(
   now: List<T>,
@@ -108,8 +108,8 @@ function mergeOrder<T extends Item>(
 /**
  * Replaces ids that the hub has changed by the ones that are known here. Some hubs give all items
  * new ids whenever they store a list, and if the response got lost, the client has never seen them.
- * An item with an unknown id gets the id of an item with the same content (`says`) from the lists
- * in `seen`. Put the newest list first.
+ * An item with an unknown id gets the id of a known item with the same content. `seen` has
+ * the lists with known items, the newest first, and `says` compares two items.
  */
 export function withKnownIds<T extends Item>(
   now: List<T>,

@@ -20,8 +20,8 @@ export type MusicReport = 'spotify_auth_complete' | 'spotify_auth_refused'
 export const MUSIC_REFUSED = 'The Spotify account was not connected.'
 
 /**
- * Remembers for which integration the user is connecting an account. It is known to this browser
- * tab, and to the windows that it opens. Null forgets it.
+ * Remembers for which integration the user is connecting an account. It is stored for this browser
+ * tab, and for the windows that the tab opens. Null forgets it.
  */
 export const expectMusicAccount = (integrationId: string | null) =>
   writeStored(INTEGRATION_KEY, integrationId, tabStorage)

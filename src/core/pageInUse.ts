@@ -65,8 +65,8 @@ export const wouldLoseInput = () =>
   ) !== null
 
 /**
- * Like `wouldLoseInput`, but for a sleeping panel: open dialogs don't count, because people leave them
- * open and walk away.
+ * Like `wouldLoseInput`, but for a sleeping panel: open dialogs don't count, because people leave
+ * them open and walk away.
  */
 export const hasTypedInput = () =>
   isSending() ||

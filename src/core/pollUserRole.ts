@@ -14,8 +14,8 @@ const ROLE_MS = 60_000
  */
 export function pollUserRole(user: ShallowRef<User | null>) {
   async function readRole() {
-    // While there is no connection, the device may be in another network, where another hub can
-    // have this address.
+    // Don't send the token while there is no connection: the device may be in another network,
+    // where another hub can have this address.
     if (!user.value || !hubOnline.value) return
     const isSame = sameSession()
     const path = isCloudMode() ? '/auth/me' : '/users/me'

@@ -23,8 +23,8 @@ export async function setupPwa(): Promise<void> {
 }
 
 async function registerServiceWorker() {
-  // Browsers have no service worker on pages that are served over plain HTTP, as most hubs do. The
-  // dev server doesn't build one.
+  // Most hubs use plain HTTP, and browsers have no service worker there. The dev server doesn't
+  // build one.
   if (!('serviceWorker' in navigator) || import.meta.env.DEV) return
   const workers = navigator.serviceWorker
   let hadWorker = workers.controller !== null

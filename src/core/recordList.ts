@@ -52,8 +52,9 @@ export function changeLog() {
     make: (change: Change) => make(change, [...reads, ...sends]),
     read: follow(reads, () => []),
     /**
-     * Awaits a request for a part of the data, such as one record. Its response is newer than those
-     * of the reads that were requested before it.
+     * Awaits a request for a part of the data, such as one record. Its response is newer than the
+     * responses to reads that were requested before it. So when one of those arrives later, this
+     * response is applied again.
      */
     readPart<A>(request: Promise<A>, take: Take<A>): Promise<A> {
       const older = [...reads]
@@ -68,8 +69,8 @@ export type ChangeLog = ReturnType<typeof changeLog>
 
 /**
  * A list of records that are replaced, never written to. Vue therefore has to watch only the list,
- * not the fields of each record. `key` is the field that identifies a record, and `withNew` inserts
- * a new one.
+ * not the fields of each record. `key` is the field that identifies a record, and `withNew`
+ * inserts a new one.
  */
 export function recordList<T extends object>(
   { make }: ChangeLog,
@@ -96,8 +97,8 @@ export function recordList<T extends object>(
         if (!index.value.has(record[key])) list.value = withNew(record, list.value)
       }),
     /**
-     * Sets some fields of a record. A function gets the record, and returns the one to replace it
-     * with.
+     * Sets some fields of a record. `changes` can also be a function that gets the record and
+     * returns the new one.
      */
     update: (id: string, changes: Partial<T> | ((record: T) => T)) =>
       make(() => {

@@ -24,7 +24,7 @@ export const appRouter = createRouter({
   // behind the "#".
   history: inShell ? createWebHashHistory() : createWebHistory(),
   routes,
-  // The first page is at its top already. Scrolling there would only cost a layout.
+  // The first page is at its top already, and scrolling there would only slow down the start.
   scrollBehavior: (_to, from, saved) => saved ?? (from !== START_LOCATION && { top: 0 }),
 })
 

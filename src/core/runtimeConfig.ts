@@ -224,9 +224,9 @@ function setHubUrls(target: RuntimeConfig, hub: string) {
 export const hubApiUrl = (hub: string) => `http://${hub}/api`
 
 /**
- * Returns `{ip}:{port}`. Throws if `ip` is anything but a host name or IP address. It may have been
- * typed, or announced by any device in the network, and could otherwise send tokens to another
- * server.
+ * Returns `{ip}:{port}`. Throws if `ip` isn't a host name or IP address. It may have been typed, or
+ * announced by any device in the network, and a text such as `other.example/?` would send tokens to
+ * another server.
  */
 export function hubHost(ip: string, port: number): string {
   if (

@@ -9,7 +9,7 @@ import { isCloudMode } from './runtimeConfig'
  */
 
 /**
- * Adds these routes when the user first opens an address below `/h/`. Most users never do, and
+ * Adds the routes below `/h/` when the user first opens one of them. Most users never do, and
  * creating them would slow down each start.
  */
 export function installScopedCopies(router: Router, routes: RouteRecordRaw[]) {

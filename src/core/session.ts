@@ -12,7 +12,7 @@ const endHandlers = new Set<() => void>()
 const startHandlers = new Set<() => void>()
 const resumeHandlers = new Set<() => void>()
 
-/** How often to try again when the home could not be reached at the start. */
+/** The interval at which the app checks whether the home can be reached again. */
 const RETURN_MS = 10_000
 
 export const onSessionEnd = (handler: () => void) => addHandler(endHandlers, handler)
@@ -39,7 +39,8 @@ let ended = 0
 
 /**
  * Detects whether the user or the hub has changed during a request, so that a late response is
- * dropped: `const isSameSession = sameSession()` before the request, `if (!isSameSession()) return` after it.
+ * dropped: `const isSameSession = sameSession()` before the request, `if (!isSameSession()) return`
+ * after it.
  */
 export function sameSession() {
   const begun = ended
@@ -58,8 +59,8 @@ export const startSession = () => run(startHandlers)
  * example, a tablet starts faster than its hub, and the user should not have to sign in again for
  * that. It stops waiting when the user signs in, signs out, or chooses another home.
  *
- * `isStartedHere` returns whether the stored sign-in is still the one to continue, `hasAnswered` whether
- * the home responds, and `goToNextStep` continues the session.
+ * `isMine` returns whether the stored sign-in is still the one to continue,
+ * `hasAnswered` whether the home responds, and `goOn` continues the session.
  */
 export async function resumeWhenReachable(
   isMine: () => boolean,
@@ -68,7 +69,7 @@ export async function resumeWhenReachable(
 ) {
   const isSame = sameSession()
   const isWaiting = () => signOutReason.value === HUB_UNREACHABLE && isMine()
-  // Don't interrupt a user who is signing in right now: it may be another one.
+  // Don't interrupt somebody who is signing in right now: it may be another user.
   const mayGoOn = async () => (await hasAnswered()) && !isSigningIn()
   do await new Promise((resolve) => setTimeout(resolve, RETURN_MS))
   while (isWaiting() && !(await mayGoOn()))

@@ -156,14 +156,14 @@ export function isDesktopShell(): boolean {
 
 /**
  * Returns the `accept` attribute of a file field for endings such as `.ifc`. It is empty in the
- * phone app: Android turns endings into MIME types, and crashes if there are none. So check the
- * chosen file with `hasEnding`.
+ * phone app: Android converts endings to MIME types, and crashes if an ending has none. So check
+ * the chosen file with `hasEnding`.
  */
 export const acceptEndings = (endings: string) => (isNativeApp() ? '' : endings)
 
 /**
  * True if a file has one of these endings. Always true in browsers, where `accept` filters the
- * files: a user who turns that filter off wants another file.
+ * files: a user who has turned that filter off has chosen another file on purpose.
  */
 export const hasEnding = ({ name }: File, endings: string) =>
   !isNativeApp() || endings.split(',').some((ending) => name.toLowerCase().endsWith(ending))

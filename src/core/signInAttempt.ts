@@ -1,10 +1,10 @@
 /*
- * Signing in, registering and pairing. Only one such request counts at a time. If a hub is slow,
- * the user can turn to another one, and the late response of the first hub must not sign them in
- * there.
+ * Signing in, registering and pairing. Only the newest of these requests can sign in the user. If a
+ * hub is slow, the user can turn to another one, and the late response of the first hub must not
+ * sign them in there.
  */
 
-/** The request that counts, or null. */
+/** The newest request, or null if its response is no longer wanted. */
 let awaited: Promise<unknown> | null = null
 
 /** Thrown in place of a response that the user doesn't wait for any more. */
@@ -15,8 +15,8 @@ export class SignInAborted extends Error {
 }
 
 /**
- * Awaits a request that signs in, registers or pairs. Throws `SignInAborted` if the user has left the
- * screen or started another such request meanwhile.
+ * Awaits a request that signs in, registers or pairs. Throws `SignInAborted` if the user has left
+ * the screen or started another such request meanwhile.
  */
 export async function unlessAborted<T>(answer: Promise<T>): Promise<T> {
   awaited = answer

@@ -145,8 +145,8 @@ export const apiSend = <T = unknown>(
 
 /**
  * Deletes a record. If the hub doesn't know the record any more, that counts as success: another
- * user has deleted it, or the response to an earlier attempt got lost. Use it where no live list
- * shows that the record is gone.
+ * user has deleted it, or the response to an earlier attempt got lost. Use it on screens without a
+ * live list, from which a deleted record would disappear by itself.
  */
 export async function apiDelete(path: string, options?: Pick<ApiOptions, 'slow'>): Promise<void> {
   try {

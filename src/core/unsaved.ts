@@ -70,8 +70,8 @@ export function keepUnsaved(key: string, record: object): boolean {
 }
 
 /**
- * Moves an entry to another key, and returns whether it exists there now. It is written before the
- * old one is deleted, so that other tabs always find one of them.
+ * Moves an entry to another key, and returns whether it exists there now. The new entry is written
+ * before the old one is deleted, so that other tabs always find one of them.
  */
 export function moveUnsaved(from: string, to: string): boolean {
   const text = readStored(from)
@@ -104,7 +104,7 @@ export function saveDraft(name: string, record: object | null) {
   if (!place) return
   const key = place + encodeURIComponent(name)
   if (record) keepUnsaved(key, record)
-  // Also forget it if it could never be stored.
+  // `keysOf` doesn't return a draft that could not be stored, so forget it here.
   else deleteUnsaved(key)
 }
 

@@ -23,8 +23,9 @@ const RELOADED_KEY = 'yavo_reloaded_at'
 const RELOAD_PAUSE = 20_000
 const LOOK_EVERY = 1000
 /**
- * After this time without a touch, the user has left. A wall panel or television may never be
- * touched.
+ * After this time without a touch, the page counts as unused, and is reloaded if there is a new
+ * build. On a wall panel or television, that may be the only way to get it, because nobody
+ * navigates there.
  */
 const LEFT_ALONE_MS = 60 * 60_000
 const FAILURE = 'This could not be loaded. Please try again.'
@@ -70,7 +71,7 @@ export function reloadWhenOutdated(router: Router): void {
   // A file of the app could not be loaded. Its screen or dialog can't open before the page is
   // reloaded.
   window.addEventListener('vite:preloadError', async ({ payload }) => {
-    // Firefox aborts what is still loading when the user leaves the page.
+    // Firefox aborts what is still loading when the user leaves the page. Then no file is missing.
     if (isPageUnloading()) return
     console.error('[Updates] A part of the client could not be loaded:', payload)
     if (!isMoving) destination = undefined
@@ -84,7 +85,7 @@ export function reloadWhenOutdated(router: Router): void {
     if (canLoad) reloadWhenIdle()
     toastOnce(canLoad ? HELD : FAILURE)
   })
-  // On a wall panel there may be no navigation for months.
+  // On a wall panel there may be no navigation for months, so a reconnect also leads to a reload.
   onHubConnect(() => incomplete && reloadWhenIdle())
 
   // After a journey to another time zone, the page would still show the times of the old one.
@@ -135,7 +136,6 @@ function toastOnce(text: string) {
   if (!isTold) useToast().error(text)
 }
 
-/** Reloads the app at this address. */
 export function reloadAt(href: string) {
   writeStored(RELOADED_KEY, String(Date.now()), tabStorage)
   // In the phone and desktop apps only the part behind the "#" differs. Opening such an address
@@ -160,8 +160,8 @@ async function canReload(): Promise<boolean> {
 }
 
 /**
- * True if the page could not play sound after a reload. Only Chromium allows that without a new
- * touch. In other browsers, nobody would hear the next alarm or the doorbell.
+ * True if the page could not play sound after a reload. Only Chromium lets a reloaded page play
+ * sound before it is touched. In other browsers, nobody would hear the next alarm or the doorbell.
  */
 const wouldMuteSound = () =>
   !('wasDiscarded' in document) && navigator.userActivation?.hasBeenActive !== false

@@ -45,7 +45,7 @@ import { ApiError, UNREACHABLE_TEXT } from './transport'
 import { useSocketStore } from './useSocketStore'
 import type { User } from './user'
 
-/** Stores which hub issued the tokens, in the form of `chosenHub`. */
+/** The storage key for the hub that issued the tokens. Its value has the form of `chosenHub`. */
 const TOKEN_HUB_KEY = 'yavo_signed_in_at'
 const HUB_ID_KEY = 'yavo_signed_in_hub'
 
@@ -63,7 +63,7 @@ export const useAuthStore = defineStore('auth', () => {
     !isCloudMode() && [null, chosenHub()].includes(readStored(TOKEN_HUB_KEY, storage))
   const storedForHub = (key: TokenKey) => (isTokenOfThisHub ? stored(key) : null)
   const accessToken = ref(storedForHub('accessToken'))
-  // Earlier versions didn't store which hub issued the tokens.
+  // Earlier versions didn't store which hub issued the tokens, so do it now.
   if (accessToken.value) storeTokenHub()
   const refreshToken = ref(storedForHub('refreshToken'))
   const user = shallowRef<User | null>(null)
@@ -104,8 +104,8 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /**
-   * Loads and stores the id of the hub that has just confirmed the user. It runs in the background,
-   * after the first screen is drawn.
+   * Loads and stores the id of the hub that has just accepted the user's token. It runs in the
+   * background, after the first screen is drawn.
    */
   async function loadHubId() {
     const mine = session

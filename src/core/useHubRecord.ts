@@ -42,7 +42,7 @@ export async function readRecord<T extends object>(path: string, defaults: T): P
 interface Options<T> {
   /** The value of `record` until the hub has responded. */
   initial: T
-  /** Loads the record from the hub. */
+  /** Loads the record from the hub. Its argument is what the option `key` has returned. */
   load: (key: string) => Promise<T>
   /**
    * Returns what the record depends on, such as an id or a filter. When that changes, the record is
@@ -102,7 +102,7 @@ export function useHubRecord<T>({
       const isSame = sameSession()
       try {
         const answer = await request
-        // The response that is still on its way may have been read before the change.
+        // The record that is still loading may have been read before the change.
         if (isSame() && read.loading) void read.reload()
         return answer
       } catch (error) {

@@ -85,8 +85,8 @@ interface Options<T, F> {
    */
   path?: string | null
   /**
-   * Merges the user's changes into the hub's record. Pass `mergeByEntry` if several users edit entries
-   * of the same list.
+   * Merges the user's changes into the hub's record. Pass `mergeByEntry` if several users edit
+   * entries of the same list.
    */
   merge?: Merge<F>
 }

@@ -177,10 +177,7 @@ export function getOrCreateDeviceFingerprint(): string {
   return created
 }
 
-/**
- * Returns a random UUID. `crypto.randomUUID` is missing on pages that are served over plain HTTP,
- * as most hubs do.
- */
+/** Returns a random UUID. Most hubs use plain HTTP, where browsers have no `crypto.randomUUID`. */
 export function randomUuid(): string {
   if (typeof crypto.randomUUID === 'function') return crypto.randomUUID()
   return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
@@ -221,8 +218,9 @@ export function socketEndpoint(
   isPanel = false,
 ) {
   const { mode, apiUrl, wsUrl } = getRuntimeConfig()
-  // The desktop app's page isn't served by a hub, so only a hub that was chosen can be reached. A
-  // panel may connect only to the hub that it was paired with.
+  // Connect to the server of this page if it is the hub. In the desktop app that is so only if the
+  // API has a relative address. A panel may connect only to the hub that it was paired with, even
+  // if another hub serves its page.
   const servesPage =
     mode === 'local' ? !(isPanel && chosenHub()) : mode === 'electron' && apiUrl.startsWith('/')
   if (servesPage && !isNativeApp()) return '/'

@@ -37,7 +37,7 @@ interface PanelIdentity {
 }
 
 /**
- * The device's role as a wall panel, or as a player for a room, instead of the device of one user.
+ * The state of a device that isn't used by one user, but is a wall panel, or a player for a room.
  * What the hub sends to a panel is in `useThisPanelStore`, which is loaded with the panel's pages.
  */
 export const useTouchPanelStore = defineStore('touchPanel', () => {
@@ -72,7 +72,7 @@ export const useTouchPanelStore = defineStore('touchPanel', () => {
 
   /**
    * Pairs this device with the hub `at`, or with the present one. The app changes to another hub
-   * only after that has accepted the device.
+   * only when that hub has accepted the device.
    */
   async function pair(
     proof: { pin: string } | { qrToken: string },

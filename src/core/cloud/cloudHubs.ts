@@ -2,7 +2,6 @@ import { formatRelativeTime } from '@/shell/formatRelativeTime'
 import { getRuntimeConfig } from '../runtimeConfig'
 import { ApiError, httpFetch, parseJsonResponse } from '../transport'
 
-/** A hub of the cloud account. */
 export interface CloudHub {
   id: string
   name: string

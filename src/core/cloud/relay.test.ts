@@ -145,8 +145,8 @@ test('a slow request has no timeout, and is never sent a second time', async () 
   const release = hub.faults.hold(`POST ${path}`)
   const lost = apiSend('POST', path, null, { slow: true })
   lost.catch(() => {})
-  // The relay keeps requests in order: once this one has its response, the hub has the first one,
-  // too.
+  // The relay keeps requests in order. So when `/areas` has its response, the hub has also received
+  // the request above.
   await apiJson('/areas')
   await cloud.dropRelays()
   await expect(lost).rejects.toThrow('The connection was lost')

@@ -65,8 +65,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
     hubId.value = id
     connecting.value = true
     const isLatest = attempt()
-    // Read the address before the request. Meanwhile the user could choose another hub, and that
-    // must not get the cloud account's token.
+    // Read the address before the request. The user may choose another hub during the request, and
+    // that hub must not get the cloud account's token.
     const { wsUrl } = getRuntimeConfig()
     try {
       const session = await createSession(id, token)
@@ -115,8 +115,8 @@ export const useWebrtcStore = defineStore('webrtc', () => {
 
   async function openPeer(socket: Socket, id: string, iceServers: RTCIceServer[]) {
     connecting.value = true
-    // If the hub is offline, too, it misses this offer, and no event reports that. So try again
-    // later.
+    // After a reconnect the hub may still be offline. It then misses this offer, and no event
+    // reports that, so try again later.
     if (peer) reopenLater()
     closePeer()
     const current = createRelayPeer(iceServers, {

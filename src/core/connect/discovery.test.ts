@@ -67,8 +67,8 @@ test('a phone finds hubs by mDNS and by trying addresses, and lists each once', 
 })
 
 test('each address has the full time to respond, and the search ends', async () => {
-  // A browser opens no more connections at a time. Further requests would reach their timeout
-  // before they are sent.
+  // A browser opens only about 256 connections at a time. Further requests would reach their
+  // timeout before they are sent.
   inPhoneShell([])
   vi.stubGlobal('location', { hostname: '172.16.5.20' })
   const searching = discoverHubs()

@@ -3,7 +3,6 @@ import { fetchHubInfo } from '../hubInfo'
 import { DEFAULT_HUB_PORT, hubApiUrl, hubHost, isDesktopShell, isNativeApp } from '../runtimeConfig'
 import { desktopBridge, serviceBrowser, type AnnouncedHub, type AnnouncedService } from '../shells'
 
-/** A hub that was found on the local network. */
 export interface DiscoveredHub extends AnnouncedHub {
   /** `{ip}:{port}` */
   id: string
@@ -103,7 +102,7 @@ async function probe(ip: string, port: number, limitMs?: number): Promise<Discov
       info && { ...foundHub({ ...info, ip, port: Number(info.port) || port }), id: `${ip}:${port}` }
     )
   } catch {
-    // What the user has typed is not an address.
+    // `hubHost` throws if the text that the user has typed is not an address.
     return null
   }
 }
@@ -121,7 +120,7 @@ const foundHub = ({ ip, port, name, hubId, version }: AnnouncedHub): DiscoveredH
   id: `${ip}:${port}`,
   name: name || `ZediRaro (${ip})`,
   ip,
-  // Some hubs send it as text.
+  // Some hubs send the port as text.
   port: Number(port),
   hubId,
   version,

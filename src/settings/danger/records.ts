@@ -56,7 +56,10 @@ export const recordKinds: RecordKind[] = [
   },
 ]
 
-/** Browsers only send six requests to a server at a time. Leave some of them for other pages. */
+/**
+ * Browsers only send six requests to a server at a time. Leave some of them for the rest of the
+ * app.
+ */
 const CONCURRENT_REQUESTS = 4
 
 interface AnyRecord {

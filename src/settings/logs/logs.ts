@@ -24,7 +24,7 @@ const icons: [words: string[], icon: string][] = [
   [['trigger', 'run'], 'play_arrow'],
 ]
 
-/** Returns the icon of the first row that has a word which occurs in the action. */
+/** Returns the icon for an action, such as `delete` for `device_deleted`. */
 export const actionIcon = (action: string): string =>
   icons.find(([words]) => words.some((word) => action.includes(word)))?.[1] ??
   'radio_button_checked'

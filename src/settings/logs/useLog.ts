@@ -2,10 +2,7 @@ import { parseRecords, isRecord } from '@/core/parseRecords'
 import { apiJson } from '@/core/transport'
 import { useHubRecord } from '@/core/useHubRecord'
 
-/**
- * Loads one of the hub's logs, with the newest entry first. If `path` returns false, nothing is
- * loaded.
- */
+/** Loads one of the hub's logs. If `path` returns false, nothing is loaded. */
 export const useLog = <T extends { id: string }>(
   path: () => string | false,
   defaults: Partial<T>,

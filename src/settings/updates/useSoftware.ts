@@ -27,7 +27,7 @@ export function useSoftware() {
     checkError: computed(() => version.loadError),
     installing: false,
     rollingBack: false,
-    /** Only a hub that manages its containers can go back. */
+    /** Only a hub that manages its containers can go back to its previous version. */
     canRollBack: computed(() => info.record.hasDockerSocket === true),
 
     async check() {

@@ -4,7 +4,6 @@ import { useHubRecord } from '@/core/useHubRecord'
 import { reasonOf } from '@/ui/useActions'
 import { userDefaults, type HubUser } from './types'
 
-/** Loads the list of the hub's users. */
 export const useUsers = () =>
   useHubRecord<HubUser[]>({
     initial: [],

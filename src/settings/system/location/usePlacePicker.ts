@@ -31,7 +31,10 @@ export function usePlacePicker() {
   const openings = latestWins()
   const searches = latestWins()
 
-  /** Hubs send 0 for a coordinate that was never set, so 0 doesn't count as one. */
+  /**
+   * Null until a place is chosen. Hubs send 0 for a coordinate that was never set, so 0 doesn't
+   * count as one.
+   */
   const chosen = computed<Place | null>(() =>
     isPoint(place) && place.latitude && place.longitude
       ? { ...place, elevation: place.elevation ?? 0 }

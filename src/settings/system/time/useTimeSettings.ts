@@ -58,7 +58,6 @@ export function useTimezones(): HubRecord<{ names: string[] }> {
   })
 }
 
-/** Returns the names in a comma-separated text. */
 export const parseServers = (text: string): string[] =>
   text
     .split(',')

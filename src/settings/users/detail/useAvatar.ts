@@ -19,7 +19,6 @@ export interface AvatarTexts {
   sent: string
 }
 
-/** Functions to upload and remove a user's picture. */
 export function useAvatar(userId: string, { run, status }: Actions, texts: Ref<AvatarTexts>) {
   const path = apiPath`/users/${userId}/image`
 

@@ -49,9 +49,8 @@ export function useUserDetail(id: string) {
       const user = fillDefaults(answer as HubUser, userDefaults)
       const preferences = { ...preferenceDefaults, ...user.preferences }
       const auth = useAuthStore()
-      // An administrator may have given up that role here, and the response got lost. Update the
-      // role, because only administrators may send one: otherwise the hub would refuse the next
-      // save.
+      // The user may have changed their own role here, and the response got lost. So store the new
+      // role: only administrators may send one, and the hub would refuse the next save.
       if (auth.user?.id === id && user.role && user.role !== auth.user.role) {
         auth.user = { ...auth.user, role: user.role as UserRole }
       }
